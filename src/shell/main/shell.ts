@@ -1,0 +1,94 @@
+/** What the main process sees of the desktop: windows, their messages, and the system's own services. */
+import type { PageName, Pushes, Requests, Sends, SyncRequests } from '../catalogue';
+
+type Awaitable<T> = T | Promise<T>;
+
+/** For `startShell` of `start-shell.ts`. */
+export interface ShellOptions {
+  /** Holds the browser's profile, and the files that pages may read and write. */
+  readonly userDataPath: string;
+  /** All that pages may load: `main.html`, `password.html`, `about.html`, `debug-log.html` and what they refer to. */
+  readonly pagesPath: string;
+  /** The browser's executable. Without it the usual names and places are searched. */
+  readonly browserPath?: string;
+  /** The browser process ended though nobody called `quit`. Every window's `onClosed` was called before. */
+  readonly onBrowserGone: () => void;
+  /** The user started the program again on the same user-data folder; that second start fails with `ALREADY_RUNNING`. */
+  readonly onSecondStart: () => void;
+}
+
+/** The `code` of the error with which `startShell` fails when the same user-data folder is in use. */
+export const ALREADY_RUNNING = 'ALREADY_RUNNING';
+
+export interface WindowOptions {
+  /** Settings that the page reads from its own address. Unset ones are left out. */
+  readonly query: Readonly<Record<string, string | undefined>>;
+  readonly width: number;
+  readonly height: number;
+  /** Asked when the user closes the window. Without it the window just closes. */
+  readonly onCloseRequest?: (window: AppWindow) => void;
+  /** Called once the window is gone, however it went. */
+  readonly onClosed?: () => void;
+}
+
+export interface AppWindow {
+  readonly page: PageName;
+  readonly isOpen: boolean;
+  isVisible(): boolean;
+  push<Name extends keyof Pushes>(name: Name, ...args: Parameters<Pushes[Name]>): void;
+  show(): Promise<void>;
+  hide(): Promise<void>;
+  /** Brings the window to the front and gives it the focus. */
+  raise(): Promise<void>;
+  close(): Promise<void>;
+}
+
+export interface MessageBoxOptions {
+  readonly kind: 'info' | 'warning' | 'error';
+  readonly title?: string;
+  readonly message: string;
+  readonly detail?: string;
+  readonly buttons: readonly string[];
+  readonly defaultButton?: number;
+  /** What Escape and the close button answer; the default button when not given. */
+  readonly cancelButton?: number;
+}
+
+/** Handlers get the window that asked, then the message's arguments. */
+export interface MessageHandlers {
+  onSend<Name extends keyof Sends>(
+    name: Name,
+    handler: (window: AppWindow, ...args: Parameters<Sends[Name]>) => void,
+  ): void;
+  onRequest<Name extends keyof Requests>(
+    name: Name,
+    handler: (
+      window: AppWindow,
+      ...args: Parameters<Requests[Name]>
+    ) => Awaitable<ReturnType<Requests[Name]>>,
+  ): void;
+  onSyncRequest<Name extends keyof SyncRequests>(
+    name: Name,
+    handler: (
+      window: AppWindow,
+      ...args: Parameters<SyncRequests[Name]>
+    ) => ReturnType<SyncRequests[Name]>,
+  ): void;
+}
+
+/**
+ * The shell itself answers the messages for HTTP, files below the user-data folder and web addresses; all others are
+ * the main script's. It also tells each window of every change of its focus.
+ */
+export interface Shell extends MessageHandlers {
+  openWindow(page: PageName, options: WindowOptions): Promise<AppWindow>;
+  /** Answers the index of the chosen button. Works before any window exists. */
+  showMessageBox(options: MessageBoxOptions): Promise<number>;
+  writeClipboard(text: string): Promise<void>;
+  showNotification(title: string, body: string): Promise<void>;
+  /** Opens an https address in the system's browser. */
+  openExternal(url: string): void;
+  setPermissions(allowed: { readonly camera: boolean; readonly microphone: boolean }): Promise<void>;
+  /** Closes every window and ends the browser. */
+  quit(): Promise<void>;
+}
