@@ -1,0 +1,64 @@
+/** Measures our work beside the floor of the same work, in turns within one run, so that a busy machine slows both. */
+
+export interface BenchCase {
+  readonly work: string;
+  /** The ratio of our median to the floor's that we accept. */
+  readonly aim: number;
+  readonly runs?: number;
+  readonly ours: () => unknown;
+  readonly floor: () => unknown;
+}
+
+export interface BenchGroup {
+  readonly cases: readonly BenchCase[];
+  /** Releases what the cases stand on. */
+  readonly end?: () => unknown;
+}
+
+export interface BenchRow {
+  readonly work: string;
+  readonly oursMs: number;
+  readonly floorMs: number;
+  readonly ratio: number;
+  readonly aim: number;
+}
+
+const DEFAULT_RUNS = 30;
+/** Runs that are not counted: the engine compiles, caches fill. */
+const WARM_UP_RUNS = 5;
+
+export async function measure({
+  work,
+  aim,
+  runs = DEFAULT_RUNS,
+  ours,
+  floor,
+}: BenchCase): Promise<BenchRow> {
+  const oursTimes: number[] = [];
+  const floorTimes: number[] = [];
+  for (let run = -WARM_UP_RUNS; run < runs; run += 1) {
+    const oursTime = await time(ours);
+    const floorTime = await time(floor);
+    if (run >= 0) {
+      oursTimes.push(oursTime);
+      floorTimes.push(floorTime);
+    }
+  }
+  const oursMs = median(oursTimes);
+  const floorMs = median(floorTimes);
+  return { work, oursMs, floorMs, ratio: oursMs / floorMs, aim };
+}
+
+async function time(work: () => unknown): Promise<number> {
+  const start = performance.now();
+  await work();
+  return performance.now() - start;
+}
+
+export function median(values: readonly number[]): number {
+  const sorted = [...values].sort((a, b) => a - b);
+  const middle = Math.floor(sorted.length / 2);
+  return sorted.length % 2 === 1
+    ? (sorted[middle] ?? Number.NaN)
+    : ((sorted[middle - 1] ?? Number.NaN) + (sorted[middle] ?? Number.NaN)) / 2;
+}

@@ -1,0 +1,50 @@
+/** `npm run bench [-- GROUP ...] [--json]`: exits with 1 when a row misses its aim. */
+import { type BenchGroup, type BenchRow, measure } from './harness';
+
+const GROUPS: Record<string, () => Promise<BenchGroup>> = {};
+
+const args = process.argv.slice(2);
+const asJson = args.includes('--json');
+const names = args.filter(arg => arg !== '--json');
+const unknown = names.filter(name => !(name in GROUPS));
+if (unknown.length > 0) {
+  console.error(
+    `No such group: ${unknown.join(', ')}. There are: ${Object.keys(GROUPS).join(', ')}`,
+  );
+  process.exit(2);
+}
+
+const rows: (BenchRow & { group: string })[] = [];
+for (const [group, prepare] of Object.entries(GROUPS)) {
+  if (names.length > 0 && !names.includes(group)) {
+    continue;
+  }
+  const { cases, end } = await prepare();
+  for (const benchCase of cases) {
+    const row = { group, ...(await measure(benchCase)) };
+    rows.push(row);
+    if (!asJson) {
+      printRow(row);
+    }
+  }
+  await end?.();
+}
+if (asJson) {
+  console.log(JSON.stringify(rows, null, 2));
+}
+process.exit(rows.some(row => row.ratio > row.aim) ? 1 : 0);
+
+function printRow({
+  group,
+  work,
+  oursMs,
+  floorMs,
+  ratio,
+  aim,
+}: BenchRow & { group: string }): void {
+  const verdict = ratio > aim ? 'MISSED' : 'ok';
+  console.log(
+    `${group}: ${work}: ${oursMs.toFixed(3)} ms, floor ${floorMs.toFixed(3)} ms, ` +
+      `ratio ${ratio.toFixed(2)} of ${aim} ${verdict}`,
+  );
+}

@@ -1,0 +1,24 @@
+/** Bundles a TypeScript program and runs it: `node scripts/run.mjs FILE [ARGS]`. */
+
+import path from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { build } from 'esbuild';
+
+const [, , entry, ...args] = process.argv;
+const outfile = path.resolve(
+  'build/run',
+  `${entry.replace(/[/\\]/g, '-').replace(/\.ts$/, '')}.mjs`,
+);
+await build({
+  entryPoints: [entry],
+  outfile,
+  bundle: true,
+  platform: 'node',
+  format: 'esm',
+  target: 'node20',
+  packages: 'external',
+  sourcemap: 'inline',
+  logLevel: 'warning',
+});
+process.argv = [process.argv[0], outfile, ...args];
+await import(pathToFileURL(outfile).href);

@@ -1,0 +1,77 @@
+/**
+ * What the network calls outside its own room. The window's start script fills these hooks; tests fill them with
+ * small stand-ins.
+ */
+import { createHook } from '../core/hook';
+
+export interface LastHashRecord {
+  /** The polled account or closed-group id. */
+  readonly convoId: string;
+  /** The polled node's Ed25519 key. */
+  readonly snode: string;
+  readonly hash: string;
+  readonly expiresAt: number;
+  readonly namespace: number;
+}
+
+export interface SeenMessageHashRecord {
+  readonly hash: string;
+  readonly expiresAt: number;
+}
+
+/** What outlives a restart. Names and meanings are those of the data interface. */
+export interface NetworkStore {
+  getItemById(id: string): Promise<{ id: string; value: unknown } | null | undefined>;
+  createOrUpdateItem(item: { id: string; value: unknown }): Promise<void>;
+  /** The stored pool, or null. */
+  getSnodePoolFromDb(): Promise<readonly unknown[] | null>;
+  updateSnodePoolOnDb(json: string): Promise<void>;
+  getSwarmNodesForPubkey(pubkey: string): Promise<string[]>;
+  updateSwarmNodesForPubkey(pubkey: string, ed25519Keys: string[]): Promise<void>;
+  getGuardNodes(): Promise<{ ed25519PubKey: string }[]>;
+  updateGuardNodes(ed25519Keys: string[]): Promise<void>;
+  getLastHashBySnode(convoId: string, snode: string, namespace: number): Promise<string | null>;
+  updateLastHash(record: LastHashRecord): Promise<void>;
+  getSeenMessagesByHashList(hashes: string[]): Promise<string[]>;
+  saveSeenMessageHashes(records: SeenMessageHashRecord[]): Promise<void>;
+}
+
+/** The screens' view of the network. Absent until the screens exist. */
+export interface NetworkStatusView {
+  readonly isOnline: boolean;
+  readonly snodePaths: readonly (readonly { readonly ip: string }[])[];
+  updateIsOnline(isOnline: boolean): void;
+  updateOnionPaths(paths: { ip: string }[][]): void;
+}
+
+/** What swarm polling asks about a conversation. */
+export interface PolledConversation {
+  readonly id: string;
+  readonly activeAt: number | undefined;
+  readonly isMediumGroup: boolean;
+  readonly isBlocked: boolean;
+  readonly hasLeftOrWasKicked: boolean;
+  idForLogging(): string;
+}
+
+export interface PolledConversations {
+  get(id: string): PolledConversation | undefined;
+  getAll(): readonly PolledConversation[];
+}
+
+/**
+ * Takes one polled envelope. The promise settles when the envelope is cached, so that a crash after it loses nothing;
+ * envelopes are handled in the order of the calls.
+ */
+export type HandleRequest = (
+  envelope: Uint8Array | undefined,
+  options: { readonly conversationId?: string },
+  messageHash: string,
+) => Promise<void>;
+
+export const networkStore = createHook<NetworkStore>('network store');
+export const networkStatusView = createHook<NetworkStatusView>('network status view');
+export const polledConversations = createHook<PolledConversations>('polled conversations');
+export const handleRequest = createHook<HandleRequest>('receive pipeline');
+/** The push server's host name: the one host with the older target path. */
+export const pushServerHost = createHook<string>('push server host');
