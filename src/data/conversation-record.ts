@@ -1,0 +1,64 @@
+/** A stored conversation: a contact, a secret group or a room. */
+import type { StoredBoolean } from './message-record';
+
+export type ConversationType = 'private' | 'group';
+
+export type ConversationNotificationSetting = 'all' | 'disabled' | 'mentions_only';
+
+export type LastMessageStatus = 'sending' | 'sent' | 'read' | 'error';
+
+export interface ConversationProfile {
+  displayName?: string;
+  /** Relative to the attachments folder. */
+  avatar?: string | null;
+  avatarHash?: string;
+}
+
+export interface ConversationAttributes {
+  /** An account id, a secret group's id, or "publicChat:", room id, "@" and server URL. */
+  id: string;
+  type: ConversationType;
+  version?: number;
+  /** When something last happened here, in milliseconds; 0 hides the conversation from the list. */
+  active_at: number;
+  timestamp?: number;
+
+  /** The group's or room's name; for a contact, the name of their profile. */
+  name?: string;
+  /** For a contact: the nickname that we gave, else the name of their profile. */
+  profileName?: string | null;
+  nickname?: string;
+  profile?: ConversationProfile;
+  avatar?: { path?: string } | string | null;
+  avatarHash?: string;
+  avatarPointer?: string;
+  /** Hex digits. */
+  profileKey?: string;
+  profileAvatar?: { path?: string } | null;
+
+  members: string[];
+  /** Members who left but whom no admin has removed yet. */
+  zombies: string[];
+  groupAdmins: string[];
+  left: StoredBoolean;
+  isKickedFromGroup: StoredBoolean;
+  is_medium_group: StoredBoolean;
+  lastJoinedTimestamp: number;
+  subscriberCount: number;
+
+  unreadCount: number;
+  mentionedUs: StoredBoolean;
+  lastMessage: string | null;
+  lastMessageStatus: LastMessageStatus | null | undefined;
+
+  /** Seconds; 0 is off. */
+  expireTimer: number;
+  triggerNotificationsFor: ConversationNotificationSetting;
+  isTrustedForAttachmentDownload: StoredBoolean;
+  isPinned: StoredBoolean;
+  isApproved: StoredBoolean;
+  didApproveMe: StoredBoolean;
+  isMe: StoredBoolean;
+  walletAddress: string | null;
+  isVynHolder: StoredBoolean;
+}

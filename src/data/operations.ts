@@ -1,0 +1,320 @@
+/**
+ * Every operation of the database: its name, arguments and result. The page asks for them by name, the main process
+ * runs them; both ends take their types from here.
+ */
+import type { ConversationAttributes } from './conversation-record';
+import type { MessageAttributes, MessageDirection, SearchHit } from './message-record';
+import type {
+  AttachmentDownloadJob,
+  DecryptedEnvelopeData,
+  GuardNodeRecord,
+  HexKeyPair,
+  IdentityKeyRecord,
+  LastHashRecord,
+  OpenGroupV2Room,
+  RecipientAddressRecord,
+  SeenMessageHashRecord,
+  StorageItem,
+  UnprocessedRecord,
+  UnprocessedRow,
+} from './records';
+
+export interface MessageOperations {
+  saveMessage(message: MessageAttributes): string;
+  /** All or none. */
+  saveMessages(messages: readonly MessageAttributes[]): void;
+  removeMessage(ids: string | readonly string[]): void;
+
+  getMessageById(id: string): MessageAttributes | null;
+  getMessageByServerId(serverId: number): MessageAttributes | null;
+  getMessageBySenderAndSentAt(key: { source: string; sentAt: number }): MessageAttributes[];
+  getMessageBySenderAndTimestamp(key: { source: string; timestamp: number }): MessageAttributes[];
+  getMessagesBySentAt(sentAt: number): MessageAttributes[];
+
+  /** Newest first: the messages around the given one, else around the first unread one, else the newest. */
+  getMessagesByConversation(
+    conversationId: string,
+    options?: { messageId?: string | null },
+  ): MessageAttributes[];
+  getLastMessagesByConversation(conversationId: string, limit: number): MessageAttributes[];
+  getOldestMessageInConversation(conversationId: string): MessageAttributes[];
+
+  getUnreadByConversation(conversationId: string): MessageAttributes[];
+  getUnreadCountByConversation(conversationId: string): number;
+  getFirstUnreadMessageIdInConversation(conversationId: string): string | undefined;
+  getFirstUnreadMessageWithMention(conversationId: string, ourPubkey: string): string | undefined;
+  getMessageCount(): number;
+  getMessageCountByType(conversationId: string, type: MessageDirection): number;
+  hasConversationOutgoingMessage(conversationId: string): boolean;
+
+  getExpiredMessages(): MessageAttributes[];
+  getNextExpiringMessage(): MessageAttributes[];
+  getOutgoingWithoutExpiresAt(): MessageAttributes[];
+
+  getMessagesWithVisualMediaAttachments(conversationId: string, limit: number): MessageAttributes[];
+  getMessagesWithFileAttachments(conversationId: string, limit: number): MessageAttributes[];
+
+  getPubkeysInPublicConversation(conversationId: string): string[];
+  getMessageIdsFromServerIds(
+    serverIds: readonly (number | string)[],
+    conversationId: string,
+  ): string[];
+  filterAlreadyFetchedOpengroupMessage<T extends { sender: string; serverTimestamp: number }>(
+    messages: readonly T[],
+  ): T[];
+}
+
+export interface SearchOperations {
+  /** The query is what `cleanSearchTerm` makes of the typed text. */
+  searchMessages(query: string, limit: number): SearchHit[];
+  searchMessagesInConversation(query: string, conversationId: string, limit?: number): SearchHit[];
+}
+
+export interface ConversationOperations {
+  /** Fails for an id that is already stored. */
+  saveConversation(conversation: ConversationAttributes): void;
+  /** Does nothing for an id that is not stored. */
+  updateConversation(conversation: ConversationAttributes): void;
+  updateConversationAddress(record: { id: string; walletAddress: string | null }): void;
+  updateWalletAddressInConversation(record: { id: string; walletAddress: string | null }): void;
+  removeConversation(ids: string | readonly string[]): void;
+  removeAllConversations(): void;
+  getConversationById(id: string): ConversationAttributes | null;
+  getAllConversations(): ConversationAttributes[];
+  getAllOpenGroupV1Conversations(): ConversationAttributes[];
+  getAllOpenGroupV2Conversations(): ConversationAttributes[];
+  getAllGroupsInvolvingId(id: string): ConversationAttributes[];
+  searchConversations(text: string): ConversationAttributes[];
+}
+
+export interface ItemOperations {
+  createOrUpdateItem(item: StorageItem): void;
+  getItemById(id: string): StorageItem | null;
+  getAllItems(): StorageItem[];
+  removeItemById(id: string): void;
+}
+
+export interface ClosedGroupKeyOperations {
+  addClosedGroupEncryptionKeyPair(groupPublicKey: string, keyPair: HexKeyPair): void;
+  /** Oldest first. */
+  getAllEncryptionKeyPairsForGroup(groupPublicKey: string | { readonly key: string }): HexKeyPair[];
+  getLatestClosedGroupEncryptionKeyPair(groupPublicKey: string): HexKeyPair | undefined;
+  removeAllClosedGroupEncryptionKeyPairs(groupPublicKey: string): void;
+}
+
+export interface RoomOperations {
+  saveV2OpenGroupRoom(room: OpenGroupV2Room): void;
+  getV2OpenGroupRoom(conversationId: string): OpenGroupV2Room | null;
+  getV2OpenGroupRoomByRoomId(serverUrl: string, roomId: string): OpenGroupV2Room | null;
+  getAllV2OpenGroupRooms(): OpenGroupV2Room[];
+  removeV2OpenGroupRoom(conversationId: string): void;
+}
+
+export interface NodeOperations {
+  getGuardNodes(): GuardNodeRecord[];
+  updateGuardNodes(ed25519Keys: readonly string[]): void;
+  getSwarmNodesForPubkey(pubkey: string): string[];
+  updateSwarmNodesForPubkey(pubkey: string, ed25519Keys: readonly string[]): void;
+}
+
+export interface HashOperations {
+  updateLastHash(record: LastHashRecord): void;
+  getLastHashBySnode(convoId: string, snode: string, namespace: number): string | null;
+  cleanLastHashes(): void;
+  saveSeenMessageHashes(records: readonly SeenMessageHashRecord[]): void;
+  /** Those of the given hashes that are stored. */
+  getSeenMessagesByHashList(hashes: readonly string[]): string[];
+  cleanSeenMessages(): void;
+}
+
+export interface EnvelopeOperations {
+  saveUnprocessed(envelope: UnprocessedRecord): string;
+  updateUnprocessedAttempts(id: string, attempts: number): void;
+  updateUnprocessedWithData(id: string, data: DecryptedEnvelopeData): void;
+  getUnprocessedById(id: string): UnprocessedRow | undefined;
+  getUnprocessedCount(): number;
+  /** Oldest first. */
+  getAllUnprocessed(): UnprocessedRow[];
+  removeUnprocessed(ids: string | readonly string[]): void;
+  removeAllUnprocessed(): void;
+}
+
+export interface AttachmentDownloadOperations {
+  /** The due jobs, latest first. */
+  getNextAttachmentDownloadJobs(limit: number): AttachmentDownloadJob[];
+  saveAttachmentDownloadJob(job: AttachmentDownloadJob): void;
+  setAttachmentDownloadJobPending(id: string, pending: 0 | 1): void;
+  resetAttachmentDownloadPending(): void;
+  removeAttachmentDownloadJob(id: string): void;
+  removeAllAttachmentDownloadJobs(): void;
+}
+
+export interface CacheOperations {
+  /** Fails for a key that is already stored. */
+  updateLRUCache(entry: { key: string; value: unknown }): void;
+  getLRUCache(key: string): unknown;
+  saveRecipientAddress(record: RecipientAddressRecord): void;
+  getRecipientAddress(txHash: string): RecipientAddressRecord | [];
+}
+
+export interface WipeOperations {
+  removeAll(): void;
+  removeAllWithOutRecipient(): void;
+  /** Gives the numbers that the new conversations' ids are made from. */
+  fillWithTestData(conversationCount: number, messageCount: number): number[];
+}
+
+export interface DatabaseOperations {
+  close(): void;
+  removeDB(configDir?: string): void;
+  getPasswordHash(): string | null;
+}
+
+/** What the main window may ask for. */
+export interface PageOperations
+  extends DatabaseOperations,
+    MessageOperations,
+    SearchOperations,
+    ConversationOperations,
+    ItemOperations,
+    ClosedGroupKeyOperations,
+    RoomOperations,
+    NodeOperations,
+    HashOperations,
+    EnvelopeOperations,
+    AttachmentDownloadOperations,
+    CacheOperations,
+    WipeOperations {}
+
+export interface InitializeSqlOptions {
+  readonly configDir: string;
+  readonly key: string;
+  /** The locale's texts by key. */
+  readonly messages: Readonly<Record<string, string>>;
+  /** The user typed the key: a failure goes back to the caller, without a dialog. */
+  readonly passwordAttempt?: boolean;
+}
+
+/** What only the main process itself may call: no window's job reaches these. */
+export interface MainProcessOperations {
+  initializeSql(options: InitializeSqlOptions): Promise<boolean>;
+  isInitialized(): boolean;
+  setSQLPassword(key: string): void;
+  savePasswordHash(hash: string | null | undefined): void;
+  removePasswordHash(): void;
+  cleanUpOldOpengroups(): void;
+  getConversationCount(): number;
+  getIdentityKeyById(id: string): IdentityKeyRecord | null;
+  saveSeenMessageHash(record: SeenMessageHashRecord): void;
+  /** Those of the given paths, relative to the attachments folder, that no record refers to. */
+  removeKnownAttachments(paths: readonly string[]): string[];
+}
+
+export type SqlNode = PageOperations & MainProcessOperations;
+
+export type PageOperationName = keyof PageOperations;
+
+/** A record rather than a list, so that a forgotten name does not compile. */
+const PAGE_OPERATIONS: Record<PageOperationName, true> = {
+  close: true,
+  removeDB: true,
+  getPasswordHash: true,
+
+  saveMessage: true,
+  saveMessages: true,
+  removeMessage: true,
+  getMessageById: true,
+  getMessageByServerId: true,
+  getMessageBySenderAndSentAt: true,
+  getMessageBySenderAndTimestamp: true,
+  getMessagesBySentAt: true,
+  getMessagesByConversation: true,
+  getLastMessagesByConversation: true,
+  getOldestMessageInConversation: true,
+  getUnreadByConversation: true,
+  getUnreadCountByConversation: true,
+  getFirstUnreadMessageIdInConversation: true,
+  getFirstUnreadMessageWithMention: true,
+  getMessageCount: true,
+  getMessageCountByType: true,
+  hasConversationOutgoingMessage: true,
+  getExpiredMessages: true,
+  getNextExpiringMessage: true,
+  getOutgoingWithoutExpiresAt: true,
+  getMessagesWithVisualMediaAttachments: true,
+  getMessagesWithFileAttachments: true,
+  getPubkeysInPublicConversation: true,
+  getMessageIdsFromServerIds: true,
+  filterAlreadyFetchedOpengroupMessage: true,
+
+  searchMessages: true,
+  searchMessagesInConversation: true,
+
+  saveConversation: true,
+  updateConversation: true,
+  updateConversationAddress: true,
+  updateWalletAddressInConversation: true,
+  removeConversation: true,
+  removeAllConversations: true,
+  getConversationById: true,
+  getAllConversations: true,
+  getAllOpenGroupV1Conversations: true,
+  getAllOpenGroupV2Conversations: true,
+  getAllGroupsInvolvingId: true,
+  searchConversations: true,
+
+  createOrUpdateItem: true,
+  getItemById: true,
+  getAllItems: true,
+  removeItemById: true,
+
+  addClosedGroupEncryptionKeyPair: true,
+  getAllEncryptionKeyPairsForGroup: true,
+  getLatestClosedGroupEncryptionKeyPair: true,
+  removeAllClosedGroupEncryptionKeyPairs: true,
+
+  saveV2OpenGroupRoom: true,
+  getV2OpenGroupRoom: true,
+  getV2OpenGroupRoomByRoomId: true,
+  getAllV2OpenGroupRooms: true,
+  removeV2OpenGroupRoom: true,
+
+  getGuardNodes: true,
+  updateGuardNodes: true,
+  getSwarmNodesForPubkey: true,
+  updateSwarmNodesForPubkey: true,
+
+  updateLastHash: true,
+  getLastHashBySnode: true,
+  cleanLastHashes: true,
+  saveSeenMessageHashes: true,
+  getSeenMessagesByHashList: true,
+  cleanSeenMessages: true,
+
+  saveUnprocessed: true,
+  updateUnprocessedAttempts: true,
+  updateUnprocessedWithData: true,
+  getUnprocessedById: true,
+  getUnprocessedCount: true,
+  getAllUnprocessed: true,
+  removeUnprocessed: true,
+  removeAllUnprocessed: true,
+
+  getNextAttachmentDownloadJobs: true,
+  saveAttachmentDownloadJob: true,
+  setAttachmentDownloadJobPending: true,
+  resetAttachmentDownloadPending: true,
+  removeAttachmentDownloadJob: true,
+  removeAllAttachmentDownloadJobs: true,
+
+  updateLRUCache: true,
+  getLRUCache: true,
+  saveRecipientAddress: true,
+  getRecipientAddress: true,
+
+  removeAll: true,
+  removeAllWithOutRecipient: true,
+  fillWithTestData: true,
+};
+
+export const PAGE_OPERATION_NAMES = Object.keys(PAGE_OPERATIONS) as readonly PageOperationName[];
