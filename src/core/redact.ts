@@ -1,0 +1,50 @@
+/** Takes out of a text what must not reach a log file: addresses, ids and the folder the program lies in. */
+
+const PLACEHOLDER = '[REDACTED]';
+
+const WEB_ADDRESS = /https?:\/\/[-\w@:%.+~#=]{1,256}\.[a-zA-Z0-9()]{1,63}\b[-\w()@:%+.~#?&/=]*/g;
+const IPV4_ADDRESS = /(?:25[0-5]|2[0-4]\d|[01]?\d?\d)(?:\.(?:25[0-5]|2[0-4]\d|[01]?\d?\d)){3}/g;
+const ACCOUNT_ID = /\b(?:c7)?[0-9a-f]{64}\b/gi;
+const GROUP_ID = /group\(([^)]+)\)/g;
+
+let isOn = true;
+let appFolder: RegExp | undefined;
+
+/** To be called once, before the first line is logged. Instances named "devprod..." log in the clear. */
+export function configureRedaction(appRootPath: string, appInstance: string | undefined): void {
+  if (!appRootPath) {
+    throw new Error("'filePath' must be a string");
+  }
+  isOn = !appInstance?.startsWith('devprod');
+  // As it stands, with Windows separators, inside a JSON text, and inside a URL.
+  const forms = [
+    appRootPath,
+    appRootPath.replaceAll('/', '\\'),
+    appRootPath.replaceAll('\\', '\\\\'),
+    encodeURI(appRootPath),
+  ];
+  appFolder = new RegExp(forms.map(escapeForRegExp).join('|'), 'g');
+}
+
+export function redactAll(text: string): string {
+  if (!isOn) {
+    return text;
+  }
+  if (typeof text !== 'string') {
+    throw new TypeError("'text' must be a string");
+  }
+  const redacted = text
+    .replace(WEB_ADDRESS, PLACEHOLDER)
+    .replace(IPV4_ADDRESS, PLACEHOLDER)
+    .replace(ACCOUNT_ID, PLACEHOLDER)
+    .replace(GROUP_ID, (_match, id: string) => `group(${PLACEHOLDER}${lastThree(id)})`);
+  return appFolder ? redacted.replace(appFolder, PLACEHOLDER) : redacted;
+}
+
+function lastThree(id: string): string {
+  return id.replace(/\r\n|\r|\n/g, '').slice(-3);
+}
+
+function escapeForRegExp(text: string): string {
+  return text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
+}
