@@ -1,0 +1,50 @@
+/** The full-text index over message bodies, and the triggers that keep it in step with the table `messages`. */
+import type { Connection } from '../open-instance';
+
+/**
+ * An index entry has the rowid of its message: finding it by the message id would scan the whole index at every save,
+ * since that column is not indexed.
+ */
+const TRIGGERS = {
+  messages_on_insert: `CREATE TRIGGER messages_on_insert AFTER INSERT ON messages BEGIN
+    INSERT INTO messages_fts (rowid, id, body)
+      VALUES (new.rowid, new.id, json_extract(new.json, '$.body'));
+  END`,
+  messages_on_delete: `CREATE TRIGGER messages_on_delete AFTER DELETE ON messages BEGIN
+    DELETE FROM messages_fts WHERE rowid = old.rowid;
+  END`,
+  messages_on_update: `CREATE TRIGGER messages_on_update AFTER UPDATE ON messages BEGIN
+    DELETE FROM messages_fts WHERE rowid = old.rowid;
+    INSERT INTO messages_fts (rowid, id, body)
+      VALUES (new.rowid, new.id, json_extract(new.json, '$.body'));
+  END`,
+};
+
+export function dropFtsAndTriggers(connection: Connection): void {
+  console.log('dropping fts5 table');
+  for (const name of Object.keys(TRIGGERS)) {
+    connection.exec(`DROP TRIGGER IF EXISTS ${name}`);
+  }
+  connection.exec('DROP TABLE IF EXISTS messages_fts');
+}
+
+/** Callers drop the old index first, and run both in one transaction. */
+export function rebuildFtsTable(connection: Connection): void {
+  console.log('rebuildFtsTable');
+  connection.exec('CREATE VIRTUAL TABLE messages_fts USING fts5(id UNINDEXED, body)');
+  try {
+    connection.exec(
+      'INSERT INTO messages_fts (rowid, id, body) SELECT rowid, id, body FROM messages',
+    );
+  } catch {
+    console.log('rebuildFtsTable: body column missing, extracting from json');
+    connection.exec(`
+      INSERT INTO messages_fts (rowid, id, body)
+        SELECT rowid, id, json_extract(json, '$.body') FROM messages
+    `);
+  }
+  for (const definition of Object.values(TRIGGERS)) {
+    connection.exec(definition.replace('CREATE TRIGGER', 'CREATE TRIGGER IF NOT EXISTS'));
+  }
+  console.log('rebuildFtsTable built');
+}
