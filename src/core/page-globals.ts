@@ -8,6 +8,8 @@ declare global {
   var networkType: 'mainnet' | 'testnet' | undefined;
   var getSeedNodeList: (() => string[]) | undefined;
   var getGlobalOnlineStatus: (() => boolean) | undefined;
+  /** The texts of the user's locale. */
+  var i18n: TranslationFunction;
   /** Holds the page-wide event bus. */
   var Quellin: { events: EventBus } | undefined;
 }
@@ -17,4 +19,10 @@ export interface EventBus {
   /** Removes every listener of the name. */
   off(name: string): void;
   trigger(name: string, ...args: unknown[]): void;
+}
+
+export interface TranslationFunction {
+  /** Substitutions take the places of the placeholders, in order. An unknown key gives the empty text. */
+  (key: string, substitutions?: string | readonly string[]): string;
+  getLocale(): string;
 }

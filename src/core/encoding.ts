@@ -1,0 +1,173 @@
+/** Conversions between texts and bytes. Every result is a copy of its own; large data goes through the worker. */
+
+export type Encoding = 'utf8' | 'hex' | 'base64' | 'binary';
+
+const ALPHABET = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/';
+const BASE64_DIGITS = Uint8Array.from(ALPHABET, digit => digit.charCodeAt(0));
+/** By character code; 255 marks what is no digit. The URL-safe "-" and "_" count as "+" and "/". */
+const BASE64_VALUES = new Uint8Array(128).fill(255);
+for (const [value, code] of BASE64_DIGITS.entries()) {
+  BASE64_VALUES[code] = value;
+}
+BASE64_VALUES['-'.charCodeAt(0)] = 62;
+BASE64_VALUES['_'.charCodeAt(0)] = 63;
+const EQUALS_SIGN = '='.charCodeAt(0);
+
+const HEX_PAIRS = Array.from({ length: 256 }, (_, byte) => byte.toString(16).padStart(2, '0'));
+
+const utf8Encoder = new TextEncoder();
+const utf8Decoder = new TextDecoder('utf-8', { ignoreBOM: true });
+
+export function encode(text: string, encoding: Encoding): ArrayBuffer {
+  return toBytes(text, encoding).buffer;
+}
+
+export function decode(data: ArrayBuffer | Uint8Array, encoding: Encoding): string {
+  const bytes = data instanceof Uint8Array ? data : new Uint8Array(data);
+  switch (encoding) {
+    case 'utf8':
+      return utf8Decoder.decode(bytes);
+    case 'hex':
+      return bytesToHex(bytes);
+    case 'base64':
+      return bytesToBase64(bytes);
+    case 'binary':
+      return bytesToBinary(bytes);
+  }
+}
+
+export const toHex = (data: ArrayBuffer | Uint8Array): string => decode(data, 'hex');
+export const fromHex = (hex: string): ArrayBuffer => encode(hex, 'hex');
+export const fromHexToArray = (hex: string): Uint8Array<ArrayBuffer> => toBytes(hex, 'hex');
+
+export const fromBase64ToArrayBuffer = (base64: string): ArrayBuffer => encode(base64, 'base64');
+export const fromBase64ToArray = (base64: string): Uint8Array<ArrayBuffer> =>
+  toBytes(base64, 'base64');
+export const fromArrayBufferToBase64 = (data: ArrayBuffer | Uint8Array): string =>
+  decode(data, 'base64');
+export const fromUInt8ArrayToBase64 = fromArrayBufferToBase64;
+
+export function stringToUint8Array(string: string): Uint8Array<ArrayBuffer> {
+  if (typeof string !== 'string') {
+    throw new TypeError("'string' must be a string");
+  }
+  return toBytes(string, 'binary');
+}
+
+export const stringToArrayBuffer = (string: string): ArrayBuffer =>
+  stringToUint8Array(string).buffer;
+
+/** Keeps ASCII letters and digits only. */
+export const sanitizeMivraUsername = (name: string): string => name.replace(/[^a-zA-Z0-9]/g, '');
+
+/** The result covers its whole buffer. */
+function toBytes(text: string, encoding: Encoding): Uint8Array<ArrayBuffer> {
+  switch (encoding) {
+    case 'utf8':
+      return utf8Encoder.encode(text);
+    case 'hex':
+      return hexToBytes(text);
+    case 'base64':
+      return base64ToBytes(text);
+    case 'binary':
+      return binaryToBytes(text);
+  }
+}
+
+/** Stops at the first pair that is not two hex digits. */
+function hexToBytes(hex: string): Uint8Array<ArrayBuffer> {
+  if (hex.length % 2 !== 0) {
+    throw new Error('Illegal str: Length not a multiple of 2');
+  }
+  const bytes = new Uint8Array(hex.length / 2);
+  for (let i = 0; i < bytes.length; i += 1) {
+    const high = hexDigitValue(hex.charCodeAt(2 * i));
+    const low = hexDigitValue(hex.charCodeAt(2 * i + 1));
+    if (high < 0 || low < 0) {
+      return bytes.slice(0, i);
+    }
+    bytes[i] = (high << 4) | low;
+  }
+  return bytes;
+}
+
+function hexDigitValue(code: number): number {
+  if (code >= 48 && code <= 57) {
+    return code - 48;
+  }
+  const lowerCase = code | 32;
+  return lowerCase >= 97 && lowerCase <= 102 ? lowerCase - 87 : -1;
+}
+
+function bytesToHex(bytes: Uint8Array): string {
+  let hex = '';
+  for (const byte of bytes) {
+    hex += HEX_PAIRS[byte];
+  }
+  return hex;
+}
+
+/** Skips what is no base64 digit and ends at the first "=". */
+function base64ToBytes(base64: string): Uint8Array<ArrayBuffer> {
+  const bytes = new Uint8Array(Math.floor((base64.length * 3) / 4));
+  let length = 0;
+  let bits = 0;
+  let bitCount = 0;
+  for (let i = 0; i < base64.length; i += 1) {
+    const code = base64.charCodeAt(i);
+    if (code === EQUALS_SIGN) {
+      break;
+    }
+    const value = BASE64_VALUES[code] ?? 255;
+    if (value === 255) {
+      continue;
+    }
+    bits = (bits << 6) | value;
+    bitCount += 6;
+    if (bitCount >= 8) {
+      bitCount -= 8;
+      bytes[length] = bits >> bitCount;
+      length += 1;
+    }
+  }
+  return length === bytes.length ? bytes : bytes.slice(0, length);
+}
+
+function bytesToBase64(bytes: Uint8Array): string {
+  const text = new Uint8Array(Math.ceil(bytes.length / 3) * 4).fill(EQUALS_SIGN);
+  const digit = (value: number) => BASE64_DIGITS[value & 63] as number;
+  let to = 0;
+  for (let from = 0; from < bytes.length; from += 3) {
+    const left = bytes.length - from;
+    const group =
+      ((bytes[from] as number) << 16) | ((bytes[from + 1] ?? 0) << 8) | (bytes[from + 2] ?? 0);
+    text[to] = digit(group >> 18);
+    text[to + 1] = digit(group >> 12);
+    if (left > 1) {
+      text[to + 2] = digit(group >> 6);
+    }
+    if (left > 2) {
+      text[to + 3] = digit(group);
+    }
+    to += 4;
+  }
+  return utf8Decoder.decode(text);
+}
+
+function binaryToBytes(text: string): Uint8Array<ArrayBuffer> {
+  const bytes = new Uint8Array(text.length);
+  for (let i = 0; i < text.length; i += 1) {
+    bytes[i] = text.charCodeAt(i);
+  }
+  return bytes;
+}
+
+function bytesToBinary(bytes: Uint8Array): string {
+  // In pieces: each byte is an argument of the call.
+  const PIECE = 8192;
+  let text = '';
+  for (let i = 0; i < bytes.length; i += PIECE) {
+    text += String.fromCharCode(...bytes.subarray(i, i + PIECE));
+  }
+  return text;
+}

@@ -1,0 +1,205 @@
+/** Order and mutual exclusion on a page's one event loop: single-flight runs, time-outs and periodic checks. */
+import { DURATION } from './constants';
+import { TaskTimedOutError } from './errors';
+import { log } from './log';
+
+const DEFAULT_TIMEOUT_MS = 2 * DURATION.SECONDS;
+
+/** What runs under each name. One table for the page, so each name belongs to one operation. */
+const runningByName = new Map<string, Promise<unknown>>();
+const latestByName = new Map<string, AbortController>();
+
+/**
+ * Runs the process, or gives the outcome of the one that already runs under the name. A process that outlives the
+ * time-out goes on, but nobody learns of its outcome.
+ */
+export function allowOnlyOneAtATime<T>(
+  name: string,
+  process: () => T | Promise<T>,
+  timeoutMs?: number,
+): Promise<T> {
+  const running = runningByName.get(name);
+  if (running) {
+    return running as Promise<T>;
+  }
+  const { promise, resolve, reject } = deferred<T>();
+  runningByName.set(name, promise);
+  const release = () => {
+    clearTimeout(timer);
+    // After a time-out the name may belong to a newer run.
+    if (runningByName.get(name) === promise) {
+      runningByName.delete(name);
+    }
+  };
+  const timer =
+    timeoutMs &&
+    setTimeout(() => {
+      log.warn(`allowOnlyOneAtATime - TIMEDOUT after ${timeoutMs}ms`);
+      release();
+      reject(new TaskTimedOutError());
+    }, timeoutMs);
+
+  start(process).then(
+    value => {
+      release();
+      resolve(value);
+    },
+    error => {
+      log.error(`allowOnlyOneAtATime - error ${describe(error)}`);
+      release();
+      reject(error);
+    },
+  );
+  return promise;
+}
+
+export function hasAlreadyOneAtaTimeMatching(name: string): boolean {
+  return runningByName.has(name);
+}
+
+/** Tells the earlier run under the name to give up. A run that did so gives nothing. */
+export async function allowOnlyLatestProcess<T>(
+  name: string,
+  process: (signal: AbortSignal) => T | Promise<T>,
+): Promise<T | undefined> {
+  latestByName.get(name)?.abort();
+  const controller = new AbortController();
+  latestByName.set(name, controller);
+  try {
+    return await process(controller.signal);
+  } catch (error) {
+    if (!(error instanceof Error) || error.name !== 'AbortError') {
+      throw error;
+    }
+    log.debug(`Process "${name}" aborted`);
+    return undefined;
+  } finally {
+    if (latestByName.get(name) === controller) {
+      latestByName.delete(name);
+    }
+  }
+}
+
+/** Completes with what the task hands to `done`; a task that ends without that runs into the time-out. */
+export function waitForTask<T>(
+  task: (done: (value: T) => void) => unknown,
+  timeoutMs = DEFAULT_TIMEOUT_MS,
+): Promise<T> {
+  const { promise, resolve, reject } = deferred<T>();
+  start(() => task(resolve)).catch(reject);
+  return timeout(promise, timeoutMs);
+}
+
+/** The work itself goes on after the time-out. */
+export function timeout<T>(pending: Promise<T>, timeoutMs = DEFAULT_TIMEOUT_MS): Promise<T> {
+  return new Promise((resolve, reject) => {
+    const timer = setTimeout(() => reject(new TaskTimedOutError()), timeoutMs);
+    pending.then(resolve, reject).finally(() => clearTimeout(timer));
+  });
+}
+
+export interface PollOptions {
+  readonly timeoutMs: number;
+  readonly interval: number;
+}
+
+/** Runs the task at once and then after each interval until it has called `finish`. */
+export async function poll(
+  task: (finish: () => void) => unknown,
+  { timeoutMs = DEFAULT_TIMEOUT_MS, interval = 100 }: Partial<PollOptions> = {},
+): Promise<void> {
+  const deadline = Date.now() + timeoutMs;
+  let finished = false;
+  const finish = () => {
+    finished = true;
+  };
+  while (!finished) {
+    if (Date.now() >= deadline) {
+      throw new Error('Periodic check timeout');
+    }
+    await task(finish);
+    await sleepFor(interval);
+  }
+}
+
+export function waitUntil(
+  check: () => boolean | Promise<boolean>,
+  timeoutMs = DEFAULT_TIMEOUT_MS,
+): Promise<void> {
+  return poll(
+    async finish => {
+      if (await check()) {
+        finish();
+      }
+    },
+    { timeoutMs, interval: timeoutMs / 20 },
+  );
+}
+
+export async function sleepFor(ms: number, showLog = false): Promise<void> {
+  if (showLog) {
+    console.info(`sleeping for ${ms}ms...`);
+  }
+  await new Promise(resolve => setTimeout(resolve, ms));
+}
+
+/** The first truthy value that one of the promises gives, or false. An earlier failure decides instead. */
+export function firstTrue<T>(
+  pending: readonly Promise<T | false | null | undefined>[],
+): Promise<T | false> {
+  return new Promise((resolve, reject) => {
+    const watched = pending.map(async promise => {
+      const value = await promise;
+      if (value) {
+        resolve(value);
+      }
+    });
+    Promise.all(watched).then(() => resolve(false), reject);
+  });
+}
+
+/** Gives a function that runs the task once for each call and fails when it takes too long. */
+export function createTaskWithTimeout<T>(
+  task: () => T | Promise<T>,
+  id: string,
+  timeoutMs?: number,
+): () => Promise<T> {
+  const created = new Error('created here');
+  return () =>
+    new Promise((resolve, reject) => {
+      const timer = setTimeout(
+        () => {
+          const message = `${id} task did not complete in time. Calling stack: ${created.stack}`;
+          log.error(message);
+          reject(new Error(message));
+        },
+        timeoutMs || 3 * DURATION.MINUTES,
+      );
+      start(task)
+        .then(resolve, reject)
+        .finally(() => clearTimeout(timer));
+    });
+}
+
+/** Runs the task within the call; what it throws at once fails the promise. */
+async function start<T>(task: () => T | Promise<T>): Promise<T> {
+  return task();
+}
+
+function deferred<T>() {
+  let resolve!: (value: T) => void;
+  let reject!: (reason: unknown) => void;
+  const promise = new Promise<T>((onValue, onError) => {
+    resolve = onValue;
+    reject = onError;
+  });
+  return { promise, resolve, reject };
+}
+
+function describe(error: unknown): string {
+  if (typeof error === 'string') {
+    return error;
+  }
+  const { code, message } = (error ?? {}) as { code?: unknown; message?: unknown };
+  return `${code} ${message}`;
+}
