@@ -1,0 +1,60 @@
+/** What the utility worker does for the page. Plain functions: they run in any thread. */
+import { fromBase64ToArray, fromHexToArray, fromUInt8ArrayToBase64 } from '../encoding';
+import { decryptAttachmentBuffer, encryptAttachmentBuffer } from './file-at-rest';
+import { decryptAesGcm, deriveSymmetricKey, encryptForPubkey } from './layer-cipher';
+import { verifyXeddsa } from './xeddsa';
+
+export interface SignedData {
+  /** The sender's X25519 key: the account id without its prefix. */
+  readonly sender: string;
+  readonly base64EncodedSignature: string;
+  readonly base64EncodedData: string;
+}
+
+/** The data texts whose signature holds. What does not even decode is left out like a wrong signature. */
+async function verifyAllSignatures(signed: readonly SignedData[]): Promise<string[]> {
+  const verified: string[] = [];
+  for (const { sender, base64EncodedSignature, base64EncodedData } of signed) {
+    const data = fromBase64ToArray(base64EncodedData);
+    const signature = fromBase64ToArray(base64EncodedSignature);
+    try {
+      if (await verifyXeddsa(fromHexToArray(sender), data, signature)) {
+        verified.push(base64EncodedData);
+      }
+    } catch {
+      // One sender's broken record must not cost the others their messages.
+    }
+  }
+  return verified;
+}
+
+export const jobs = {
+  arrayBufferToStringBase64: fromUInt8ArrayToBase64,
+  fromBase64ToArrayBuffer: fromBase64ToArray,
+  encryptForPubkey,
+  DecryptAESGCM: decryptAesGcm,
+  deriveSymmetricKey,
+  verifyAllSignatures,
+  encryptAttachmentBufferNode: encryptAttachmentBuffer,
+  decryptAttachmentBufferNode: decryptAttachmentBuffer,
+};
+
+export type Jobs = typeof jobs;
+
+export type JobMessage = readonly [id: number, name: string, ...args: unknown[]];
+/** The error text is absent when the job succeeded. */
+export type JobReply = readonly [id: number, errorText: string | undefined, result: unknown];
+
+export async function answerJob([id, name, ...args]: JobMessage): Promise<JobReply> {
+  if (!Object.hasOwn(jobs, name)) {
+    return [id, 'There is no such job', undefined];
+  }
+  try {
+    const job = jobs[name as keyof Jobs] as (...args: unknown[]) => unknown;
+    return [id, undefined, await job(...args)];
+  } catch (error) {
+    // Chromium's WebCrypto fails with an empty message, which would read as success.
+    const text = error instanceof Error ? error.message || error.name : String(error);
+    return [id, text, undefined];
+  }
+}

@@ -1,0 +1,34 @@
+/// <reference types="vite/client" />
+/**
+ * Known answers for every wire and file format, made by an independent program. `VECTORS` names another folder of the
+ * same form.
+ */
+import { readdirSync, readFileSync } from 'node:fs';
+import path from 'node:path';
+import { describe, test } from 'vitest';
+
+interface Runner {
+  /** Fails when the case does. */
+  run(testCase: unknown): unknown;
+}
+
+const runners = import.meta.glob<Runner>('./known-answers/*.ts');
+const folder = process.env.VECTORS ?? path.join(import.meta.dirname, 'vectors');
+
+describe.each(readdirSync(folder))('%s', file => {
+  const runner = runners[`./known-answers/${path.parse(file).name}.ts`];
+  if (!runner) {
+    test('is a known kind of answers', () => {
+      throw new Error(`Nothing in tests/known-answers/ runs the cases of ${file}`);
+    });
+    return;
+  }
+  const { cases } = JSON.parse(readFileSync(path.join(folder, file), 'utf8'));
+  for (const testCase of cases) {
+    const { op, name } = testCase;
+    test(op ? `${op}: ${name}` : name, async () => {
+      const { run } = await runner();
+      await run(testCase);
+    });
+  }
+});
