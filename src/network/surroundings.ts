@@ -3,6 +3,7 @@
  * small stand-ins.
  */
 import { createHook } from '../core/hook';
+import type { PinnedCertificate } from '../shell/http';
 
 export interface LastHashRecord {
   /** The polled account or closed-group id. */
@@ -75,3 +76,6 @@ export const polledConversations = createHook<PolledConversations>('polled conve
 export const handleRequest = createHook<HandleRequest>('receive pipeline');
 /** The push server's host name: the one host with the older target path. */
 export const pushServerHost = createHook<string>('push server host');
+/** What the https seed hosts must show, by host name. Seeds over plain http need none. */
+export const seedCertificates =
+  createHook<Readonly<Record<string, PinnedCertificate>>>('seed certificates');

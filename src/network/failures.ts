@@ -1,0 +1,207 @@
+/**
+ * What a failed onion request means: for the nodes that it passed, and for the loop that may try again. An
+ * `AbortRetryError` ends that loop, any other error lets it try another path.
+ */
+import { log } from '../core/log';
+import { AbortRetryError } from '../core/retry';
+import { memory } from './memory';
+import { dropPathStartingWithGuardNode, dropSnodeFromPath, findPathIndex } from './paths';
+import { dropSnodeFromSnodePool } from './pool';
+import { ed25519Str, type Snode } from './snode';
+import { dropSnodeFromSwarmIfNeeded, updateSwarmFor } from './swarm-cache';
+
+export const CLOCK_OUT_OF_SYNC_MESSAGE_ERROR =
+  'Your clock is out of sync with the network. Check your clock.';
+export const ERROR_421_HANDLED_RETRY_REQUEST =
+  '421 handled. Retry this request with a new targetNode';
+export const KIRV_SERVER_ERROR = 'Kirv Server error';
+/** The missing node's Ed25519 key follows. */
+export const NEXT_NODE_NOT_FOUND_PREFIX = 'Next node not found: ';
+
+/** At this many failures a node is dropped, and a path together with its guard. A success lowers no count. */
+const FAILURE_THRESHOLD = 3;
+
+interface SwarmContext {
+  /** The account or group whose swarm the request's target serves. */
+  readonly associatedWith?: string;
+}
+
+/** Judges the guard's HTTP status, which speaks for the path. */
+export async function processOnionRequestErrorOnPath({
+  httpStatusCode,
+  text,
+  guardNodeEd25519,
+  destinationEd25519,
+  associatedWith,
+}: SwarmContext & {
+  httpStatusCode: number;
+  text: string;
+  guardNodeEd25519: string;
+  /** Absent for servers. */
+  destinationEd25519?: string;
+}): Promise<void> {
+  if (httpStatusCode === 200) {
+    return;
+  }
+  log.warn('errorONpath:', text);
+  if (httpStatusCode === 406) {
+    throw new AbortRetryError(CLOCK_OUT_OF_SYNC_MESSAGE_ERROR);
+  }
+  if (httpStatusCode === 421) {
+    return handle421InvalidSwarm({ body: text, snodeEd25519: destinationEd25519, associatedWith });
+  }
+
+  log.warn(`[path] Got status: ${httpStatusCode}`);
+  const ed25519NotFound = readNodeNotFound(text);
+  if (ed25519NotFound) {
+    await handleNodeNotFound({ ed25519NotFound, associatedWith });
+  } else {
+    await incrementBadPathCountOrDrop(guardNodeEd25519);
+  }
+  if (text === KIRV_SERVER_ERROR) {
+    throw new AbortRetryError(KIRV_SERVER_ERROR);
+  }
+  throw new Error(`Bad Path handled. Retry this request. Status: ${httpStatusCode}`);
+}
+
+/** Judges the status inside the decrypted reply, which speaks for the target node or server. */
+export async function processOnionRequestErrorAtDestination({
+  statusCode,
+  body,
+  destinationEd25519,
+  associatedWith,
+}: SwarmContext & {
+  /** Absent when the reply names none. */
+  statusCode: number | undefined;
+  body: unknown;
+  /** Absent for servers. */
+  destinationEd25519?: string;
+}): Promise<void> {
+  if (statusCode === 200) {
+    return;
+  }
+  log.warn(`processOnionRequestErrorAtDestination. statusCode nok: ${statusCode}: "${body}"`);
+  if (statusCode === 406) {
+    throw new AbortRetryError(CLOCK_OUT_OF_SYNC_MESSAGE_ERROR);
+  }
+  if (statusCode === 421) {
+    return handle421InvalidSwarm({ body, snodeEd25519: destinationEd25519, associatedWith });
+  }
+  if (body === KIRV_SERVER_ERROR) {
+    throw new AbortRetryError(KIRV_SERVER_ERROR);
+  }
+  if (!destinationEd25519 || statusCode === 400) {
+    // The caller reads the status itself.
+    return;
+  }
+
+  log.warn(`[path] Got status at destination: ${statusCode}`);
+  const ed25519NotFound = readNodeNotFound(body);
+  if (ed25519NotFound) {
+    await handleNodeNotFound({ ed25519NotFound, associatedWith });
+    throw new AbortRetryError(
+      `Bad Path handled. Retry this request with another targetNode. Status: ${statusCode}`,
+    );
+  }
+  await incrementBadSnodeCountOrDrop({ snodeEd25519: destinationEd25519, associatedWith });
+  throw new Error(`Bad Path handled. Retry this request. Status: ${statusCode}`);
+}
+
+function readNodeNotFound(text: unknown): string | undefined {
+  return typeof text === 'string' && text.startsWith(NEXT_NODE_NOT_FOUND_PREFIX)
+    ? text.slice(NEXT_NODE_NOT_FOUND_PREFIX.length)
+    : undefined;
+}
+
+/** The asked node no longer serves the id: takes over the swarm that it names, or else leaves the node out. */
+async function handle421InvalidSwarm({
+  body,
+  snodeEd25519,
+  associatedWith,
+}: SwarmContext & { body: unknown; snodeEd25519: string | undefined }): Promise<never> {
+  if (!snodeEd25519 || !associatedWith) {
+    throw new Error('status 421 without a final destination or no associatedWith makes no sense');
+  }
+  log.warn(`Invalidating swarm for ${ed25519Str(associatedWith)}`);
+  try {
+    const newSwarm = readSwarm(body);
+    if (newSwarm.length > 0) {
+      log.warn(
+        'the error 421 contains the new swarm:',
+        newSwarm.map(snode => ed25519Str(snode.pubkey_ed25519)),
+      );
+      await updateSwarmFor(associatedWith, newSwarm);
+    } else {
+      await dropSnodeFromSwarmIfNeeded(associatedWith, snodeEd25519);
+    }
+  } catch {
+    log.warn(
+      'Got error while parsing 421 result. Dropping this snode from the swarm of this pubkey',
+    );
+    await dropSnodeFromSwarmIfNeeded(associatedWith, snodeEd25519);
+  }
+  await incrementBadSnodeCountOrDrop({ snodeEd25519, associatedWith });
+  throw new AbortRetryError(ERROR_421_HANDLED_RETRY_REQUEST);
+}
+
+function readSwarm(body: unknown): Pick<Snode, 'pubkey_ed25519'>[] {
+  const reply = JSON.parse(String(body)) as { mnodes?: unknown } | null;
+  return Array.isArray(reply?.mnodes) ? reply.mnodes : [];
+}
+
+/** One report is enough: the node is gone. */
+async function handleNodeNotFound({
+  ed25519NotFound,
+  associatedWith,
+}: SwarmContext & { ed25519NotFound: string }): Promise<void> {
+  log.warn(`Handling NODE NOT FOUND with: ${ed25519Str(ed25519NotFound)}`);
+  await dropSnode(ed25519NotFound, associatedWith);
+}
+
+export async function incrementBadSnodeCountOrDrop({
+  snodeEd25519,
+  associatedWith,
+}: SwarmContext & { snodeEd25519: string }): Promise<void> {
+  const failures = (memory.snodeFailureCount.get(snodeEd25519) ?? 0) + 1;
+  memory.snodeFailureCount.set(snodeEd25519, failures);
+  if (failures < FAILURE_THRESHOLD) {
+    log.warn(
+      `Couldn't reach snode at: ${ed25519Str(snodeEd25519)}; setting his failure count to ${failures}`,
+    );
+    return;
+  }
+  log.warn(`Failure threshold reached for snode: ${ed25519Str(snodeEd25519)}; dropping it.`);
+  await dropSnode(snodeEd25519, associatedWith);
+}
+
+async function dropSnode(snodeEd25519: string, associatedWith: string | undefined): Promise<void> {
+  if (associatedWith) {
+    await dropSnodeFromSwarmIfNeeded(associatedWith, snodeEd25519);
+  }
+  await dropSnodeFromSnodePool(snodeEd25519);
+  memory.snodeFailureCount.set(snodeEd25519, 0);
+  await dropSnodeFromPath(snodeEd25519);
+}
+
+/** A path failed and nobody said where. Relays fail more often than guards, so they go first. */
+async function incrementBadPathCountOrDrop(snodeEd25519: string): Promise<void> {
+  const pathIndex = findPathIndex(snodeEd25519);
+  const [guard, ...relays] = memory.onionPaths[pathIndex] ?? [];
+  if (!guard) {
+    log.info('incrementBadPathCountOrDrop: Did not find any path containing this snode');
+    await incrementBadSnodeCountOrDrop({ snodeEd25519 });
+    return;
+  }
+  const guardEd25519 = guard.pubkey_ed25519;
+  log.info(`incrementBadPathCountOrDrop starting with guard ${ed25519Str(guardEd25519)}`);
+  log.info('handling bad path for path index', pathIndex);
+  for (const relay of relays) {
+    await incrementBadSnodeCountOrDrop({ snodeEd25519: relay.pubkey_ed25519 });
+  }
+
+  const failures = (memory.pathFailureCount.get(guardEd25519) ?? 0) + 1;
+  memory.pathFailureCount.set(guardEd25519, failures);
+  if (failures >= FAILURE_THRESHOLD) {
+    await dropPathStartingWithGuardNode(guardEd25519);
+  }
+}

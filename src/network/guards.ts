@@ -1,0 +1,147 @@
+/**
+ * Guard nodes: the first hops, the only nodes that see our address. Few, tested once, kept across restarts.
+ */
+import { log } from '../core/log';
+import { getOurPubKeyStrFromCache } from '../core/own-identity';
+import { getStoragePubKey } from '../core/pubkey';
+import { AbortRetryError } from '../core/retry';
+import { type HttpResponse, httpClient } from '../shell/http';
+import { memory } from './memory';
+import { getSnodePoolFromDBOrFetchFromSeed, minSnodePoolCount } from './pool';
+import { shuffled } from './random';
+import { ed25519Str, type Snode } from './snode';
+import { networkStore } from './surroundings';
+
+/** Swarm polling tells an offline machine by this text. */
+export const ERROR_CODE_NO_CONNECT = 'ENETUNREACH: No network connection.';
+
+const desiredGuardCount = 3;
+const MAX_TEST_ROUNDS = 6;
+const TEST_TIMEOUT_MS = 10_000;
+
+/** Makes sure of three guards: those of the last run, or else a whole new selection. */
+export async function getGuardNodeOrSelectNewOnes(): Promise<void> {
+  if (memory.guardNodes.length === 0) {
+    memory.guardNodes = await restoreGuardNodes();
+  }
+  if (memory.guardNodes.length < desiredGuardCount) {
+    await selectGuardNodes();
+  }
+}
+
+async function restoreGuardNodes(): Promise<Snode[]> {
+  const stored = (await networkStore.get().getGuardNodes()).map(guard => guard.ed25519PubKey);
+  if (stored.length === 0) {
+    log.warn(
+      'MivraSnodeAPI::getGuardNodeOrSelectNewOnes - no guard nodes in DB. Will be selecting new guards nodes...',
+    );
+    return [];
+  }
+  const pool = await getSnodePoolFromDBOrFetchFromSeed();
+  const found = pool.filter(snode => stored.includes(snode.pubkey_ed25519));
+  if (found.length < stored.length) {
+    log.warn(
+      `MivraSnodeAPI::getGuardNodeOrSelectNewOnes - could not find some guard nodes: ${found.length}/${stored.length} left`,
+    );
+  }
+  return found;
+}
+
+export async function selectGuardNodes(): Promise<readonly Snode[]> {
+  const pool = await getSnodePoolFromDBOrFetchFromSeed();
+  log.info(`selectGuardNodes snodePool length: ${pool.length}`);
+  if (pool.length < minSnodePoolCount) {
+    throw failure(`Could not select guard nodes. Not enough nodes in the pool: ${pool.length}`);
+  }
+
+  const candidates = shuffled(pool);
+  const passed: Snode[] = [];
+  for (let round = 0; passed.length < desiredGuardCount; round += 1) {
+    if (globalThis.getGlobalOnlineStatus?.() === false) {
+      throw failure('selectedGuardNodes: offline');
+    }
+    if (round === MAX_TEST_ROUNDS) {
+      throw failure(`selectGuardNodes stopping after attempts: ${MAX_TEST_ROUNDS}`);
+    }
+    log.info(`selectGuardNodes attempts: ${round}`);
+    passed.push(...(await keepAnswering(candidates.splice(0, desiredGuardCount))));
+  }
+
+  const guards = passed.slice(0, desiredGuardCount);
+  await setGuardNodes(guards);
+  return guards;
+}
+
+function failure(text: string): Error {
+  log.error(text);
+  return new Error(text);
+}
+
+async function keepAnswering(candidates: readonly Snode[]): Promise<Snode[]> {
+  const tests = await Promise.allSettled(candidates.map(testGuardNode));
+  // One node without a route is that node's failure; when none has one, the machine is offline and no test can pass.
+  const unreachable = tests.filter(
+    test => test.status === 'rejected' && test.reason.message === ERROR_CODE_NO_CONNECT,
+  );
+  if (unreachable.length > 0 && unreachable.length === candidates.length) {
+    throw new AbortRetryError(ERROR_CODE_NO_CONNECT);
+  }
+  return candidates.filter((_, index) => {
+    const test = tests[index];
+    return test?.status === 'fulfilled' && test.value;
+  });
+}
+
+/** Whether the node answers a direct request; what it answers does not matter. */
+export async function testGuardNode(snode: Snode): Promise<boolean> {
+  log.info(`Testing a candidate guard node ${ed25519Str(snode.pubkey_ed25519)}`);
+  const pubKey = getStoragePubKey(getOurPubKeyStrFromCache());
+  log.info('insecureNodeFetch => plaintext for testGuardNode');
+
+  let response: HttpResponse;
+  try {
+    response = await httpClient.get()({
+      url: `https://${snode.ip}:${snode.port}/storage_rpc/v1`,
+      method: 'POST',
+      headers: {
+        'Content-Type': 'application/json',
+        'User-Agent': 'WhatsApp',
+        'Accept-Language': 'en-us',
+      },
+      body: JSON.stringify({
+        jsonrpc: '2.0',
+        id: '0',
+        method: 'get_mnodes_for_pubkey',
+        params: { pubKey },
+      }),
+      timeoutMs: TEST_TIMEOUT_MS,
+      tls: 'any-certificate',
+    });
+  } catch (error) {
+    const { code, name } = error as { code?: string; name?: string };
+    if (name === 'TimeoutError') {
+      log.warn('test timeout for node,', ed25519Str(snode.pubkey_ed25519));
+    }
+    if (code === 'ENETUNREACH') {
+      log.warn('no network on node,', snode);
+      throw new AbortRetryError(ERROR_CODE_NO_CONNECT);
+    }
+    return false;
+  }
+
+  const passed = response.status >= 200 && response.status <= 299;
+  if (!passed) {
+    log.info('Node failed the guard test:', snode);
+  }
+  return passed;
+}
+
+/** The node stays no guard, neither now nor after a restart. */
+export async function removeGuardNode(snodeEd25519: string): Promise<void> {
+  await setGuardNodes(memory.guardNodes.filter(guard => guard.pubkey_ed25519 !== snodeEd25519));
+}
+
+async function setGuardNodes(guards: readonly Snode[]): Promise<void> {
+  memory.guardNodes = guards;
+  await networkStore.get().updateGuardNodes(guards.map(guard => guard.pubkey_ed25519));
+}

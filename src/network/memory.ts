@@ -1,0 +1,42 @@
+/**
+ * What the network remembers while the page lives. It starts empty with every page; what must outlive a restart goes
+ * through the network store. Each field names its owner, the only file that changes it.
+ */
+import type { OnionPath, Snode } from './snode';
+
+interface NetworkMemory {
+  /** `pool.ts` */
+  snodePool: readonly Snode[];
+  /** `swarm-cache.ts`: the members' Ed25519 keys by account or group id. */
+  swarms: Map<string, readonly string[]>;
+  /** `guards.ts` */
+  guardNodes: readonly Snode[];
+  /** `paths.ts`: at most one path for each guard. */
+  onionPaths: readonly OnionPath[];
+  /** `failures.ts`: failures of the path behind each guard, by the guard's Ed25519 key. A new pool empties it. */
+  pathFailureCount: Map<string, number>;
+  /** `failures.ts`: failures of each node, by its Ed25519 key. A new pool empties it. */
+  snodeFailureCount: Map<string, number>;
+  /** `network-time.ts`: unset until a node has told its time. */
+  latestTimestampOffset: number | undefined;
+  /** `hard-forks.ts`: the stored flags by item id, as far as they were read. */
+  hardForks: Map<string, boolean>;
+}
+
+const emptyMemory = (): NetworkMemory => ({
+  snodePool: [],
+  swarms: new Map(),
+  guardNodes: [],
+  onionPaths: [],
+  pathFailureCount: new Map(),
+  snodeFailureCount: new Map(),
+  latestTimestampOffset: undefined,
+  hardForks: new Map(),
+});
+
+export const memory = emptyMemory();
+
+/** The state of a page that has just started. */
+export function forgetNetwork(): void {
+  Object.assign(memory, emptyMemory());
+}

@@ -1,0 +1,181 @@
+/** Onion requests: the layers go to the guard, the destination's sealed reply comes back. */
+import { log } from '../core/log';
+import { AbortRetryError, retry } from '../core/retry';
+import { callUtilsWorker } from '../core/worker/bridge';
+import { type HttpResponse, httpClient } from '../shell/http';
+import {
+  CLOCK_OUT_OF_SYNC_MESSAGE_ERROR,
+  processOnionRequestErrorAtDestination,
+  processOnionRequestErrorOnPath,
+} from './failures';
+import { ERROR_CODE_NO_CONNECT } from './guards';
+import { buildOnionGuardNodePayload, type OnionDestination } from './onion-layers';
+import { getOnionPath } from './paths';
+import type { OnionPath, Snode } from './snode';
+
+/** Stands for the path's status when no HTTP reply came back. */
+const STATUS_NO_STATUS = 8888;
+const GUARD_REQUEST_TIMEOUT_MS = 25_000;
+
+/** What the destination sealed. Storage nodes name their status `status`, servers also `status_code`. */
+export interface OnionReply {
+  readonly status?: number;
+  readonly status_code?: number;
+  readonly body?: unknown;
+  readonly [member: string]: unknown;
+}
+
+interface OnionRequest {
+  readonly nodePath: OnionPath;
+  readonly destination: OnionDestination;
+  readonly abortHandle?: AbortSignal;
+  /** The account or group whose swarm the target node serves. */
+  readonly associatedWith?: string;
+}
+
+/** A request to a storage node, over up to four paths that do not hold it. */
+export async function mivraOnionFetch({
+  targetNode,
+  associatedWith,
+  body,
+}: {
+  targetNode: Snode;
+  associatedWith?: string;
+  body: string;
+}): Promise<OnionReply> {
+  const attempt = async () =>
+    sendOnionRequestHandlingSnodeEject({
+      nodePath: await getOnionPath({ toExclude: targetNode }),
+      destination: { kind: 'snode', snode: targetNode, body },
+      associatedWith,
+    });
+  try {
+    return await retry(attempt, {
+      retries: 3,
+      minTimeoutMs: 100,
+      factor: 1,
+      onFailedAttempt: (_, attemptNumber, retriesLeft) =>
+        log.warn(
+          `onionFetchRetryable attempt #${attemptNumber} failed. ${retriesLeft} retries left...`,
+        ),
+    });
+  } catch (error) {
+    const { message } = error as Error;
+    log.warn(`onionFetchRetryable failed ${message}`);
+    if (isNetworkUnreachable(error)) {
+      throw new Error(ERROR_CODE_NO_CONNECT);
+    }
+    if (message === CLOCK_OUT_OF_SYNC_MESSAGE_ERROR) {
+      log.warn('Its a clock out of sync error ');
+      throw new AbortRetryError(message);
+    }
+    throw error;
+  }
+}
+
+/** One attempt. Failures are charged to the nodes that they speak against. */
+export async function sendOnionRequestHandlingSnodeEject({
+  nodePath,
+  destination,
+  abortHandle,
+  associatedWith,
+}: OnionRequest): Promise<OnionReply> {
+  // A layer that cannot be built, for a wrong server key perhaps, speaks against no node.
+  const { payload, replyKey } = await buildOnionGuardNodePayload(nodePath, destination);
+  const guard = nodePath[0] as Snode;
+  const response = await postToGuard(guard, payload, abortHandle);
+  if (
+    destination.kind === 'server' &&
+    response?.status === 502 &&
+    response.statusText === 'Bad Gateway'
+  ) {
+    // The last relay cannot reach the server.
+    throw new AbortRetryError('ENETUNREACH');
+  }
+  if (abortHandle?.aborted) {
+    throw new AbortRetryError('Request got aborted');
+  }
+
+  const destinationEd25519 =
+    destination.kind === 'snode' ? destination.snode.pubkey_ed25519 : undefined;
+  const text = new TextDecoder().decode(response?.body);
+  await processOnionRequestErrorOnPath({
+    httpStatusCode: response?.status || STATUS_NO_STATUS,
+    text,
+    guardNodeEd25519: guard.pubkey_ed25519,
+    destinationEd25519,
+    associatedWith,
+  });
+
+  const reply = readReply(await decodeOnionResult(replyKey, text));
+  await processOnionRequestErrorAtDestination({
+    statusCode: reply.status_code || reply.status,
+    body: reply.body,
+    destinationEd25519,
+    associatedWith,
+  });
+  return reply;
+}
+
+/** Gives nothing when the guard did not answer; fails only when the machine has no network. */
+async function postToGuard(
+  guard: Snode,
+  payload: Uint8Array,
+  abortHandle: AbortSignal | undefined,
+): Promise<HttpResponse | undefined> {
+  try {
+    return await httpClient.get()({
+      url: `https://${guard.ip}:${guard.port}/onion_req/v2`,
+      method: 'POST',
+      headers: { 'User-Agent': 'WhatsApp', 'Accept-Language': 'en-us' },
+      body: payload,
+      timeoutMs: GUARD_REQUEST_TIMEOUT_MS,
+      tls: 'any-certificate',
+      signal: abortHandle,
+    });
+  } catch (error) {
+    log.warn('sendOnionRequest error message:', (error as Error).message);
+    if (isNetworkUnreachable(error)) {
+      throw error;
+    }
+    return undefined;
+  }
+}
+
+function isNetworkUnreachable(error: unknown): boolean {
+  return (error as { code?: string }).code === 'ENETUNREACH';
+}
+
+/** The destination's plaintext. The guard hands it on as base64, alone or as the member `result`. */
+export async function decodeOnionResult(replyKey: Uint8Array, text: string): Promise<string> {
+  if (text === '') {
+    log.warn('[path] mivraRpc::processingOnionResponse - Target node return empty ciphertext');
+    throw new Error('Target node return empty ciphertext');
+  }
+  try {
+    const ciphertext = await callUtilsWorker('fromBase64ToArrayBuffer', unwrapResult(text));
+    const plaintext = await callUtilsWorker('DecryptAESGCM', replyKey, ciphertext);
+    return new TextDecoder().decode(plaintext);
+  } catch (error) {
+    log.error('[path] decodeOnionResult failed:', (error as Error).message);
+    throw new Error('Ciphertext decode error');
+  }
+}
+
+function unwrapResult(text: string): string {
+  try {
+    const { result } = JSON.parse(text);
+    return typeof result === 'string' ? result : text;
+  } catch {
+    return text;
+  }
+}
+
+function readReply(plaintext: string): OnionReply {
+  return JSON.parse(plaintext, (_, value) => {
+    if (typeof value === 'number' && value > Number.MAX_SAFE_INTEGER) {
+      log.warn('[path] The reply holds a number beyond the safe range');
+    }
+    return value;
+  });
+}

@@ -1,0 +1,199 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import {
+  connectionError,
+  createMemoryNetworkStore,
+  httpReply,
+  type MemoryNetworkStore,
+  makeSnodes,
+} from '../../tests/support/network';
+import { identitySources } from '../core/own-identity';
+import { type HttpClient, httpClient } from '../shell/http';
+import { selectGuardNodes } from './guards';
+import { forgetNetwork, memory } from './memory';
+import { connectGuards, dropSnodeFromPath, getOnionPath } from './paths';
+import type { OnionPath, Snode } from './snode';
+import { networkStatusView, networkStore } from './surroundings';
+
+const OUR_ID = `c7${'1'.repeat(64)}`;
+const snodes = makeSnodes(30);
+const at = (index: number) => snodes[index] as Snode;
+const keysOf = (nodes: readonly Snode[]) => nodes.map(node => node.pubkey_ed25519);
+const sameNodes = (nodes: readonly Snode[]) => [...keysOf(nodes)].sort();
+
+const testGuard = vi.fn<HttpClient>();
+let store: MemoryNetworkStore;
+
+beforeEach(async () => {
+  vi.useFakeTimers();
+  forgetNetwork();
+  store = createMemoryNetworkStore();
+  await store.updateSnodePoolOnDb(JSON.stringify(snodes));
+  networkStore.fill(store);
+  httpClient.fill(testGuard);
+  testGuard.mockReset().mockResolvedValue(httpReply('whatever'));
+  identitySources.fill({
+    getItemById: async () => undefined,
+    getNumber: () => OUR_ID,
+    getSetting: () => undefined,
+    getConversation: () => undefined,
+  });
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+/** Lets every wait pass and gives the value or the failure. */
+async function settle<T>(pending: Promise<T>): Promise<T | Error> {
+  const outcome = pending.catch(reason => reason as Error);
+  await vi.runAllTimersAsync();
+  return outcome;
+}
+
+test('the first lookup tests three guards and keeps them; after a restart they serve untested', async () => {
+  await settle(getOnionPath());
+
+  expect(testGuard).toHaveBeenCalledTimes(3);
+  const [request] = testGuard.mock.calls[0] ?? [];
+  expect(request).toMatchObject({
+    url: expect.stringMatching(/^https:\/\/10\.0\.\d+\.1:22021\/storage_rpc\/v1$/),
+    body: `{"jsonrpc":"2.0","id":"0","method":"get_mnodes_for_pubkey","params":{"pubKey":"${OUR_ID}"}}`,
+    timeoutMs: 10_000,
+    tls: 'any-certificate',
+  });
+  expect(memory.onionPaths.map(path => path.length)).toEqual([3, 3, 3]);
+  expect(new Set(memory.onionPaths.flat()).size).toBe(9);
+  const guards = memory.onionPaths.map(path => path[0] as Snode);
+  expect([...store.guardKeys].sort()).toEqual(sameNodes(guards));
+
+  forgetNetwork();
+  await settle(getOnionPath());
+
+  expect(testGuard).toHaveBeenCalledTimes(3);
+  expect(sameNodes(memory.guardNodes)).toEqual(sameNodes(guards));
+});
+
+test('a stored guard that left the pool means three new guards', async () => {
+  store.guardKeys = [...keysOf(snodes.slice(0, 2)), 'gone'];
+
+  await settle(getOnionPath());
+
+  expect(testGuard).toHaveBeenCalledTimes(3);
+  expect(store.guardKeys).toEqual(keysOf(memory.guardNodes));
+});
+
+test('gives up on guards after six rounds of three', async () => {
+  testGuard.mockRejectedValue(connectionError('ECONNREFUSED'));
+
+  expect(await settle(selectGuardNodes())).toEqual(
+    new Error('selectGuardNodes stopping after attempts: 6'),
+  );
+  expect(testGuard).toHaveBeenCalledTimes(18);
+});
+
+test('a machine without network says so at the first round, without a wait', async () => {
+  testGuard.mockRejectedValue(connectionError('ENETUNREACH'));
+  const start = Date.now();
+
+  expect(await settle(getOnionPath())).toEqual(new Error('ENETUNREACH: No network connection.'));
+  expect(testGuard).toHaveBeenCalledTimes(3);
+  expect(Date.now()).toBe(start);
+});
+
+test('fails after ten builds when the pool stays too small', async () => {
+  await store.updateSnodePoolOnDb(JSON.stringify(snodes.slice(0, 12)));
+
+  expect(await settle(getOnionPath())).toEqual(
+    new Error('Failed to build enough onion paths, current count: 0'),
+  );
+  expect(testGuard).not.toHaveBeenCalled();
+});
+
+test('never hands out a path that holds the excluded node', async () => {
+  memory.onionPaths = [snodes.slice(0, 3), snodes.slice(3, 6), snodes.slice(6, 9)];
+
+  for (const toExclude of snodes.slice(0, 9)) {
+    expect(await getOnionPath({ toExclude })).not.toContain(toExclude);
+  }
+});
+
+test('tells the screens the addresses of the paths, and only when they change', async () => {
+  const updateOnionPaths = vi.fn();
+  const view = { isOnline: true, snodePaths: [], updateIsOnline: vi.fn(), updateOnionPaths };
+  networkStatusView.fill(view);
+  memory.onionPaths = [snodes.slice(0, 3), snodes.slice(3, 6)];
+  const addresses = memory.onionPaths.map(path => path.map(({ ip }) => ({ ip })));
+
+  await getOnionPath();
+  expect(updateOnionPaths).toHaveBeenCalledExactlyOnceWith(addresses);
+
+  networkStatusView.fill({ ...view, snodePaths: addresses });
+  await getOnionPath();
+  expect(updateOnionPaths).toHaveBeenCalledOnce();
+});
+
+test('relays come from networks of their own', () => {
+  const guards = snodes.slice(0, 3);
+  // Twenty neighbours and six nodes that stand alone: at most one neighbour becomes a relay.
+  const neighbours = makeSnodes(50)
+    .slice(30)
+    .map((node, index) => ({ ...node, ip: `10.9.9.${index}` }));
+  const paths = connectGuards(guards, [...neighbours, ...snodes.slice(0, 9)]);
+
+  expect(paths).toHaveLength(3);
+  const networks = paths.flatMap(path =>
+    path.slice(1).map(relay => relay.ip.replace(/\.\d+$/, '')),
+  );
+  expect(new Set(networks).size).toBe(6);
+});
+
+test('builds fewer paths, never one with a hole, when the networks run out', () => {
+  const crowded = snodes
+    .slice(3)
+    .map((node, index) => ({ ...node, ip: `10.0.${index % 3}.${index}` }));
+
+  const paths = connectGuards(snodes.slice(0, 3), crowded);
+
+  expect(paths.map(path => path.length)).toEqual([3]);
+});
+
+test.each([
+  ['last', 5, [3, 4]],
+  ['middle', 4, [3, 5]],
+  ['first', 3, [4, 5]],
+])('replaces the %s node of a path by one from outside every path', async (_, dropped, kept) => {
+  memory.snodePool = snodes;
+  memory.guardNodes = [at(0), at(3)];
+  memory.onionPaths = [snodes.slice(0, 3), snodes.slice(3, 6)];
+
+  await dropSnodeFromPath(at(dropped).pubkey_ed25519);
+
+  const [untouched, mended] = memory.onionPaths as [OnionPath, OnionPath];
+  expect(untouched).toEqual(snodes.slice(0, 3));
+  expect(mended.slice(0, 2)).toEqual(kept.map(at));
+  expect(snodes.slice(6)).toContain(mended[2]);
+  // A guard that is gone must not come back after a restart.
+  expect(memory.guardNodes).not.toContain(at(dropped));
+  expect(store.guardKeys).not.toContain(at(dropped).pubkey_ed25519);
+});
+
+test('drops the path when no node can take the place', async () => {
+  await store.updateSnodePoolOnDb('[]');
+  memory.snodePool = snodes.slice(0, 12);
+  memory.onionPaths = [snodes.slice(0, 3), snodes.slice(3, 6)];
+
+  await settle(dropSnodeFromPath(at(4).pubkey_ed25519));
+
+  expect(memory.onionPaths).toEqual([snodes.slice(0, 3)]);
+});
+
+test('a node that is replaced while new paths are built stays out of them', async () => {
+  memory.snodePool = snodes;
+  memory.onionPaths = [snodes.slice(0, 3), snodes.slice(3, 6)];
+  const rebuilt = [snodes.slice(10, 13), snodes.slice(13, 16)];
+
+  const replacement = dropSnodeFromPath(at(4).pubkey_ed25519);
+  memory.onionPaths = rebuilt;
+  await replacement;
+
+  expect(memory.onionPaths).toEqual(rebuilt);
+});

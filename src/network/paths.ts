@@ -1,0 +1,215 @@
+/**
+ * Onion paths: a guard and two relays each, up to one path for every guard. Requests share them; they are built when
+ * fewer than two are left and mended node by node.
+ */
+import { log } from '../core/log';
+import { allowOnlyOneAtATime } from '../core/promises';
+import { retry } from '../core/retry';
+import { ERROR_CODE_NO_CONNECT, getGuardNodeOrSelectNewOnes, removeGuardNode } from './guards';
+import { memory } from './memory';
+import {
+  dropSnodeFromSnodePool,
+  getRandomSnode,
+  getSnodePoolFromDBOrFetchFromSeed,
+  minSnodePoolCount,
+} from './pool';
+import { pickRandom, shuffled } from './random';
+import { ed25519Str, type OnionPath, type Snode } from './snode';
+import { networkStatusView } from './surroundings';
+
+const ONION_REQUEST_HOPS = 3;
+const RELAYS_PER_PATH = ONION_REQUEST_HOPS - 1;
+/** With a single path, one failing node would cut us off and every request would share one route. */
+const MINIMUM_PATH_COUNT = 2;
+const MAX_BUILDS_PER_LOOKUP = 10;
+
+/** A random path, built first if need be, that does not hold the given node. */
+export async function getOnionPath({ toExclude }: { toExclude?: Snode } = {}): Promise<OnionPath> {
+  for (let builds = 0; memory.onionPaths.length < MINIMUM_PATH_COUNT; builds += 1) {
+    if (builds === MAX_BUILDS_PER_LOOKUP) {
+      log.error(`Failed to get an onion path after ${MAX_BUILDS_PER_LOOKUP} attempts`);
+      throw new Error(
+        `Failed to build enough onion paths, current count: ${memory.onionPaths.length}`,
+      );
+    }
+    log.info(
+      `getOnionPath: Must have at least ${MINIMUM_PATH_COUNT} good onion paths, actual: ${memory.onionPaths.length}, attempt #${builds}`,
+    );
+    const buildError = await buildNewOnionPathsOneAtATime();
+    if (buildError?.message === ERROR_CODE_NO_CONNECT) {
+      throw buildError;
+    }
+  }
+  showPaths();
+
+  const paths = memory.onionPaths.filter(
+    path => !toExclude || !holds(path, toExclude.pubkey_ed25519),
+  );
+  const path = pickRandom(paths);
+  if (!path) {
+    throw new Error(`No onion paths available${toExclude ? ' after filtering' : ''}`);
+  }
+  return path;
+}
+
+/** The screens learn the addresses only. */
+function showPaths(): void {
+  const view = networkStatusView.peek();
+  const addresses = memory.onionPaths.map(path => path.map(({ ip }) => ({ ip })));
+  if (view && JSON.stringify(view.snodePaths) !== JSON.stringify(addresses)) {
+    view.updateOnionPaths(addresses);
+  }
+}
+
+/** Joins a running build. Completes with what made the build fail, if anything did. */
+export async function buildNewOnionPathsOneAtATime(): Promise<Error | undefined> {
+  try {
+    await allowOnlyOneAtATime('buildNewOnionPaths', buildNewOnionPathsWorker);
+    return undefined;
+  } catch (thrown) {
+    const error = thrown as Error;
+    log.warn(`buildNewOnionPathsWorker failed with ${error.message}`);
+    return error;
+  }
+}
+
+function buildNewOnionPathsWorker(): Promise<void> {
+  return retry(buildPaths, {
+    retries: 3,
+    minTimeoutMs: 1000,
+    factor: 1,
+    onFailedAttempt: (error, attempt, retriesLeft) =>
+      log.warn(
+        `buildNewOnionPathsWorker attemp #${attempt} failed. ${retriesLeft} retries left... Error: ${error.message}`,
+      ),
+  });
+}
+
+async function buildPaths(): Promise<void> {
+  log.info('MivraSnodeAPI::buildNewOnionPaths - building new onion paths...');
+  const poolBefore = await getSnodePoolFromDBOrFetchFromSeed();
+  if (poolBefore.length <= minSnodePoolCount) {
+    throw new Error(`Cannot rebuild path as we do not have enough snodes: ${poolBefore.length}`);
+  }
+  await getGuardNodeOrSelectNewOnes();
+  const pool = await getSnodePoolFromDBOrFetchFromSeed();
+  log.info(`MivraSnodeAPI::buildNewOnionPaths, snodePool length: ${pool.length}`);
+  if (pool.length <= minSnodePoolCount) {
+    throw new Error('Too few nodes to build an onion path. Even after fetching from seed.');
+  }
+  // From here on nothing waits, so that no request sees a half-built list.
+  memory.onionPaths = connectGuards(shuffled(memory.guardNodes), pool);
+  log.info(`Built ${memory.onionPaths.length} onion paths`);
+}
+
+/** One path for each guard, as far as the relays go round: no relay and no relay's network serves twice. */
+export function connectGuards(guards: readonly Snode[], pool: readonly Snode[]): OnionPath[] {
+  let candidates = relayCandidates(pool).filter(
+    candidate => !guards.some(guard => guard.pubkey_ed25519 === candidate.pubkey_ed25519),
+  );
+  const pathCount = Math.floor(Math.min(guards.length, candidates.length / RELAYS_PER_PATH));
+  log.info(
+    `Building ${pathCount} onion paths based on guard nodes length: ${guards.length}, other nodes length ${candidates.length} `,
+  );
+
+  const paths: OnionPath[] = [];
+  for (const guard of guards.slice(0, pathCount)) {
+    const path = [guard];
+    while (path.length < ONION_REQUEST_HOPS) {
+      const relay = pickRandom(candidates);
+      if (!relay) {
+        // Candidates are counted with their repetitions, so they can run out early.
+        return paths;
+      }
+      candidates = candidates.filter(candidate => candidate !== relay);
+      path.push(relay);
+    }
+    paths.push(path);
+  }
+  return paths;
+}
+
+/**
+ * One node for each /24 network, entered as often as the network has nodes: a network's chance is its share of the pool,
+ * and yet nobody gets two relays by renting neighbouring addresses.
+ */
+function relayCandidates(pool: readonly Snode[]): Snode[] {
+  const networks = new Map<string, Snode[]>();
+  for (const snode of pool) {
+    const network = snode.ip.slice(0, Math.max(0, snode.ip.lastIndexOf('.')));
+    networks.set(network, [...(networks.get(network) ?? []), snode]);
+  }
+  return [...networks.values()].flatMap(members => {
+    const representative = pickRandom(members) as Snode;
+    return members.map(() => representative);
+  });
+}
+
+/** Ends the path behind a guard that failed too often, and the guard with it. */
+export async function dropPathStartingWithGuardNode(guardEd25519: string): Promise<void> {
+  await dropSnodeFromSnodePool(guardEd25519);
+
+  const startsWithGuard = (path: OnionPath) => path[0]?.pubkey_ed25519 === guardEd25519;
+  const pathIndex = memory.onionPaths.findIndex(startsWithGuard);
+  if (pathIndex === -1) {
+    log.warn(`No such path starts with this guard node `);
+  } else {
+    log.info(
+      `Dropping path starting with guard node ${ed25519Str(guardEd25519)}; index:${pathIndex}`,
+    );
+    memory.onionPaths = memory.onionPaths.filter(path => !startsWithGuard(path));
+  }
+
+  await removeGuardNode(guardEd25519);
+  memory.pathFailureCount.set(guardEd25519, 0);
+  await buildNewOnionPathsOneAtATime();
+}
+
+/** Puts a node from outside every path in the place of this one, or drops the path when there is none. */
+export async function dropSnodeFromPath(snodeEd25519: string): Promise<void> {
+  const pathIndex = findPathIndex(snodeEd25519);
+  if (pathIndex === -1) {
+    log.warn(`Could not drop ${ed25519Str(snodeEd25519)} as it is not in any paths`);
+    return;
+  }
+  log.info(`dropping snode ${ed25519Str(snodeEd25519)} from path index: ${pathIndex}`);
+
+  if (memory.guardNodes.some(guard => guard.pubkey_ed25519 === snodeEd25519)) {
+    await removeGuardNode(snodeEd25519);
+  }
+  let replacement = await drawOutsidePaths();
+  while (replacement && findPathIndex(replacement.pubkey_ed25519) !== -1) {
+    // Another path took it while we waited.
+    replacement = await drawOutsidePaths();
+  }
+  replaceInPath(snodeEd25519, replacement);
+}
+
+async function drawOutsidePaths(): Promise<Snode | undefined> {
+  try {
+    return await getRandomSnode(memory.onionPaths.flat().map(snode => snode.pubkey_ed25519));
+  } catch (error) {
+    log.warn('No node can replace the dropped one; its path goes:', (error as Error).message);
+    return undefined;
+  }
+}
+
+/** Looks the node up again: a build may have replaced the paths since it was found. */
+function replaceInPath(snodeEd25519: string, replacement: Snode | undefined): void {
+  const pathIndex = findPathIndex(snodeEd25519);
+  memory.onionPaths = memory.onionPaths.flatMap((path, index) => {
+    if (index !== pathIndex) {
+      return [path];
+    }
+    const others = path.filter(snode => snode.pubkey_ed25519 !== snodeEd25519);
+    return replacement ? [[...others, replacement]] : [];
+  });
+}
+
+export function findPathIndex(snodeEd25519: string): number {
+  return memory.onionPaths.findIndex(path => holds(path, snodeEd25519));
+}
+
+function holds(path: OnionPath, snodeEd25519: string): boolean {
+  return path.some(snode => snode.pubkey_ed25519 === snodeEd25519);
+}

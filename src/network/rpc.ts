@@ -1,0 +1,76 @@
+/** JSON-RPC calls to storage nodes: over onion paths, or straight to the node when these are switched off. */
+import { HTTPError, NotFoundError } from '../core/errors';
+import { log } from '../core/log';
+import { getStoragePubKey } from '../core/pubkey';
+import { AbortRetryError } from '../core/retry';
+import { httpClient } from '../shell/http';
+import { ERROR_421_HANDLED_RETRY_REQUEST } from './failures';
+import { mivraOnionFetch } from './onion-requests';
+import type { Snode } from './snode';
+
+/** The calls judge the status and read the body, the text of the node's own JSON reply. */
+export interface SnodeReply {
+  readonly status?: number;
+  readonly body?: unknown;
+}
+
+export async function snodeRpc({
+  method,
+  params,
+  targetNode,
+  associatedWith,
+  timeout = 10_000,
+}: {
+  method: string;
+  /** A member `pubKey` is sent in the form that nodes know; `pubkey` goes as it is. */
+  params: object;
+  targetNode: Snode;
+  /** The account or group whose swarm the node serves. */
+  associatedWith?: string;
+  /** Bounds a direct request; an onion request has limits of its own. */
+  timeout?: number;
+}): Promise<SnodeReply> {
+  const body = JSON.stringify({
+    jsonrpc: '2.0',
+    id: '0',
+    method,
+    params:
+      'pubKey' in params ? { ...params, pubKey: getStoragePubKey(String(params.pubKey)) } : params,
+  });
+  try {
+    return globalThis.mivraFeatureFlags?.useOnionRequests === false
+      ? await fetchDirectly(targetNode, body, timeout)
+      : await mivraOnionFetch({ targetNode, associatedWith, body });
+  } catch (error) {
+    const { code, message } = error as { code?: string; message: string };
+    if (code === 'ENOTFOUND') {
+      throw new NotFoundError('Failed to resolve address', error);
+    }
+    if (message === ERROR_421_HANDLED_RETRY_REQUEST) {
+      // The caller's own loop must stop too and choose another node.
+      throw new AbortRetryError(message);
+    }
+    throw error;
+  }
+}
+
+async function fetchDirectly(
+  { ip, port }: Snode,
+  body: string,
+  timeoutMs: number,
+): Promise<SnodeReply> {
+  const url = `https://${ip}:${port}/storage_rpc/v1`;
+  log.warn(`insecureNodeFetch => mivraFetch of ${url}`);
+  const response = await httpClient.get()({
+    url,
+    method: 'POST',
+    headers: { 'User-Agent': 'WhatsApp', 'Accept-Language': 'en-us' },
+    body,
+    timeoutMs,
+    tls: 'any-certificate',
+  });
+  if (response.status < 200 || response.status > 299) {
+    throw new HTTPError('torvia_rpc error', response);
+  }
+  return { status: response.status, body: new TextDecoder().decode(response.body) };
+}

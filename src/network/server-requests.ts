@@ -1,0 +1,113 @@
+/** Requests to room, file and push servers: none of them is contacted directly, each request is an onion request. */
+import { PROTOCOLS } from '../core/constants';
+import { fromUInt8ArrayToBase64 } from '../core/encoding';
+import { log } from '../core/log';
+import { retry } from '../core/retry';
+import type { FinalRelayOptions, OnionDestination, ServerRequest } from './onion-layers';
+import { type OnionReply, sendOnionRequestHandlingSnodeEject } from './onion-requests';
+import { getOnionPath } from './paths';
+import type { OnionPath } from './snode';
+
+export interface ServerFetchOptions {
+  readonly method?: string;
+  readonly headers?: Readonly<Record<string, string>>;
+  readonly body?: string | FormData;
+}
+
+export interface NonSnodeResponse {
+  /** The server's own status stands here, in `status_code` or `status`. */
+  readonly result: OnionReply;
+  readonly txtResponse: string | undefined;
+  readonly response: unknown;
+}
+
+/** Completes with nothing when the request failed; a server's refusal is no failure. */
+export async function sendViaOnionToNonSnode(
+  destinationX25519Key: string,
+  url: URL,
+  fetchOptions: ServerFetchOptions,
+  { noJson = false }: { noJson?: boolean } = {},
+  abortHandle?: AbortSignal,
+): Promise<NonSnodeResponse | undefined> {
+  try {
+    const destination: OnionDestination = {
+      kind: 'server',
+      x25519Key: destinationX25519Key,
+      relayOptions: buildRelayOptions(url),
+      request: await buildServerRequest(url, fetchOptions),
+    };
+    const attempt = async () => {
+      const nodePath = await getOnionPathForSending();
+      if (!nodePath) {
+        throw new Error('getOnionPathForSending is emtpy');
+      }
+      return sendOnionRequestHandlingSnodeEject({ nodePath, destination, abortHandle });
+    };
+    const result = await retry(attempt, {
+      retries: 2,
+      minTimeoutMs: 500,
+      onFailedAttempt: (_, attemptNumber, retriesLeft) =>
+        log.warn(
+          `sendViaOnionToNonSnodeRetryable attempt #${attemptNumber} failed. ${retriesLeft} retries left...`,
+        ),
+    });
+    return { result, ...readBody(result.body, noJson) };
+  } catch (error) {
+    log.warn(`sendViaOnionToNonSnodeRetryable failed ${(error as Error).message}`);
+    return undefined;
+  }
+}
+
+async function getOnionPathForSending(): Promise<OnionPath | undefined> {
+  try {
+    return await getOnionPath();
+  } catch (error) {
+    log.error(`sendViaOnion - getOnionPath Error ${(error as Error).message}`);
+    return undefined;
+  }
+}
+
+export async function buildServerRequest(
+  url: URL,
+  { method = 'GET', headers = {}, body = '' }: ServerFetchOptions,
+): Promise<ServerRequest> {
+  const endpoint = decodeIfRequired(`${url.pathname.slice(1)}${url.search}`);
+  if (typeof body === 'string') {
+    return { method, body, endpoint, headers };
+  }
+  const form = new Response(body);
+  const formHeaders = Object.fromEntries(form.headers);
+  const fileUpload = fromUInt8ArrayToBase64(new Uint8Array(await form.arrayBuffer()));
+  return { method, body: { fileUpload }, endpoint, headers: { ...headers, ...formHeaders } };
+}
+
+/** Servers match the emoji of a reaction itself, not its escapes. */
+function decodeIfRequired(endpoint: string): string {
+  return endpoint.includes('/reaction') ? decodeURIComponent(endpoint) : endpoint;
+}
+
+export function buildRelayOptions(url: URL): FinalRelayOptions {
+  return url.protocol === PROTOCOLS.HTTP
+    ? { host: url.hostname, protocol: 'http', port: Number(url.port || 80) }
+    : { host: url.hostname };
+}
+
+function readBody(body: unknown, noJson: boolean): Omit<NonSnodeResponse, 'result'> {
+  if (noJson) {
+    return { txtResponse: body as string | undefined, response: body };
+  }
+  const response = typeof body === 'string' ? parseOrKeep(body) : body;
+  return {
+    txtResponse: typeof body === 'string' && body !== '' ? body : JSON.stringify(response),
+    response,
+  };
+}
+
+function parseOrKeep(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    log.error("sendViaOnion Can't decode JSON body", text.length, 'characters');
+    return text;
+  }
+}

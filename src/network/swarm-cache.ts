@@ -1,0 +1,44 @@
+/** The swarm of each account and closed group: its members' Ed25519 keys, in memory and in the database. */
+import { log } from '../core/log';
+import { memory } from './memory';
+import { ed25519Str, type Snode } from './snode';
+import { networkStore } from './surroundings';
+
+export async function getSwarmFromCacheOrDb(pubkey: string): Promise<readonly string[]> {
+  const known = memory.swarms.get(pubkey);
+  if (known) {
+    return known;
+  }
+  const stored = await networkStore.get().getSwarmNodesForPubkey(pubkey);
+  memory.swarms.set(pubkey, stored);
+  return stored;
+}
+
+export async function updateSwarmFor(
+  pubkey: string,
+  snodes: readonly Pick<Snode, 'pubkey_ed25519'>[],
+): Promise<void> {
+  await storeSwarm(
+    pubkey,
+    snodes.map(snode => snode.pubkey_ed25519),
+  );
+}
+
+export async function dropSnodeFromSwarmIfNeeded(
+  pubkey: string,
+  snodeToDropEd25519: string,
+): Promise<void> {
+  log.warn(`Dropping ${ed25519Str(snodeToDropEd25519)} from swarm of ${ed25519Str(pubkey)}`);
+  const swarm = await getSwarmFromCacheOrDb(pubkey);
+  if (swarm.includes(snodeToDropEd25519)) {
+    await storeSwarm(
+      pubkey,
+      swarm.filter(key => key !== snodeToDropEd25519),
+    );
+  }
+}
+
+async function storeSwarm(pubkey: string, ed25519Keys: string[]): Promise<void> {
+  memory.swarms.set(pubkey, ed25519Keys);
+  await networkStore.get().updateSwarmNodesForPubkey(pubkey, ed25519Keys);
+}
