@@ -1,0 +1,252 @@
+/**
+ * A whole network on loopback: seed nodes and service nodes that peel onion layers, keep messages
+ * for their swarms and check every signature. It shares no code with the program, so that a mistake
+ * in one shows against the other.
+ */
+import http from 'node:http';
+import https from 'node:https';
+import sodium from 'libsodium-wrappers-sumo';
+import { selfSignedCertificate } from './certificate';
+import { type Identity, openJournal, readIdentity, replaceFile, writeIdentity } from './journal';
+import { keyPairFrom, newSecret } from './keys';
+import { Listeners } from './listeners';
+import { type LogEntry, RequestLog } from './log';
+import { hashOfName, nameRecord, olderNameRecord } from './names';
+import type { Network } from './network';
+import { createNode, type Faults, type NodeRecord, type ServiceNode, Swarms } from './nodes';
+import { handleNodeRequest } from './relay';
+import { handleSeedRequest } from './seed';
+import { createServer, type ServerAnswer, type ServerHost } from './servers';
+
+export type { ServerRequest } from './servers';
+export type { Faults, LogEntry, NodeRecord, ServerAnswer, ServerHost };
+
+export interface LocalNetworkOptions {
+  /** How many service nodes; 30 unless given. Clients need more than 12, and 24 to refresh. */
+  readonly nodes?: number;
+  /** A folder that keeps nodes, messages and names across restarts. */
+  readonly state?: string;
+  /** Ports to prefer; free ones are taken otherwise. */
+  readonly seedPorts?: { readonly mainnet: number; readonly testnet: number };
+}
+
+/** The whole deployment that a client is told of. */
+export interface NetworkConfiguration {
+  readonly seedNodes: { readonly mainnet: string[]; readonly testnet: string[] };
+  readonly seedCertificates: Record<string, { ca: string; keyPin: string; certificatePin: string }>;
+  readonly fileServer: ServerAddress;
+  readonly roomServer: ServerAddress;
+  readonly pushServer: ServerAddress;
+  readonly iceServers: { urls: string; username?: string; credential?: string }[];
+  readonly explorer: { readonly mainnet: string; readonly testnet: string };
+  readonly links: Record<'website' | 'privacy' | 'terms' | 'support' | 'releaseNotes', string>;
+}
+
+interface ServerAddress {
+  readonly url: string;
+  readonly publicKey: string;
+}
+
+export interface LocalNetwork {
+  readonly configuration: NetworkConfiguration;
+  writeConfiguration(file: string): Promise<void>;
+  readonly nodes: readonly NodeRecord[];
+  swarmOf(id: string): readonly NodeRecord[];
+  /** What seeds and nodes were asked, oldest first. */
+  readonly log: readonly LogEntry[];
+  /** Replaces the faults of the node with this Ed25519 key; without `faults` it has none. */
+  setFaults(ed25519Key: string, faults?: Faults): void;
+  /** Gives the id to another swarm. The nodes that served it answer 421 and name the new ones. */
+  moveSwarm(id: string): void;
+  /** While gone, no seed and no node accepts a connection. */
+  setGone(isGone: boolean): void;
+  registerName(name: string, accountId: string, form?: 'current' | 'older'): void;
+  /** Puts a server behind "files.test", "rooms.test" or "push.test", with the configured key. */
+  serve(host: ServerHost, answer: ServerAnswer): Promise<void>;
+  secondsSinceLastRequest(): number;
+  close(): Promise<void>;
+}
+
+const USUAL_NODE_COUNT = 30;
+
+/** Each has a number of its own in 127.0.N.1. */
+const MOST_NODES = 254;
+
+/** Connections from node to node end after this long without a request. */
+const IDLE_CONNECTION_MS = 10_000;
+
+export async function startLocalNetwork(options: LocalNetworkOptions = {}): Promise<LocalNetwork> {
+  await sodium.ready;
+  const listeners = new Listeners();
+  try {
+    return await start(options, listeners);
+  } catch (error) {
+    await listeners.close();
+    throw error;
+  }
+}
+
+async function start(options: LocalNetworkOptions, listeners: Listeners): Promise<LocalNetwork> {
+  const { nodes: count = USUAL_NODE_COUNT, state, seedPorts } = options;
+  const known = state === undefined ? undefined : await readIdentity(state);
+  const identity = completeIdentity(known, count);
+  const members = await openNodes(identity, listeners);
+  const nodes = members.map(({ node }) => node);
+  const ports = nodes.map(({ record }) => record.port);
+  if (known?.nodes.every(({ port }, index) => port !== ports[index])) {
+    throw new Error(`All ports of the network in ${state} are taken: does it run already?`);
+  }
+
+  const memory = state === undefined ? undefined : await openJournal(state);
+  if (state !== undefined) {
+    const withPorts = identity.nodes.map((keys, index) => ({ ...keys, port: ports[index] ?? 0 }));
+    await writeIdentity(state, { ...identity, nodes: withPorts });
+  }
+  const network: Network = {
+    nodes,
+    swarms: new Swarms(nodes),
+    names: new Map(memory?.names),
+    servers: new Map(),
+    log: new RequestLog(),
+    journal: memory?.journal,
+    agent: new https.Agent({
+      // A certificate proves nothing here: layers are sealed to the key of the node they are for.
+      rejectUnauthorized: false,
+      keepAlive: true,
+      maxFreeSockets: 1,
+      timeout: IDLE_CONNECTION_MS,
+    }),
+  };
+  memory?.messages.forEach(message => void network.swarms.keep(message));
+
+  for (const { node, server } of members) {
+    answer(server, network, node.record.pubkey_ed25519, (request, response) =>
+      handleNodeRequest(network, node, request, response),
+    );
+  }
+  const openSeed = async (port?: number): Promise<string> => {
+    const server = http.createServer();
+    answer(server, network, 'seed', (request, response) =>
+      handleSeedRequest(network, request, response),
+    );
+    return `http://127.0.0.1:${await listeners.open(server, '127.0.0.1', port)}`;
+  };
+  const configuration = configurationOf(identity, {
+    mainnet: [await openSeed(seedPorts?.mainnet)],
+    testnet: [await openSeed(seedPorts?.testnet)],
+  });
+  listeners.setGone(false);
+
+  const find = (ed25519Key: string): ServiceNode => {
+    const node = nodes.find(({ record }) => record.pubkey_ed25519 === ed25519Key);
+    if (!node) {
+      throw new Error(`No node of this network has the key ${ed25519Key}`);
+    }
+    return node;
+  };
+  return {
+    configuration,
+    writeConfiguration: file => replaceFile(file, `${JSON.stringify(configuration, null, 2)}\n`),
+    nodes: nodes.map(({ record }) => record),
+    swarmOf: id => network.swarms.of(withoutPrefix(id)).map(({ record }) => record),
+    log: network.log.entries,
+    setFaults: (ed25519Key, faults = {}) => {
+      find(ed25519Key).faults = faults;
+    },
+    moveSwarm: id => network.swarms.move(withoutPrefix(id)),
+    setGone: isGone => listeners.setGone(isGone),
+    registerName: (name, accountId, form = 'current') => {
+      const record = (form === 'current' ? nameRecord : olderNameRecord)(name, accountId);
+      const nameHash = hashOfName(name);
+      network.names.set(nameHash, record);
+      network.journal?.write({ nameHash, record });
+    },
+    serve: async (host, answerRequest) => {
+      const keys = keyPairFrom('x25519', Buffer.from(identity.servers[host], 'hex'));
+      const port = await listeners.open(createServer(keys, answerRequest), '127.0.0.1');
+      network.servers.set(host, new URL(`http://127.0.0.1:${port}`));
+    },
+    secondsSinceLastRequest: () => (performance.now() - network.log.lastRequestAt) / 1000,
+    close: async () => {
+      await listeners.close();
+      network.agent.destroy();
+      await network.journal?.close();
+    },
+  };
+}
+
+async function openNodes(
+  identity: Identity,
+  listeners: Listeners,
+): Promise<{ node: ServiceNode; server: http.Server }[]> {
+  const members: { node: ServiceNode; server: http.Server }[] = [];
+  for (const [index, { ed25519, x25519, port }] of identity.nodes.entries()) {
+    // Clients draw their relays one per /24 network.
+    const ip = `127.0.${index + 1}.1`;
+    const server = https.createServer(selfSignedCertificate(ip));
+    const node = createNode(ip, await listeners.open(server, ip, port), {
+      ed25519: keyPairFrom('ed25519', Buffer.from(ed25519, 'hex')),
+      x25519: keyPairFrom('x25519', Buffer.from(x25519, 'hex')),
+    });
+    members.push({ node, server });
+  }
+  return members;
+}
+
+function answer(
+  server: http.Server,
+  network: Network,
+  node: string,
+  handle: (request: http.IncomingMessage, response: http.ServerResponse) => Promise<void>,
+): void {
+  server.on('request', (request, response) => {
+    handle(request, response).catch((error: unknown) => {
+      // As a rule, the client has broken off.
+      network.log.add({ node, method: 'unread', status: 0, reason: `${error}` });
+      response.destroy();
+    });
+  });
+}
+
+/** As many nodes as wanted, with the keys that are known already. */
+function completeIdentity(known: Identity | undefined, count: number): Identity {
+  if (!Number.isInteger(count) || count < 1 || count > MOST_NODES) {
+    throw new Error(`A local network has 1 to ${MOST_NODES} nodes, not ${count}`);
+  }
+  const secret = (): string => newSecret().toString('hex');
+  return {
+    nodes: Array.from(
+      { length: count },
+      (_, index) => known?.nodes[index] ?? { ed25519: secret(), x25519: secret(), port: 0 },
+    ),
+    servers: known?.servers ?? {
+      'files.test': secret(),
+      'rooms.test': secret(),
+      'push.test': secret(),
+    },
+  };
+}
+
+function configurationOf(
+  { servers }: Identity,
+  seedNodes: NetworkConfiguration['seedNodes'],
+): NetworkConfiguration {
+  const address = (host: ServerHost): ServerAddress => {
+    const { publicKey } = keyPairFrom('x25519', Buffer.from(servers[host], 'hex'));
+    return { url: `http://${host}`, publicKey: publicKey.toString('hex') };
+  };
+  return {
+    seedNodes,
+    seedCertificates: {},
+    fileServer: address('files.test'),
+    roomServer: address('rooms.test'),
+    pushServer: address('push.test'),
+    iceServers: [],
+    explorer: { mainnet: '', testnet: '' },
+    links: { website: '', privacy: '', terms: '', support: '', releaseNotes: '' },
+  };
+}
+
+function withoutPrefix(id: string): string {
+  return id.toLowerCase().replace(/^c7(?=[0-9a-f]{64}$)/, '');
+}

@@ -1,0 +1,66 @@
+/** Raw 32-byte keys and signatures on top of `node:crypto`, which itself only speaks DER. */
+import {
+  createPrivateKey,
+  createPublicKey,
+  type KeyObject,
+  randomBytes,
+  sign as signBytes,
+  verify as verifyBytes,
+} from 'node:crypto';
+import sodium from 'libsodium-wrappers-sumo';
+
+type Curve = 'ed25519' | 'x25519';
+
+/** What stands before the 32 bytes of a key in its DER form. */
+const PRIVATE_PREFIX: Record<Curve, string> = {
+  ed25519: '302e020100300506032b657004220420',
+  x25519: '302e020100300506032b656e04220420',
+};
+const PUBLIC_PREFIX: Record<Curve, string> = {
+  ed25519: '302a300506032b6570032100',
+  x25519: '302a300506032b656e032100',
+};
+
+export interface KeyPair {
+  readonly privateKey: KeyObject;
+  readonly publicKey: Buffer;
+}
+
+export function keyPairFrom(curve: Curve, secret: Buffer): KeyPair {
+  const privateKey = createPrivateKey({
+    key: Buffer.concat([Buffer.from(PRIVATE_PREFIX[curve], 'hex'), secret]),
+    format: 'der',
+    type: 'pkcs8',
+  });
+  const publicKey = createPublicKey(privateKey).export({ format: 'der', type: 'spki' });
+  return { privateKey, publicKey: publicKey.subarray(-32) };
+}
+
+export function newSecret(): Buffer {
+  return randomBytes(32);
+}
+
+export function publicKeyFrom(curve: Curve, raw: Buffer): KeyObject {
+  return createPublicKey({
+    key: Buffer.concat([Buffer.from(PUBLIC_PREFIX[curve], 'hex'), raw]),
+    format: 'der',
+    type: 'spki',
+  });
+}
+
+export function sign(text: string, keys: KeyPair): string {
+  return signBytes(null, Buffer.from(text), keys.privateKey).toString('base64');
+}
+
+export function isSignedBy(ed25519Key: Buffer, text: string, signature: Buffer): boolean {
+  return verifyBytes(null, Buffer.from(text), publicKeyFrom('ed25519', ed25519Key), signature);
+}
+
+/** An account's id is the X25519 form of its Ed25519 key; undefined for bytes that are no key. */
+export function accountKeyOf(ed25519Key: Buffer): string | undefined {
+  try {
+    return Buffer.from(sodium.crypto_sign_ed25519_pk_to_curve25519(ed25519Key)).toString('hex');
+  } catch {
+    return undefined;
+  }
+}

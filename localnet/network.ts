@@ -1,0 +1,19 @@
+/** What the nodes of one network share and know of each other. */
+import type https from 'node:https';
+import type { Journal } from './journal';
+import type { RequestLog } from './log';
+import type { NameRecord } from './names';
+import type { ServiceNode, Swarms } from './nodes';
+
+export interface Network {
+  readonly nodes: readonly ServiceNode[];
+  readonly swarms: Swarms;
+  /** By name hash. */
+  readonly names: Map<string, NameRecord>;
+  /** Where the servers behind invented host names such as "files.test" listen. */
+  readonly servers: Map<string, URL>;
+  readonly log: RequestLog;
+  readonly journal?: Journal;
+  /** Connections from node to node. */
+  readonly agent: https.Agent;
+}

@@ -1,0 +1,167 @@
+/** What a service node does with an HTTP request: answer it, or remove a layer and pass it on. */
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { type Answer, post, readBody, send } from './http';
+import { type Frame, peel, readFrame, seal, writeFrame } from './layers';
+import type { Network } from './network';
+import type { ServiceNode } from './nodes';
+import { answerStorageCall } from './storage';
+
+/** The only paths that a last relay asks of a server, so that it is no proxy for everything. */
+const SERVER_TARGET = /^\/torvia\/v[23]\/zfrpc$/;
+
+export async function handleNodeRequest(
+  network: Network,
+  node: ServiceNode,
+  request: IncomingMessage,
+  response: ServerResponse,
+): Promise<void> {
+  const gone = new AbortController();
+  response.once('close', () => gone.abort());
+  const body = await readBody(request);
+  const { drop, delay, answer } = node.faults;
+  if (delay) {
+    await sleep(delay, undefined, { ref: false });
+  }
+  if (drop) {
+    refuse(network, node, 0, 'a fault on demand');
+    request.socket.destroy();
+    return;
+  }
+  if (answer) {
+    send(response, refuse(network, node, answer.status, 'a fault on demand', answer.text ?? ''));
+    return;
+  }
+  switch (`${request.method} ${request.url}`) {
+    case 'POST /onion_req/v2':
+      send(response, await answerOnionRequest(network, node, body, gone.signal));
+      return;
+    case 'POST /storage_rpc/v1':
+      send(response, answerStorageCall(network, node, body.toString(), true));
+      return;
+    default:
+      send(response, refuse(network, node, 404, `nothing at ${request.method} ${request.url}`));
+  }
+}
+
+async function answerOnionRequest(
+  network: Network,
+  node: ServiceNode,
+  body: Buffer,
+  signal: AbortSignal,
+): Promise<Answer> {
+  let layer: ReturnType<typeof peel>;
+  let frame: Frame;
+  try {
+    layer = peel(body, node.x25519);
+    frame = readFrame(layer.plaintext);
+  } catch (error) {
+    return refuse(network, node, 400, `a layer that cannot be removed: ${error}`);
+  }
+  const { ciphertext, record } = frame;
+  if ('host' in record) {
+    return askServer(network, node, frame, signal);
+  }
+  if ('destination' in record) {
+    return passOn(network, node, frame, signal);
+  }
+  const reply = answerStorageCall(network, node, ciphertext.toString(), false);
+  return {
+    status: 200,
+    body: seal(layer.key, Buffer.from(JSON.stringify(reply))).toString('base64'),
+  };
+}
+
+async function passOn(
+  network: Network,
+  node: ServiceNode,
+  { ciphertext, record }: Frame,
+  signal: AbortSignal,
+): Promise<Answer> {
+  const { destination, ephemeral_key } = record;
+  const next = network.nodes.find(
+    ({ record: { pubkey_ed25519 } }) => pubkey_ed25519 === destination,
+  );
+  const missing: Answer = {
+    status: 502,
+    // Not the usual phrase, by which clients know that a server cannot be reached.
+    reason: 'Next node not found',
+    body: `Next node not found: ${destination}`,
+  };
+  if (!next || node.faults.nextNodeMissing) {
+    return relayed(network, node, `${destination}`, missing, 'the next node is not known');
+  }
+  const { ip, port } = next.record;
+  const url = new URL(`https://${ip}:${port}/onion_req/v2`);
+  const { agent } = network;
+  const body = writeFrame(ciphertext, { ephemeral_key });
+  try {
+    return relayed(network, node, `${destination}`, await post(url, body, { agent, signal }));
+  } catch (error) {
+    return relayed(network, node, `${destination}`, missing, `${error}`);
+  }
+}
+
+async function askServer(
+  network: Network,
+  node: ServiceNode,
+  { ciphertext, record }: Frame,
+  signal: AbortSignal,
+): Promise<Answer> {
+  const { host, target, method, protocol, port, ephemeral_key } = record;
+  if (method !== 'POST' || typeof target !== 'string' || !SERVER_TARGET.test(target)) {
+    return refuse(network, node, 400, `a server is not asked with ${method} ${target}`);
+  }
+  const body = writeFrame(ciphertext, { ephemeral_key });
+  try {
+    const url = new URL(target, serverAddress(network, { host, protocol, port }));
+    const headers = { Host: `${host}` };
+    return relayed(network, node, `${host}`, await post(url, body, { headers, signal }));
+  } catch (error) {
+    const unreachable = { status: 502, body: `The server ${host} cannot be reached` };
+    return relayed(network, node, `${host}`, unreachable, `${error}`);
+  }
+}
+
+/** Invented host names lead to the network's own servers; of real ones, only loopback is asked. */
+function serverAddress(
+  network: Network,
+  { host, protocol, port }: Record<'host' | 'protocol' | 'port', unknown>,
+): URL {
+  const own = network.servers.get(`${host}`);
+  if (own) {
+    return own;
+  }
+  if (!/^(localhost|127(\.\d{1,3}){3})$/.test(`${host}`)) {
+    throw new Error('the local network does not reach beyond this machine');
+  }
+  return new URL(protocol === 'http' ? `http://${host}:${port ?? 80}` : `https://${host}`);
+}
+
+function relayed(
+  network: Network,
+  node: ServiceNode,
+  next: string,
+  answer: Answer,
+  reason?: string,
+): Answer {
+  network.log.add({
+    node: node.record.pubkey_ed25519,
+    method: 'relay',
+    status: answer.status,
+    next,
+    ...(reason !== undefined && { reason }),
+  });
+  return answer;
+}
+
+function refuse(
+  network: Network,
+  node: ServiceNode,
+  status: number,
+  reason: string,
+  body = reason,
+): Answer {
+  network.log.add({ node: node.record.pubkey_ed25519, method: 'unread', status, reason });
+  return { status, body };
+}
