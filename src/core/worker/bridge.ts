@@ -12,7 +12,9 @@ export class TimedOutError extends Error {
 }
 
 /** What the bridge needs of a worker. A page's `Worker` has it. */
-export type UtilsWorker = Pick<Worker, 'addEventListener' | 'postMessage' | 'terminate'>;
+export interface UtilsWorker extends Pick<Worker, 'addEventListener' | 'terminate'> {
+  postMessage(message: unknown, transfer: ArrayBuffer[]): void;
+}
 
 /** Starts the program `worker.ts` in a thread of its own. */
 export const startUtilsWorker = createHook<() => UtilsWorker>('utility worker');
@@ -70,7 +72,7 @@ export class WorkerInterface {
   private start(): UtilsWorker {
     const worker = this.startWorker();
     worker.addEventListener('message', event => this.handleReply(event.data));
-    worker.addEventListener('error', event => this.handleFailure(event.message));
+    worker.addEventListener('error', event => this.handleFailure(event.message || 'it did not start'));
     return worker;
   }
 

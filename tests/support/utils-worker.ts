@@ -1,0 +1,59 @@
+/** The utility worker outside a page. */
+import { Worker } from 'node:worker_threads';
+import { build } from 'esbuild';
+import type { UtilsWorker } from '../../src/core/worker/bridge';
+import { answerJob, type JobMessage } from '../../src/core/worker/jobs';
+
+/** Does the jobs on the caller's own thread, which starts at once and suits most tests. */
+export class InProcessWorker extends EventTarget implements UtilsWorker {
+  async postMessage(message: JobMessage): Promise<void> {
+    const data = await answerJob(message);
+    this.dispatchEvent(new MessageEvent('message', { data }));
+  }
+
+  terminate(): void {}
+}
+
+/** What a page's worker finds around it, made of what a Node thread has. */
+const WORKER_SCOPE = `
+  const { parentPort } = require('node:worker_threads');
+  globalThis.self = globalThis;
+  self.addEventListener = (type, listener) => parentPort.on(type, data => listener({ data }));
+  self.postMessage = (message, { transfer }) => parentPort.postMessage(message, transfer);
+`;
+
+/** Bundles the worker's own program; each call of the result runs it in a new thread. */
+export async function bundleUtilsWorker(): Promise<() => UtilsWorker> {
+  const { outputFiles } = await build({
+    entryPoints: ['src/core/worker/worker.ts'],
+    bundle: true,
+    write: false,
+    platform: 'browser',
+    banner: { js: WORKER_SCOPE },
+  });
+  const program = outputFiles[0]?.text ?? '';
+  return () => new ThreadWorker(program);
+}
+
+class ThreadWorker extends EventTarget implements UtilsWorker {
+  private readonly thread: Worker;
+
+  constructor(program: string) {
+    super();
+    this.thread = new Worker(program, { eval: true });
+    // The thread alone must not keep the program from ending.
+    this.thread.unref();
+    this.thread.on('message', data => this.dispatchEvent(new MessageEvent('message', { data })));
+    this.thread.on('error', ({ message }) =>
+      this.dispatchEvent(Object.assign(new Event('error'), { message })),
+    );
+  }
+
+  postMessage(message: unknown, transfer: ArrayBuffer[]): void {
+    this.thread.postMessage(message, transfer);
+  }
+
+  terminate(): void {
+    this.thread.terminate();
+  }
+}
