@@ -1,0 +1,163 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { type Faults, type LocalNetwork, startLocalNetwork } from '../../localnet';
+import { joinNetwork, makeIdentity } from '../../tests/support/network-client';
+import { toHex } from '../core/encoding';
+import { AbortRetryError } from '../core/retry';
+import { httpClient } from '../shell/http';
+import { memory } from './memory';
+import { mivraOnionFetch, sendOnionRequestHandlingSnodeEject } from './onion-requests';
+import { getOnionPath } from './paths';
+import { sendViaOnionToNonSnode } from './server-requests';
+import type { OnionPath, Snode } from './snode';
+
+let network: LocalNetwork;
+let ourId: string;
+let path: OnionPath;
+let target: Snode;
+let body: string;
+const faulty: string[] = [];
+
+beforeAll(async () => {
+  network = await startLocalNetwork();
+  await network.serve('files.test', ({ endpoint }) =>
+    endpoint === 'forbidden'
+      ? { status_code: 401 }
+      : { status_code: 200, body: `{"asked":"${endpoint}"}` },
+  );
+});
+afterAll(() => network.close());
+
+beforeEach(async () => {
+  const identity = await makeIdentity();
+  ourId = toHex(identity.pubKey);
+  joinNetwork(network, identity);
+  for (const key of faulty.splice(0)) {
+    network.setFaults(key);
+  }
+  path = await getOnionPath();
+  target = network.nodes.find(
+    node => !memory.onionPaths.flat().some(({ ip }) => ip === node.ip),
+  ) as Snode;
+  body = JSON.stringify({
+    jsonrpc: '2.0',
+    id: '0',
+    method: 'get_mnodes_for_pubkey',
+    params: { pubKey: ourId },
+  });
+});
+
+function setFaults(node: Snode | undefined, faults: Faults) {
+  const key = String(node?.pubkey_ed25519);
+  faulty.push(key);
+  network.setFaults(key, faults);
+}
+
+const countedNodes = () => [...memory.snodeFailureCount].filter(([, count]) => count > 0).length;
+
+const sendOnce = (abortHandle?: AbortSignal) =>
+  sendOnionRequestHandlingSnodeEject({
+    nodePath: path,
+    destination: { kind: 'snode', snode: target, body },
+    abortHandle,
+  });
+
+test('a request passes the three nodes of its path, and the target answers', async () => {
+  const before = network.log.length;
+
+  const reply = await sendOnce();
+
+  expect(reply.status).toBe(200);
+  expect(JSON.parse(String(reply.body)).mnodes).not.toHaveLength(0);
+  const hops = network.log.slice(before).map(({ node }) => node);
+  expect(hops.sort()).toEqual([...path, target].map(node => node.pubkey_ed25519).sort());
+});
+
+test.each<[string, Faults, string, number]>([
+  ['no text', { answer: { status: 200 } }, 'Target node return empty ciphertext', 0],
+  [
+    'a text that is no reply',
+    { answer: { status: 200, text: 'AAAA' } },
+    'Ciphertext decode error',
+    0,
+  ],
+  ['nothing at all', { drop: true }, 'Bad Path handled. Retry this request. Status: 8888', 2],
+])('a guard that answers %s fails the attempt', async (_, faults, message, counted) => {
+  setFaults(path[0], faults);
+
+  const error = await sendOnce().catch(reason => reason);
+
+  expect(error.message).toBe(message);
+  expect(error).not.toBeInstanceOf(AbortRetryError);
+  expect(countedNodes()).toBe(counted);
+});
+
+test('an aborted request ends at once and counts against no node', async () => {
+  setFaults(path[0], { delay: 5000 });
+  const abort = new AbortController();
+  setTimeout(() => abort.abort(), 20);
+
+  await expect(sendOnce(abort.signal)).rejects.toEqual(new AbortRetryError('Request got aborted'));
+  expect(countedNodes()).toBe(0);
+});
+
+test.each([
+  ['guard', 0],
+  ['relay', 1],
+])('a dead %s does not keep requests from their target', async (_, position) => {
+  setFaults(path[position], { drop: true });
+
+  for (let call = 0; call < 10; call += 1) {
+    expect(await mivraOnionFetch({ targetNode: target, body })).toMatchObject({ status: 200 });
+  }
+});
+
+test('a wrong clock ends the request after one attempt, in words for the user', async () => {
+  setFaults(target, { storageAnswer: { status: 406 } });
+  const before = network.log.length;
+
+  await expect(mivraOnionFetch({ targetNode: target, body })).rejects.toEqual(
+    new AbortRetryError('Your clock is out of sync with the network. Check your clock.'),
+  );
+  expect(network.log.slice(before).filter(({ method }) => method !== 'relay')).toHaveLength(1);
+});
+
+test('a machine without network is told from failing nodes', async () => {
+  httpClient.fill(async () => {
+    throw Object.assign(new Error('connect ENETUNREACH 127.0.0.1'), { code: 'ENETUNREACH' });
+  });
+
+  await expect(mivraOnionFetch({ targetNode: target, body })).rejects.toThrow(
+    'ENETUNREACH: No network connection.',
+  );
+  expect(countedNodes()).toBe(0);
+});
+
+const ask = (url: string, key = network.configuration.fileServer.publicKey) =>
+  sendViaOnionToNonSnode(key, new URL(url), {});
+
+test('a server answers through the last relay; its refusals are answers too', async () => {
+  expect(await ask('http://files.test/files?x=1')).toMatchObject({
+    result: { status_code: 200 },
+    txtResponse: '{"asked":"files?x=1"}',
+    response: { asked: 'files?x=1' },
+  });
+  expect(await ask('http://files.test/forbidden')).toMatchObject({ result: { status_code: 401 } });
+  expect(countedNodes()).toBe(0);
+});
+
+test('a server that cannot be reached ends the attempts at once', async () => {
+  const before = network.log.length;
+
+  expect(await ask('http://rooms.test/rooms')).toBeUndefined();
+  expect(network.log.slice(before)).toHaveLength(3);
+  expect(countedNodes()).toBe(0);
+});
+
+test('a server key that is none counts against no node', async () => {
+  const post = vi.fn();
+  httpClient.fill(post);
+
+  expect(await ask('http://files.test/files', '0'.repeat(64))).toBeUndefined();
+  expect(post).not.toHaveBeenCalled();
+  expect(countedNodes()).toBe(0);
+});

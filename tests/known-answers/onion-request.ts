@@ -1,0 +1,79 @@
+import { expect } from 'vitest';
+import { fromHexToArray, toHex } from '../../src/core/encoding';
+import { startUtilsWorker } from '../../src/core/worker/bridge';
+import type { JobMessage } from '../../src/core/worker/jobs';
+import { encryptLayer, type LayerSecrets } from '../../src/core/worker/layer-cipher';
+import { buildOnionGuardNodePayload, type OnionDestination } from '../../src/network/onion-layers';
+import { decodeOnionResult } from '../../src/network/onion-requests';
+import { buildRelayOptions, buildServerRequest } from '../../src/network/server-requests';
+import type { Snode } from '../../src/network/snode';
+import { pushServerHost } from '../../src/network/surroundings';
+import { InProcessWorker } from '../support/utils-worker';
+
+interface OnionCase {
+  path: Snode[];
+  target: Snode;
+  request: {
+    /** Of a server. */
+    url?: string;
+    method?: string;
+    headers?: Record<string, string>;
+    body?: string;
+  };
+  /** From the guard to the destination. */
+  layers: { ephemeral_private: string; nonce: string }[];
+  body: string;
+  reply: { text: string; json: string };
+}
+
+/** What the next layers are made with, in the order in which they are built. */
+let layerSecrets: LayerSecrets[] = [];
+
+/** Makes no random layers, so that the whole request can be compared. */
+class KnownLayersWorker extends InProcessWorker {
+  override async postMessage(message: JobMessage): Promise<void> {
+    const [id, name, recipient, plaintext] = message;
+    if (name !== 'encryptForPubkey') {
+      return super.postMessage(message);
+    }
+    const layer = await encryptLayer(
+      fromHexToArray(recipient as string),
+      plaintext as Uint8Array,
+      layerSecrets.shift() as LayerSecrets,
+    );
+    this.dispatchEvent(new MessageEvent('message', { data: [id, undefined, layer] }));
+  }
+}
+
+startUtilsWorker.fill(() => new KnownLayersWorker());
+pushServerHost.fill('push.test');
+
+export async function run({ path, target, request, layers, body, reply }: OnionCase) {
+  layerSecrets = layers.toReversed().map(layer => ({
+    ephemeralPrivateKey: fromHexToArray(layer.ephemeral_private),
+    nonce: fromHexToArray(layer.nonce),
+  }));
+
+  const { payload, replyKey } = await buildOnionGuardNodePayload(
+    path,
+    await destinationOf(target, request),
+  );
+
+  expect(toHex(payload)).toBe(body);
+  expect(await decodeOnionResult(replyKey, reply.text)).toBe(reply.json);
+}
+
+async function destinationOf(
+  target: Snode,
+  { url, ...fetchOptions }: OnionCase['request'],
+): Promise<OnionDestination> {
+  if (url === undefined) {
+    return { kind: 'snode', snode: target, body: fetchOptions.body ?? '' };
+  }
+  return {
+    kind: 'server',
+    x25519Key: target.pubkey_x25519,
+    relayOptions: buildRelayOptions(new URL(url)),
+    request: await buildServerRequest(new URL(url), fetchOptions),
+  };
+}

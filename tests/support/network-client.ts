@@ -1,0 +1,34 @@
+/** The page's network code as a client of a local network, in plain Node. */
+import type { LocalNetwork } from '../../localnet';
+import { type IdentityKeyPair, mivraGenerateKeyPair } from '../../src/core/account-keys';
+import { toHex } from '../../src/core/encoding';
+import { identitySources } from '../../src/core/own-identity';
+import { startUtilsWorker } from '../../src/core/worker/bridge';
+import { forgetNetwork } from '../../src/network/memory';
+import { networkStore } from '../../src/network/surroundings';
+import { httpClient } from '../../src/shell/http';
+import { nodeHttpClient } from '../../src/shell/main/http-client';
+import { createMemoryNetworkStore, type MemoryNetworkStore } from './network';
+import { InProcessWorker } from './utils-worker';
+
+/** Starts as a new installation does, or as a restarted one when it is given the store of an earlier run. */
+export function joinNetwork(
+  network: LocalNetwork,
+  identity: IdentityKeyPair,
+  store = createMemoryNetworkStore(),
+): MemoryNetworkStore {
+  forgetNetwork();
+  networkStore.fill(store);
+  httpClient.fill(nodeHttpClient);
+  startUtilsWorker.fill(() => new InProcessWorker());
+  globalThis.getSeedNodeList = () => network.configuration.seedNodes.mainnet;
+  identitySources.fill({
+    getItemById: async () => ({ value: identity }),
+    getNumber: () => toHex(identity.pubKey),
+    getSetting: () => undefined,
+    getConversation: () => undefined,
+  });
+  return store;
+}
+
+export const makeIdentity = () => mivraGenerateKeyPair(crypto.getRandomValues(new Uint8Array(32)));
