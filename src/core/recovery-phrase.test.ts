@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest';
+import words from '../../mnemonic_languages/english.json';
+import { mnDecode, mnEncode } from './recovery-phrase';
+
+test('longer phrases decode too, three words for every four bytes', () => {
+  const seed = '12345678'.repeat(9);
+  expect(mnEncode(seed).split(' ')).toHaveLength(28);
+  expect(mnDecode(mnEncode(seed))).toBe(seed);
+});
+
+test('of words that stand for more than 32 bits only the low ones are kept', () => {
+  // Indices 1625, 1624 and 1623 stand for 1626^3 - 1.
+  const run = [1625, 1624, 1623].map(index => words[index]);
+  const phrases = run.map(checksum => [...Array(8).fill(run).flat(), checksum].join(' '));
+  const seeds = phrases.flatMap(phrase => {
+    try {
+      return [mnDecode(phrase)];
+    } catch {
+      return [];
+    }
+  });
+  const low = (1626 ** 3 - 1 - 2 ** 32).toString(16).padStart(8, '0');
+  const littleEndian = low.replace(/(..)(..)(..)(..)/, '$4$3$2$1');
+  expect(seeds).toEqual([littleEndian.repeat(8)]);
+});
+
+test('a text that is not hex has no phrase', () => {
+  expect(() => mnEncode('0123456x')).toThrow('Invalid input: not a hex text');
+});

@@ -1,0 +1,116 @@
+/**
+ * The recovery phrase: a seed as words of a list, three for every four bytes, and a checksum word at the end. A word's
+ * value is its place in the list, so the list and its order are part of the format.
+ */
+import english from '../../mnemonic_languages/english.json';
+import { fromHexToArray, toHex } from './encoding';
+
+/** Its text is meant for the user. */
+export class MnemonicError extends Error {
+  override readonly name = 'MnemonicError';
+}
+
+interface MnemonicWordSet {
+  /** So many letters at its beginning tell a word from all others. */
+  readonly prefixLen: number;
+  readonly words: readonly string[];
+  /** From the beginning of a word to its value. */
+  readonly values: ReadonlyMap<string, number>;
+}
+
+const MN_DEFAULT_WORDSET = 'english';
+const mnWords = new Map([[MN_DEFAULT_WORDSET, createWordSet(english, 3)]]);
+
+export function get_languages(): string[] {
+  return [...mnWords.keys()];
+}
+
+/** Turns the hex text of a seed into its phrase. */
+export function mnEncode(str: string, wordsetName = MN_DEFAULT_WORDSET): string {
+  const { words, prefixLen } = getWordSet(wordsetName);
+  if (str.length % 8 !== 0) {
+    throw new MnemonicError(`Invalid input length: ${str.length % 8}`);
+  }
+  const seed = fromHexToArray(str);
+  if (seed.length * 2 !== str.length) {
+    throw new MnemonicError('Invalid input: not a hex text');
+  }
+  const view = new DataView(seed.buffer);
+  const n = words.length;
+  const phrase: string[] = [];
+  for (let offset = 0; offset < seed.length; offset += 4) {
+    const x = view.getUint32(offset, true);
+    const w1 = x % n;
+    const w2 = (Math.floor(x / n) + w1) % n;
+    const w3 = (Math.floor(x / n / n) + w2) % n;
+    phrase.push(...[w1, w2, w3].map(value => words[value] as string));
+  }
+  return [...phrase, checksumWord(phrase, prefixLen)].join(' ');
+}
+
+/** Turns a phrase into the hex text of its seed. Only the first letters of each word count. */
+export function mnDecode(str: string, wordsetName = MN_DEFAULT_WORDSET): string {
+  const { words, prefixLen, values } = getWordSet(wordsetName);
+  const phrase = str.trim().split(' ');
+  if (phrase.length < 24 || phrase.length % 3 === 2) {
+    throw new MnemonicError("You've entered too few words, please try again");
+  }
+  if (phrase.length % 3 === 0) {
+    throw new MnemonicError(
+      'You seem to be missing the last word in your private key, please try again',
+    );
+  }
+  const checksum = phrase.pop() as string;
+  const n = words.length;
+  const seed = new DataView(new ArrayBuffer((phrase.length / 3) * 4));
+  const wordValue = (index: number) => {
+    const value = values.get((phrase[index] as string).slice(0, prefixLen));
+    if (value === undefined) {
+      throw new MnemonicError('invalid word in mnemonic');
+    }
+    return value;
+  };
+  for (let i = 0; i < phrase.length; i += 3) {
+    const [w1, w2, w3] = [wordValue(i), wordValue(i + 1), wordValue(i + 2)];
+    const x = w1 + n * ((n - w1 + w2) % n) + n * n * ((n - w2 + w3) % n);
+    // Three words can stand for a little more than 32 bits; only the low ones are kept.
+    seed.setUint32((i / 3) * 4, x, true);
+  }
+  if (checksumWord(phrase, prefixLen).slice(0, prefixLen) !== checksum.slice(0, prefixLen)) {
+    throw new MnemonicError(
+      'Your private key could not be verified, please verify the checksum word',
+    );
+  }
+  return toHex(seed.buffer);
+}
+
+function createWordSet(words: readonly string[], prefixLen: number): MnemonicWordSet {
+  const values = new Map(words.map((word, value) => [word.slice(0, prefixLen), value]));
+  return { prefixLen, words, values };
+}
+
+function getWordSet(name: string): MnemonicWordSet {
+  const wordSet = mnWords.get(name);
+  if (!wordSet) {
+    throw new MnemonicError(`There is no word list "${name}"`);
+  }
+  return wordSet;
+}
+
+/** One of the phrase's own words, which the beginnings of all of them choose. */
+function checksumWord(phrase: readonly string[], prefixLen: number): string {
+  const beginnings = phrase.map(word => word.slice(0, prefixLen)).join('');
+  return phrase[crc32(new TextEncoder().encode(beginnings)) % phrase.length] as string;
+}
+
+/** The CRC-32 of zlib. */
+function crc32(bytes: Uint8Array): number {
+  let crc = ~0;
+  for (const byte of bytes) {
+    crc ^= byte;
+    for (let bit = 0; bit < 8; bit += 1) {
+      crc = (crc >>> 1) ^ (crc & 1 ? 0xedb88320 : 0);
+    }
+  }
+  return ~crc >>> 0;
+}
