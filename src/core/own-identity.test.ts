@@ -1,0 +1,80 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { OwnConversation } from './own-identity';
+
+const ID = `c7${'ab'.repeat(32)}`;
+const identityKey = {
+  pubKey: new Uint8Array(33),
+  privKey: new Uint8Array(32),
+  ed25519KeyPair: {
+    publicKey: new Uint8Array(32).fill(1),
+    privateKey: new Uint8Array(64).fill(2),
+  },
+};
+
+/** The module keeps the identity, so each test loads it anew. */
+async function load(stored: {
+  number?: string;
+  identityKey?: unknown;
+  conversation?: OwnConversation;
+}) {
+  vi.resetModules();
+  const identity = await import('./own-identity');
+  const getItemById = vi.fn(async (id: string) =>
+    id === 'identityKey' && stored.identityKey ? { value: stored.identityKey } : undefined,
+  );
+  identity.identitySources.fill({
+    getItemById,
+    getNumber: () => stored.number,
+    getSetting: key => (key === 'primaryDevicePubKey' ? ID : undefined),
+    getConversation: id => (id === ID ? stored.conversation : undefined),
+  });
+  return { ...identity, getItemById };
+}
+
+beforeEach(() => vi.spyOn(console, 'error').mockReturnValue());
+
+test('an id text is ours as it stands, a key in any case', async () => {
+  const { isUsFromCache } = await load({ number: ID });
+  const { PubKey } = await import('./pubkey');
+  expect(isUsFromCache(ID)).toBe(true);
+  expect(isUsFromCache(ID.toUpperCase())).toBe(false);
+  expect(isUsFromCache(new PubKey(`c7${'AB'.repeat(32)}`))).toBe(true);
+});
+
+test('before registration nobody is us', async () => {
+  const { isUsFromCache, getOurPubKeyFromCache } = await load({});
+  expect(() => getOurPubKeyFromCache()).toThrow('ourNumber is not set');
+  expect(() => isUsFromCache(ID)).toThrow('ourNumber is not set');
+  expect(() => isUsFromCache('')).toThrow('pubKey is not set');
+});
+
+test('the signing keys are read from bytes and from what JSON makes of them', async () => {
+  const throughJson = { ...identityKey, ...JSON.parse(JSON.stringify(identityKey)) };
+  for (const stored of [identityKey, throughJson]) {
+    const { getUserED25519KeyPair, getItemById } = await load({ identityKey: stored });
+    const hex = { pubKey: '01'.repeat(32), privKey: '02'.repeat(64) };
+    expect(await getUserED25519KeyPair()).toEqual(hex);
+    expect(await getUserED25519KeyPair()).toEqual(hex);
+    expect(getItemById).toHaveBeenCalledTimes(1);
+  }
+});
+
+test('an identity without both signing keys has none', async () => {
+  const ed25519KeyPair = { publicKey: identityKey.ed25519KeyPair.publicKey };
+  const { getUserED25519KeyPair } = await load({ identityKey: { ...identityKey, ed25519KeyPair } });
+  expect(await getUserED25519KeyPair()).toBeUndefined();
+});
+
+test('our profile comes from our own conversation', async () => {
+  const profile = { displayName: 'Alice' };
+  const url = 'http://files.test/files/1';
+  const withKey = await load({ conversation: { profile, avatarPointer: url, profileKey: '0102' } });
+  expect(withKey.getOurProfile()).toEqual({
+    displayName: 'Alice',
+    avatarPointer: url,
+    profileKey: Uint8Array.of(1, 2),
+  });
+  expect((await load({ conversation: { profile } })).getOurProfile()?.profileKey).toBeNull();
+  expect((await load({ conversation: {} })).getOurProfile()).toBeUndefined();
+  expect((await load({})).getOurProfile()).toBeUndefined();
+});
