@@ -13,7 +13,7 @@ BASE64_VALUES['-'.charCodeAt(0)] = 62;
 BASE64_VALUES['_'.charCodeAt(0)] = 63;
 const EQUALS_SIGN = '='.charCodeAt(0);
 
-const HEX_PAIRS = Array.from({ length: 256 }, (_, byte) => byte.toString(16).padStart(2, '0'));
+const HEX_DIGITS = Uint8Array.from('0123456789abcdef', digit => digit.charCodeAt(0));
 
 const utf8Encoder = new TextEncoder();
 const utf8Decoder = new TextDecoder('utf-8', { ignoreBOM: true });
@@ -100,11 +100,13 @@ function hexDigitValue(code: number): number {
 }
 
 function bytesToHex(bytes: Uint8Array): string {
-  let hex = '';
-  for (const byte of bytes) {
-    hex += HEX_PAIRS[byte];
+  const text = new Uint8Array(bytes.length * 2);
+  for (let i = 0; i < bytes.length; i += 1) {
+    const byte = bytes[i] as number;
+    text[2 * i] = HEX_DIGITS[byte >> 4] as number;
+    text[2 * i + 1] = HEX_DIGITS[byte & 15] as number;
   }
-  return hex;
+  return utf8Decoder.decode(text);
 }
 
 /** Skips what is no base64 digit and ends at the first "=". */

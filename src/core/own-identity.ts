@@ -40,7 +40,7 @@ export interface OwnProfile {
   readonly profileKey: Uint8Array | null;
 }
 
-/** An identity of an early version may lack its Ed25519 pair. */
+/** What the store holds may lack the Ed25519 pair. */
 type StoredIdentity = Pick<IdentityKeyPair, 'pubKey' | 'privKey'> & {
   readonly ed25519KeyPair?: Ed25519KeyPair;
 };
