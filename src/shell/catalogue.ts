@@ -3,6 +3,7 @@
  * send it. Both ends read their types here, so a wrong name or argument does not compile.
  */
 import type { LogLevel } from '../core/log';
+import type { NetworkFile } from '../core/network-file';
 import type { HttpRequest, HttpResponse } from './http';
 
 export type PageName = 'main' | 'password' | 'about' | 'debugLog';
@@ -36,6 +37,9 @@ export interface Sends {
   answerTheme(theme: string): void;
   readyForShutdown(error?: string): void;
   abortHttp(abortId: number): void;
+  /** Opens a web address (http or https) in the system's browser. */
+  openExternal(url: string): void;
+  windowStateChanged(isVisible: boolean, hasFocus: boolean): void;
   /** One database job: its id, the operation's name, then its arguments. */
   sqlJob(jobId: number, operation: string, ...args: unknown[]): void;
 }
@@ -55,11 +59,19 @@ export interface Requests {
   eraseAttachments(): void;
   deleteOrphanedAttachments(): void;
   http(request: Omit<HttpRequest, 'signal'>, abortId: number): HttpResponse;
+  /** Files below the user-data folder, named by their path within it. Writing makes the folders on the way. */
+  readUserFile(file: string): Uint8Array;
+  writeUserFile(file: string, data: Uint8Array): void;
+  /** Succeeds also when there is no such file. */
+  deleteUserFile(file: string): void;
+  /** The names of what lies in a folder; none when it doesn't exist. */
+  listUserFiles(folder: string): string[];
 }
 
 /** Page to main process; the page waits inside the call. */
 export interface SyncRequests {
-  getTranslations(): Record<string, string>;
+  getTranslations(): Readonly<Record<string, string>>;
+  getNetwork(): NetworkFile;
   getMediaPermissions(): boolean;
   getCallMediaPermissions(): boolean;
   getAutoUpdateEnabled(): boolean;
@@ -74,13 +86,15 @@ export interface Pushes {
   sqlReply(jobId: number, error: string | null, result: unknown): void;
 }
 
+const everyWindow = ['getTranslations', 'log', 'windowStateChanged'] as const;
+
 /** What each window may send. The database hands out keys and all messages, so only the main window has it. */
 export const allowedMessages: Record<
   PageName,
   ReadonlySet<keyof Sends | keyof Requests | keyof SyncRequests> | 'all'
 > = {
   main: 'all',
-  password: new Set(['getTranslations', 'log', 'login', 'resetDatabase']),
-  about: new Set(['getTranslations', 'log', 'closeAbout']),
-  debugLog: new Set(['getTranslations', 'log', 'fetchLog', 'saveDebugLog', 'closeDebugLog']),
+  password: new Set([...everyWindow, 'login', 'resetDatabase']),
+  about: new Set([...everyWindow, 'getNetwork', 'closeAbout', 'openExternal']),
+  debugLog: new Set([...everyWindow, 'fetchLog', 'saveDebugLog', 'closeDebugLog']),
 };

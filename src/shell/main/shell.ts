@@ -86,9 +86,12 @@ export interface Shell extends MessageHandlers {
   showMessageBox(options: MessageBoxOptions): Promise<number>;
   writeClipboard(text: string): Promise<void>;
   showNotification(title: string, body: string): Promise<void>;
-  /** Opens an https address in the system's browser. */
+  /** Opens a web address (http or https) in the system's browser. */
   openExternal(url: string): void;
-  setPermissions(allowed: { readonly camera: boolean; readonly microphone: boolean }): Promise<void>;
+  setPermissions(allowed: {
+    readonly camera: boolean;
+    readonly microphone: boolean;
+  }): Promise<void>;
   /** Closes every window and ends the browser. */
   quit(): Promise<void>;
 }

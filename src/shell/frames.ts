@@ -1,0 +1,36 @@
+/** How messages travel between a window and the main process: one frame each, packed. */
+import { Packr } from 'msgpackr';
+
+export const ORIGIN = 'http://mivra.localhost';
+
+/** The header that carries a window's secret with a synchronous request. */
+export const SECRET_HEADER = 'x-window-secret';
+
+/** The global in which a page finds its secret; it takes it away before any other script runs. */
+export const SECRET_GLOBAL = 'windowSecret';
+
+/** Page to main process. The id is 0 when no reply is wanted. */
+export type PageFrame = readonly [id: number, name: string, args: readonly unknown[]];
+
+/** Main process to page: a push under the id 0, or the reply to a request. */
+export type MainFrame =
+  | readonly [id: 0, name: string, args: readonly unknown[]]
+  | readonly [id: number, error: SentError | null, result: unknown];
+
+export interface SentError {
+  readonly name: string;
+  readonly message: string;
+  readonly code?: string;
+}
+
+/**
+ * Byte arrays arrive as such, and null and undefined stay apart. Received bytes are copies, so that whoever keeps a
+ * few of them doesn't keep the frame. Records would be read by generated code, which the content policy forbids.
+ */
+const packr = new Packr({ useRecords: false, copyBuffers: true });
+
+export const packFrame = (frame: PageFrame | MainFrame): Uint8Array<ArrayBuffer> =>
+  packr.pack(frame) as Uint8Array<ArrayBuffer>;
+
+export const unpackFrame = <Frame extends PageFrame | MainFrame>(data: Uint8Array): Frame =>
+  packr.unpack(data);

@@ -1,0 +1,206 @@
+/** A window that shows one of the program's pages and exchanges messages with it. */
+import { randomBytes } from 'node:crypto';
+import type { Protocol } from 'devtools-protocol';
+import type { WebSocket } from 'ws';
+import type { PageName, Pushes } from '../catalogue';
+import {
+  type MainFrame,
+  ORIGIN,
+  type PageFrame,
+  packFrame,
+  SECRET_GLOBAL,
+  type SentError,
+  unpackFrame,
+} from '../frames';
+import { evaluate, navigate } from './browser-connection';
+import type { MessageRouter } from './messages';
+import type { PageClient, PageServer } from './page-server';
+import type { AppWindow, WindowOptions } from './shell';
+import type { Target } from './targets';
+
+const FILES: Readonly<Record<PageName, string>> = {
+  main: 'main.html',
+  password: 'password.html',
+  about: 'about.html',
+  debugLog: 'debug-log.html',
+};
+
+export class BrowserAppWindow implements AppWindow, PageClient {
+  isOpen = true;
+  private visible = true;
+  private socket: WebSocket | undefined;
+  /** What was pushed before the page connected. */
+  private waiting: MainFrame[] = [];
+  private stateBeforeHiding: Protocol.Browser.WindowState = 'normal';
+
+  constructor(
+    readonly page: PageName,
+    readonly target: Target,
+    private readonly windowId: number,
+    private readonly router: MessageRouter,
+  ) {}
+
+  static async open(
+    page: PageName,
+    options: WindowOptions,
+    target: Target,
+    server: PageServer,
+    router: MessageRouter,
+  ): Promise<BrowserAppWindow> {
+    const { session } = target;
+    const { windowId } = await session.send('Browser.getWindowForTarget');
+    const window = new BrowserAppWindow(page, target, windowId, router);
+    const secret = randomBytes(32).toString('hex');
+    server.clients.set(secret, window);
+    target.closed.then(() => {
+      window.isOpen = false;
+      server.clients.delete(secret);
+      options.onClosed?.();
+    });
+
+    const { width, height, onCloseRequest } = options;
+    session.on('Page.javascriptDialogOpening', ({ type }) => {
+      session.send('Page.handleJavaScriptDialog', { accept: false }).catch(() => {});
+      if (type === 'beforeunload') {
+        onCloseRequest?.(window);
+      }
+    });
+    await Promise.all([
+      session.send('Browser.setWindowBounds', { windowId, bounds: { width, height } }),
+      session.send('Page.addScriptToEvaluateOnNewDocument', {
+        source: firstScript(secret, onCloseRequest !== undefined),
+      }),
+    ]);
+    await navigate(session, addressOf(page, options.query));
+    await Promise.all([
+      // The browser asks before it closes a window only if the user did something in it.
+      evaluate(session, '0'),
+      // Nothing leads back to the blank page.
+      session.send('Page.resetNavigationHistory'),
+    ]);
+    return window;
+  }
+
+  isVisible(): boolean {
+    return this.isOpen && this.visible;
+  }
+
+  /** What the page says of itself; the user can also hide and show a window by the system's own means. */
+  setVisible(visible: boolean): void {
+    this.visible = visible;
+  }
+
+  push<Name extends keyof Pushes>(name: Name, ...args: Parameters<Pushes[Name]>): void {
+    this.sendFrame([0, name, args]);
+  }
+
+  async show(): Promise<void> {
+    if (this.visible) {
+      return;
+    }
+    this.visible = true;
+    // A minimized window takes no other state before it is normal again.
+    await this.setState('normal');
+    if (this.stateBeforeHiding !== 'normal') {
+      await this.setState(this.stateBeforeHiding);
+    }
+  }
+
+  async hide(): Promise<void> {
+    if (!this.visible) {
+      return;
+    }
+    this.visible = false;
+    const { bounds } = await this.target.session.send('Browser.getWindowForTarget');
+    this.stateBeforeHiding = bounds.windowState ?? 'normal';
+    if (this.stateBeforeHiding !== 'normal') {
+      await this.setState('normal');
+    }
+    await this.setState('minimized');
+  }
+
+  async raise(): Promise<void> {
+    await this.show();
+    await this.target.session.send('Page.bringToFront');
+  }
+
+  async close(): Promise<void> {
+    if (this.isOpen) {
+      await this.target.session.send('Target.closeTarget', { targetId: this.target.id });
+      await this.target.closed;
+    }
+  }
+
+  answerSync(name: string, args: readonly unknown[]): unknown {
+    return this.router.call(this, name, args);
+  }
+
+  connect(socket: WebSocket): void {
+    this.socket = socket;
+    socket.on('message', data => this.receive(unpackFrame<PageFrame>(data as Buffer)));
+    socket.on('error', error =>
+      console.error(`The ${this.page} window's connection failed:`, error),
+    );
+    for (const frame of this.waiting.splice(0)) {
+      this.sendFrame(frame);
+    }
+  }
+
+  private async receive([id, name, args]: PageFrame): Promise<void> {
+    try {
+      const result = await this.router.call(this, name, args);
+      if (id !== 0) {
+        this.sendFrame([id, null, result]);
+      }
+    } catch (error) {
+      if (id !== 0) {
+        this.sendFrame([id, toSentError(error), undefined]);
+      } else {
+        console.error(`The message "${name}" of the ${this.page} window failed:`, error);
+      }
+    }
+  }
+
+  private sendFrame(frame: MainFrame): void {
+    if (this.socket) {
+      this.socket.send(packFrame(frame));
+    } else {
+      this.waiting.push(frame);
+    }
+  }
+
+  private async setState(windowState: Protocol.Browser.WindowState): Promise<void> {
+    const { windowId } = this;
+    await this.target.session.send('Browser.setWindowBounds', {
+      windowId,
+      bounds: { windowState },
+    });
+  }
+}
+
+function addressOf(page: PageName, query: WindowOptions['query']): string {
+  const url = new URL(FILES[page], ORIGIN);
+  for (const [name, value] of Object.entries(query)) {
+    if (value !== undefined) {
+      url.searchParams.set(name, value);
+    }
+  }
+  return url.href;
+}
+
+/** Runs before the page's own scripts, and does nothing should the window ever show a foreign page. */
+function firstScript(secret: string, asksBeforeClosing: boolean): string {
+  return `if (self === top && location.origin === '${ORIGIN}') {
+    globalThis.${SECRET_GLOBAL} = '${secret}';
+    ${asksBeforeClosing ? "addEventListener('beforeunload', event => event.preventDefault());" : ''}
+  }`;
+}
+
+function toSentError(thrown: unknown): SentError {
+  if (!(thrown instanceof Error)) {
+    return { name: 'Error', message: String(thrown) };
+  }
+  const { name, message } = thrown;
+  const code = 'code' in thrown && typeof thrown.code === 'string' ? thrown.code : undefined;
+  return { name, message, code };
+}

@@ -1,0 +1,106 @@
+/** Starts the browser without a window, and opens app windows in it. */
+import { type ChildProcess, spawn } from 'node:child_process';
+import type { Readable, Writable } from 'node:stream';
+import { type BrowserConnection, connectToBrowser } from './browser-connection';
+import { ALREADY_RUNNING } from './shell';
+
+export interface BrowserProcess {
+  readonly connection: BrowserConnection;
+  /** Settles when the process has ended, for whatever reason. */
+  readonly ended: Promise<void>;
+  kill(): void;
+}
+
+const FLAGS = [
+  '--no-startup-window',
+  '--no-first-run',
+  '--no-default-browser-check',
+  '--disable-search-engine-choice-screen',
+  // Windows work on while they are hidden.
+  '--disable-background-timer-throttling',
+  '--disable-renderer-backgrounding',
+  '--disable-backgrounding-occluded-windows',
+  // The ring tone plays without a click before it.
+  '--autoplay-policy=no-user-gesture-required',
+  // The browser has no business of its own.
+  '--disable-background-networking',
+  '--disable-breakpad',
+  '--disable-component-update',
+  '--disable-default-apps',
+  '--disable-domain-reliability',
+  '--disable-extensions',
+  '--disable-sync',
+  '--no-pings',
+  '--password-store=basic',
+  '--disable-features=Translate,MediaRouter,OptimizationHints,AutofillServerCommunication',
+];
+
+/** The browser finds `host` (a name with its port) at the given port of this machine, and no other host at all. */
+export async function startBrowser(
+  executable: string,
+  profilePath: string,
+  host: string,
+  port: number,
+): Promise<BrowserProcess> {
+  const child = spawn(
+    executable,
+    [
+      ...profileFlags(profilePath),
+      ...FLAGS,
+      `--host-resolver-rules=MAP ${host} 127.0.0.1:${port}, MAP * ~NOTFOUND`,
+      '--remote-debugging-pipe',
+    ],
+    { stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'] },
+  );
+  const [, , errors, toBrowser, fromBrowser] = child.stdio as [
+    null,
+    null,
+    Readable,
+    Writable,
+    Readable,
+  ];
+  const ended = new Promise<void>(resolve => {
+    child.once('exit', () => resolve());
+    child.once('error', () => resolve());
+  });
+  const connection = connectToBrowser(toBrowser, fromBrowser);
+  const failure = failedStart(child, errors);
+  await Promise.race([connection.send('Browser.getVersion').catch(() => failure), failure]);
+  return { connection, ended, kill: () => child.kill('SIGKILL') };
+}
+
+/**
+ * Opens a window without tabs in the browser that runs on the profile, whoever started it. The window appears there
+ * as a target with this address.
+ */
+export function openAppWindow(executable: string, profilePath: string, url: string): void {
+  spawn(executable, [...profileFlags(profilePath), `--app=${url}`], { stdio: 'ignore' }).on(
+    'error',
+    error => console.error('Cannot open a window:', error),
+  );
+}
+
+function profileFlags(profilePath: string): string[] {
+  const isRoot = process.getuid?.() === 0;
+  // Chromium refuses to run its sandbox as root, as in containers.
+  return [`--user-data-dir=${profilePath}`, ...(isRoot ? ['--no-sandbox', '--test-type'] : [])];
+}
+
+/** Rejects when the process ends, which matters only while it starts. */
+function failedStart(child: ChildProcess, errors: Readable): Promise<never> {
+  let output = '';
+  errors.setEncoding('utf8').on('data', (text: string) => {
+    output = (output + text).slice(-2000);
+  });
+  return new Promise((_, reject) => {
+    child.once('error', reject);
+    child.once('close', code => {
+      // A browser that finds its profile in use hands over to the one that runs, and ends well.
+      const error =
+        code === 0
+          ? Object.assign(new Error('The program already runs'), { code: ALREADY_RUNNING })
+          : new Error(`The browser did not start (exit code ${code}): ${output.trim()}`);
+      reject(error);
+    });
+  });
+}

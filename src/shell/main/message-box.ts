@@ -1,0 +1,100 @@
+/** A question to the user in a small window of its own, which needs none of the program's pages. */
+import { ORIGIN } from '../frames';
+import { evaluate, navigate } from './browser-connection';
+import type { MessageBoxOptions } from './shell';
+import type { Target } from './targets';
+
+const WIDTH = 480;
+
+/** Answers the index of the chosen button. */
+export async function showMessageBox(
+  { session, id, closed }: Target,
+  { defaultButton = 0, cancelButton = defaultButton, ...options }: MessageBoxOptions,
+): Promise<number> {
+  await navigate(session, `${ORIGIN}/message-box`);
+  const { windowId } = await session.send('Browser.getWindowForTarget');
+  const box = { ...options, defaultButton, cancelButton };
+  const bounds = await evaluate(session, `(${drawBox})(${JSON.stringify(box)}, ${WIDTH})`);
+  await session.send('Browser.setWindowBounds', {
+    windowId,
+    bounds: bounds as Awaited<ReturnType<typeof drawBox>>,
+  });
+  await session.send('Page.bringToFront');
+  // The answer of a closed window never comes.
+  const answer = await Promise.race([
+    evaluate(session, 'answer').catch(() => cancelButton),
+    closed.then(() => cancelButton),
+  ]);
+  await session.send('Target.closeTarget', { targetId: id }).catch(() => {});
+  return Number(answer);
+}
+
+/** Runs in the window, so it refers to nothing around it. Answers the bounds that the window needs. */
+async function drawBox(
+  {
+    kind,
+    title,
+    message,
+    detail,
+    buttons,
+    defaultButton,
+    cancelButton,
+  }: MessageBoxOptions & { defaultButton: number; cancelButton: number },
+  width: number,
+): Promise<{ left: number; top: number; width: number; height: number }> {
+  if (document.readyState === 'loading') {
+    await new Promise(ready => addEventListener('DOMContentLoaded', ready));
+  }
+  const add = (parent: Element, tag: string, text = '', className = '') => {
+    const element = document.createElement(tag);
+    element.textContent = text;
+    element.className = className;
+    parent.append(element);
+    return element;
+  };
+  document.title = title ?? 'Mivra';
+  add(
+    document.head,
+    'style',
+    `body { box-sizing: border-box; width: ${width}px; margin: 0; padding: 24px; font: 14px/1.5 system-ui, sans-serif; }
+    h1 { margin: 0; font-size: 16px; overflow-wrap: anywhere; }
+    h1::before { content: ''; display: inline-block; width: 10px; height: 10px; margin-right: 10px;
+      border-radius: 50%; background: #3b82f6; }
+    h1.warning::before { background: #f59e0b; }
+    h1.error::before { background: #ef4444; }
+    pre { margin: 12px 0 0; max-height: 240px; overflow: auto; font: inherit; font-size: 13px;
+      white-space: pre-wrap; overflow-wrap: anywhere; }
+    footer { display: flex; flex-wrap: wrap; justify-content: flex-end; gap: 8px; margin-top: 24px; }
+    button { min-width: 80px; padding: 6px 16px; font: inherit; }`,
+  );
+  const { body } = document;
+  body.setAttribute('role', 'alertdialog');
+  body.setAttribute('aria-labelledby', 'message');
+  add(body, 'h1', message, kind).id = 'message';
+  if (detail) {
+    add(body, 'pre', detail).tabIndex = 0;
+  }
+  const footer = add(body, 'footer');
+  const answer = new Promise(resolve => {
+    for (const [index, label] of buttons.entries()) {
+      const button = add(footer, 'button', label);
+      button.addEventListener('click', () => resolve(index));
+      if (index === defaultButton) {
+        button.focus();
+      }
+    }
+    addEventListener('keydown', event => {
+      if (event.key === 'Escape') {
+        resolve(cancelButton);
+      }
+    });
+  });
+  Object.assign(globalThis, { answer });
+  const height = Math.min(body.offsetHeight + outerHeight - innerHeight, screen.availHeight);
+  return {
+    left: Math.round((screen.availWidth - width) / 2),
+    top: Math.round((screen.availHeight - height) / 3),
+    width,
+    height,
+  };
+}

@@ -1,0 +1,31 @@
+/** Hands the messages of the windows to whoever answers them, if the window may send them. */
+import { allowedMessages } from '../catalogue';
+import type { AppWindow, MessageHandlers } from './shell';
+
+type Handler = (window: AppWindow, ...args: never[]) => unknown;
+
+export interface MessageRouter extends MessageHandlers {
+  /** Answers what the handler answers. */
+  call(window: AppWindow, name: string, args: readonly unknown[]): unknown;
+}
+
+export function createMessageRouter(): MessageRouter {
+  const handlers = new Map<string, Handler>();
+  // The interface ties each handler to its name; here they are all alike.
+  const register = (name: string, handler: unknown) => {
+    handlers.set(name, handler as Handler);
+  };
+  return {
+    onSend: register,
+    onRequest: register,
+    onSyncRequest: register,
+    call(window, name, args) {
+      const allowed: ReadonlySet<string> | 'all' = allowedMessages[window.page];
+      const handler = handlers.get(name);
+      if (!handler || (allowed !== 'all' && !allowed.has(name))) {
+        throw new Error(`The ${window.page} window cannot call "${name}"`);
+      }
+      return handler(window, ...(args as never[]));
+    },
+  };
+}

@@ -1,0 +1,192 @@
+/**
+ * Gives the windows their pages and carries their messages. Any program or web site on the machine can reach a
+ * loopback port, so nothing is answered without the right `Host`, a foreign `Origin` is refused, files need a cookie
+ * that only our browser holds, and messages need the secret of a window.
+ */
+import { timingSafeEqual } from 'node:crypto';
+import { readFile, stat } from 'node:fs/promises';
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import path from 'node:path';
+import { type WebSocket, WebSocketServer } from 'ws';
+import { ORIGIN, SECRET_HEADER } from '../frames';
+
+/** One window, as the server sees it. */
+export interface PageClient {
+  answerSync(name: string, args: readonly unknown[]): unknown;
+  connect(socket: WebSocket): void;
+}
+
+export interface PageServer {
+  readonly port: number;
+  /** The windows by their secrets. */
+  readonly clients: Map<string, PageClient>;
+  close(): void;
+}
+
+export const COOKIE_NAME = 'start';
+
+const TYPES: Readonly<Record<string, string>> = {
+  '.css': 'text/css; charset=utf-8',
+  '.gif': 'image/gif',
+  '.html': 'text/html; charset=utf-8',
+  '.ico': 'image/x-icon',
+  '.jpg': 'image/jpeg',
+  '.js': 'text/javascript; charset=utf-8',
+  '.json': 'application/json',
+  '.map': 'application/json',
+  '.mp3': 'audio/mpeg',
+  '.ogg': 'audio/ogg',
+  '.png': 'image/png',
+  '.svg': 'image/svg+xml',
+  '.ttf': 'font/ttf',
+  '.wasm': 'application/wasm',
+  '.wav': 'audio/wav',
+  '.webp': 'image/webp',
+  '.woff': 'font/woff',
+  '.woff2': 'font/woff2',
+};
+
+/** What the refused get, and what a new window shows until its page is there. */
+const BLANK_PAGE =
+  '<!doctype html><meta name="color-scheme" content="light dark"><title>Mivra</title>';
+
+export async function startPageServer(pagesPath: string, cookie: string): Promise<PageServer> {
+  const clients = new Map<string, PageClient>();
+  const sockets = new WebSocketServer({ noServer: true });
+
+  const server = createServer((request, response) => {
+    answer(request, response).catch(error => {
+      console.error(`Cannot answer ${request.method} ${request.url}:`, error);
+      response.destroy();
+    });
+  });
+
+  async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    if (!isFromOurBrowser(request, cookie)) {
+      refuse(response, 403);
+    } else if (request.method === 'POST') {
+      await answerMessage(request, response);
+    } else {
+      await sendFile(pagesPath, request, response);
+    }
+  }
+
+  async function answerMessage(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const client = clients.get(String(request.headers[SECRET_HEADER]));
+    if (!client || request.headers.origin !== ORIGIN) {
+      refuse(response, 403);
+      return;
+    }
+    const chunks: Buffer[] = [];
+    for await (const chunk of request) {
+      chunks.push(chunk);
+    }
+    const [name, args] = JSON.parse(Buffer.concat(chunks).toString());
+    try {
+      sendJson(response, 200, client.answerSync(name, args));
+    } catch (error) {
+      console.error(`Cannot answer the synchronous request ${name}:`, error);
+      sendJson(response, 500, error instanceof Error ? error.message : String(error));
+    }
+  }
+
+  server.on('upgrade', (request, socket, head) => {
+    // The only place for a secret in a page's WebSocket request, its address apart.
+    const client = clients.get(String(request.headers['sec-websocket-protocol']));
+    if (!client || request.headers.origin !== ORIGIN || !isFromOurBrowser(request, cookie)) {
+      socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n');
+      return;
+    }
+    sockets.handleUpgrade(request, socket, head, webSocket => client.connect(webSocket));
+  });
+
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', reject);
+    server.listen(0, '127.0.0.1', resolve);
+  });
+  return {
+    port: (server.address() as AddressInfo).port,
+    clients,
+    close() {
+      server.close();
+      server.closeAllConnections();
+      for (const socket of sockets.clients) {
+        socket.terminate();
+      }
+    },
+  };
+}
+
+function isFromOurBrowser({ headers }: IncomingMessage, cookie: string): boolean {
+  const sent = Buffer.from(headers.cookie ?? '');
+  const expected = Buffer.from(`${COOKIE_NAME}=${cookie}`);
+  return (
+    headers.host === new URL(ORIGIN).host &&
+    (headers.origin === undefined || headers.origin === ORIGIN) &&
+    sent.length === expected.length &&
+    timingSafeEqual(sent, expected)
+  );
+}
+
+function refuse(response: ServerResponse, status: number): void {
+  response
+    .writeHead(status, {
+      'Content-Type': 'text/html; charset=utf-8',
+      'Content-Security-Policy': "default-src 'none'; style-src 'unsafe-inline'",
+    })
+    .end(BLANK_PAGE);
+}
+
+function sendJson(response: ServerResponse, status: number, value: unknown): void {
+  response
+    .writeHead(status, { 'Content-Type': 'application/json', 'Cache-Control': 'no-store' })
+    .end(JSON.stringify(value ?? null));
+}
+
+async function sendFile(
+  pagesPath: string,
+  request: IncomingMessage,
+  response: ServerResponse,
+): Promise<void> {
+  const name = decodeURIComponent(new URL(request.url ?? '/', ORIGIN).pathname);
+  const file = path.join(pagesPath, name);
+  const type = TYPES[path.extname(file)];
+  const status = await stat(file).catch(() => undefined);
+  if (!file.startsWith(pagesPath + path.sep) || !type || !status?.isFile()) {
+    refuse(response, 404);
+    return;
+  }
+  const headers = {
+    'Content-Type': type,
+    'Content-Security-Policy': contentPolicy(name),
+    'X-Content-Type-Options': 'nosniff',
+    // The browser asks each time whether its copy still holds, and may keep the scripts compiled.
+    'Cache-Control': 'no-cache',
+    ETag: `"${status.mtimeMs}-${status.size}"`,
+  };
+  if (request.headers['if-none-match'] === headers.ETag) {
+    response.writeHead(304, headers).end();
+  } else {
+    response.writeHead(200, headers).end(await readFile(file));
+  }
+}
+
+/** The small pages need less than the main one and the workers that it starts. */
+function contentPolicy(name: string): string {
+  const isSmallPage = name.endsWith('.html') && name !== '/main.html';
+  return [
+    "default-src 'none'",
+    "child-src 'self'",
+    `connect-src 'self'${isSmallPage ? '' : ' blob: data:'}`,
+    "font-src 'self'",
+    "form-action 'self'",
+    "frame-src 'none'",
+    "img-src 'self' blob: data:",
+    "media-src 'self' blob:",
+    `script-src 'self'${isSmallPage ? '' : " 'wasm-unsafe-eval'"}`,
+    "style-src 'self' 'unsafe-inline'",
+    "frame-ancestors 'none'",
+    "base-uri 'none'",
+  ].join('; ');
+}

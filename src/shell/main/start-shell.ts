@@ -1,0 +1,194 @@
+/**
+ * The desktop: starts the browser, serves its windows and answers what they ask of the system itself.
+ *
+ * What belongs here and has no body yet: the application menu and the tray icon, as further members of `Shell`; spell
+ * checking, whose dictionaries lie in the browser's profile; downloads, which `Browser.setDownloadBehavior` steers.
+ */
+import { randomBytes } from 'node:crypto';
+import { mkdir } from 'node:fs/promises';
+import path from 'node:path';
+import { ORIGIN } from '../frames';
+import { BrowserAppWindow } from './app-window';
+import { type BrowserConnection, type BrowserSession, evaluate } from './browser-connection';
+import { openAppWindow, startBrowser } from './browser-process';
+import { findBrowser } from './find-browser';
+import { nodeHttpClient } from './http-client';
+import { showMessageBox } from './message-box';
+import { createMessageRouter, type MessageRouter } from './messages';
+import { openExternal } from './open-external';
+import { COOKIE_NAME, startPageServer } from './page-server';
+import { ALREADY_RUNNING, type Shell, type ShellOptions } from './shell';
+import { watchTargets } from './targets';
+import { createUserFiles } from './user-files';
+
+/** The address with which a second start on the same profile makes itself known to the first. */
+const SECOND_START = `${ORIGIN}/second-start`;
+
+/** What pages might ask for and never get. */
+const DENIED = [
+  'display-capture',
+  'geolocation',
+  'idle-detection',
+  'local-fonts',
+  'midi',
+  'pointer-lock',
+];
+const GRANTED = ['clipboard-read', 'clipboard-write', 'notifications'];
+
+const QUIT_TIMEOUT_MS = 5000;
+
+export async function startShell({
+  userDataPath,
+  pagesPath,
+  browserPath = findBrowser(),
+  onBrowserGone,
+  onSecondStart,
+}: ShellOptions): Promise<Shell> {
+  const profilePath = path.join(userDataPath, 'browser');
+  await mkdir(profilePath, { recursive: true, mode: 0o700 });
+  const cookie = randomBytes(32).toString('hex');
+  const server = await startPageServer(path.resolve(pagesPath), cookie);
+  const openWindowAt = (url: string) => openAppWindow(browserPath, profilePath, url);
+
+  const { host } = new URL(ORIGIN);
+  const browser = await startBrowser(browserPath, profilePath, `${host}:80`, server.port).catch(
+    error => {
+      server.close();
+      if (error.code === ALREADY_RUNNING) {
+        openWindowAt(SECOND_START);
+      }
+      throw error;
+    },
+  );
+  const { connection } = browser;
+  const targets = await watchTargets(browser, openWindowAt, url => {
+    if (url === SECOND_START) {
+      onSecondStart();
+    } else if (/^https?:/.test(url)) {
+      openExternal(url);
+    }
+  });
+  await connection.send('Storage.setCookies', {
+    cookies: [
+      { name: COOKIE_NAME, value: cookie, url: ORIGIN, httpOnly: true, sameSite: 'Strict' },
+    ],
+  });
+  await Promise.all([
+    ...DENIED.map(name => setPermission(connection, name, false)),
+    ...GRANTED.map(name => setPermission(connection, name, true)),
+  ]);
+
+  const router = createMessageRouter();
+  answerSystemMessages(router, userDataPath);
+  const windows = new Set<BrowserAppWindow>();
+  let isQuitting = false;
+  browser.ended.then(() => {
+    server.close();
+    if (!isQuitting) {
+      // The windows hear of their end first.
+      setImmediate(onBrowserGone);
+    }
+  });
+
+  return {
+    onSend: router.onSend,
+    onRequest: router.onRequest,
+    onSyncRequest: router.onSyncRequest,
+
+    async openWindow(page, options) {
+      const target = await targets.open();
+      const window = await BrowserAppWindow.open(page, options, target, server, router);
+      windows.add(window);
+      target.closed.then(() => windows.delete(window));
+      return window;
+    },
+
+    showMessageBox: async options => showMessageBox(await targets.open(), options),
+
+    async writeClipboard(text) {
+      const [window] = windows;
+      const { session, id } = window?.target ?? (await targets.open());
+      await copyText(session, text);
+      if (!window) {
+        await connection.send('Target.closeTarget', { targetId: id });
+      }
+    },
+
+    async showNotification(title, body) {
+      const [window] = windows;
+      if (!window) {
+        throw new Error('A notification needs an open window');
+      }
+      const args = `${JSON.stringify(title)}, ${JSON.stringify({ body })}`;
+      await evaluate(window.target.session, `void new Notification(${args})`);
+    },
+
+    openExternal,
+
+    async setPermissions({ camera, microphone }) {
+      await Promise.all([
+        setPermission(connection, 'camera', camera),
+        setPermission(connection, 'microphone', microphone),
+      ]);
+    },
+
+    async quit() {
+      isQuitting = true;
+      const timer = setTimeout(browser.kill, QUIT_TIMEOUT_MS);
+      connection.send('Browser.close').catch(() => {});
+      await browser.ended;
+      clearTimeout(timer);
+    },
+  };
+}
+
+async function setPermission(
+  connection: BrowserConnection,
+  name: string,
+  isGranted: boolean,
+): Promise<void> {
+  await connection.send('Browser.setPermission', {
+    permission: { name },
+    setting: isGranted ? 'granted' : 'denied',
+    origin: ORIGIN,
+  });
+}
+
+/** The clipboard interface of pages refuses while the window lacks the focus; this way works always. */
+async function copyText(session: BrowserSession, text: string): Promise<void> {
+  await evaluate(
+    session,
+    `addEventListener('copy', event => {
+      event.stopImmediatePropagation();
+      event.preventDefault();
+      event.clipboardData.setData('text/plain', ${JSON.stringify(text)});
+    }, { capture: true, once: true });
+    document.execCommand('copy');`,
+  );
+}
+
+function answerSystemMessages(router: MessageRouter, userDataPath: string): void {
+  const files = createUserFiles(userDataPath);
+  router.onRequest('readUserFile', (_window, file) => files.read(file));
+  router.onRequest('writeUserFile', (_window, file, data) => files.write(file, data));
+  router.onRequest('deleteUserFile', (_window, file) => files.remove(file));
+  router.onRequest('listUserFiles', (_window, folder) => files.list(folder));
+  router.onSend('openExternal', (_window, url) => openExternal(url));
+
+  const requests = new Map<number, AbortController>();
+  router.onRequest('http', async (_window, request, abortId) => {
+    const controller = new AbortController();
+    requests.set(abortId, controller);
+    try {
+      return await nodeHttpClient({ ...request, signal: controller.signal });
+    } finally {
+      requests.delete(abortId);
+    }
+  });
+  router.onSend('abortHttp', (_window, abortId) => requests.get(abortId)?.abort());
+
+  router.onSend('windowStateChanged', (window, isVisible, hasFocus) => {
+    (window as BrowserAppWindow).setVisible(isVisible);
+    window.push('focusChanged', hasFocus);
+  });
+}

@@ -1,0 +1,91 @@
+/** Opens windows in the browser, and closes every one that was opened otherwise. */
+import { randomUUID } from 'node:crypto';
+import type { Protocol } from 'devtools-protocol';
+import { ORIGIN } from '../frames';
+import type { BrowserSession } from './browser-connection';
+import type { BrowserProcess } from './browser-process';
+
+const OPENING_TIMEOUT_MS = 30_000;
+
+export interface Target {
+  readonly id: string;
+  readonly session: BrowserSession;
+  readonly closed: Promise<void>;
+}
+
+export interface TargetOpener {
+  /** A window that still shows a blank page of our origin. */
+  open(): Promise<Target>;
+}
+
+/** `onStranger` hears the address of each window that was closed because nobody here opened it. */
+export async function watchTargets(
+  { connection, ended }: BrowserProcess,
+  openAppWindow: (url: string) => void,
+  onStranger: (url: string) => void,
+): Promise<TargetOpener> {
+  const awaited = new Map<string, (targetId: string) => void>();
+  /** Our windows, each with what to call once it is gone. */
+  const ours = new Map<string, () => void>();
+
+  function meet({
+    targetInfo: { targetId, type, url },
+  }: {
+    targetInfo: Protocol.Target.TargetInfo;
+  }) {
+    // A new window may tell its address only with the next event.
+    if (type !== 'page' || ours.has(targetId) || url === '' || url === 'about:blank') {
+      return;
+    }
+    const accept = awaited.get(url);
+    if (accept) {
+      awaited.delete(url);
+      accept(targetId);
+    } else if (!url.startsWith('devtools:')) {
+      connection.send('Target.closeTarget', { targetId }).catch(() => {});
+      onStranger(url);
+    }
+  }
+
+  function forget({ targetId }: { targetId: string }) {
+    ours.get(targetId)?.();
+    ours.delete(targetId);
+  }
+
+  connection.on('Target.targetCreated', meet);
+  connection.on('Target.targetInfoChanged', meet);
+  connection.on('Target.targetDestroyed', forget);
+  // The window of a crashed page would stay open with a page of the browser's own.
+  connection.on('Target.targetCrashed', ({ targetId }) => {
+    if (ours.has(targetId)) {
+      console.error('The page of a window crashed');
+      connection.send('Target.closeTarget', { targetId }).catch(() => {});
+    }
+  });
+  ended.then(() => {
+    for (const targetId of [...ours.keys()]) {
+      forget({ targetId });
+    }
+  });
+  await connection.send('Target.setDiscoverTargets', { discover: true });
+
+  return {
+    async open() {
+      const url = `${ORIGIN}/blank?${randomUUID()}`;
+      let closed = Promise.resolve();
+      const id = await new Promise<string>((resolve, reject) => {
+        const timer = setTimeout(() => {
+          awaited.delete(url);
+          reject(new Error(`The browser opened no window within ${OPENING_TIMEOUT_MS} ms`));
+        }, OPENING_TIMEOUT_MS);
+        awaited.set(url, targetId => {
+          clearTimeout(timer);
+          closed = new Promise(gone => ours.set(targetId, gone));
+          resolve(targetId);
+        });
+        openAppWindow(url);
+      });
+      return { id, session: await connection.attach(id), closed };
+    },
+  };
+}

@@ -1,0 +1,41 @@
+/** Keeps a page in its window: neither a browser key, nor a link, nor a dropped file may lead it elsewhere. */
+
+/** Reload, and what opens, closes or leaves a browser's window. */
+const BROWSER_KEYS = new Set(['h', 'j', 'n', 'o', 'p', 'r', 's', 't', 'u', 'w']);
+
+export function guardWindow(openExternal: (url: string) => void): void {
+  addEventListener('keydown', event => {
+    const isBrowserKey =
+      event.key === 'F5' ||
+      ((event.ctrlKey || event.metaKey) && BROWSER_KEYS.has(event.key.toLowerCase()));
+    if (isBrowserKey) {
+      event.preventDefault();
+    }
+  });
+
+  const openLink = (event: MouseEvent) => {
+    const link = event.target instanceof Element && event.target.closest('a[href]');
+    if (!(link instanceof HTMLAnchorElement) || event.defaultPrevented || link.download) {
+      return;
+    }
+    event.preventDefault();
+    if (link.origin !== location.origin && /^https?:$/.test(link.protocol)) {
+      openExternal(link.href);
+    }
+  };
+  addEventListener('click', openLink);
+  // The middle button opens links, too.
+  addEventListener('auxclick', event => event.button === 1 && openLink(event));
+
+  for (const name of ['dragover', 'drop'] as const) {
+    addEventListener(name, event => {
+      const hasFiles = event.dataTransfer?.types.includes('Files');
+      const isField =
+        event.target instanceof Element &&
+        event.target.closest('input, textarea, [contenteditable="true"]');
+      if (hasFiles || !isField) {
+        event.preventDefault();
+      }
+    });
+  }
+}
