@@ -1,4 +1,4 @@
-/** Finds the Chromium that draws the windows. */
+/** Finds the Chromium that draws the windows: the one that `MIVRA_BROWSER` names, else the first that is installed. */
 import { accessSync, constants } from 'node:fs';
 import path from 'node:path';
 
@@ -27,7 +27,11 @@ const HOW_TO_INSTALL: Partial<Record<NodeJS.Platform, string>> = {
 };
 
 export function findBrowser(env = process.env, platform = process.platform): string {
-  const found = candidates(env, platform).find(isExecutable);
+  const named = env.MIVRA_BROWSER;
+  if (named && !isExecutable(named)) {
+    throw new Error(`MIVRA_BROWSER names no program: ${named}`);
+  }
+  const found = named || candidates(env, platform).find(isExecutable);
   if (!found) {
     throw new Error(
       `No Chromium browser was found. ${HOW_TO_INSTALL[platform] ?? 'Install the package "chromium" of your system.'}`,

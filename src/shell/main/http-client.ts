@@ -1,5 +1,5 @@
 /** The program's road to the outside: requests over connections that stay open for the next one. */
-import { createHash } from 'node:crypto';
+import { createHash, X509Certificate } from 'node:crypto';
 import http from 'node:http';
 import https from 'node:https';
 import tls from 'node:tls';
@@ -10,21 +10,7 @@ const systemAgent = new https.Agent({ keepAlive: true });
 /** For servers that prove themselves otherwise: service nodes by the keys that requests are encrypted to. */
 const anyCertificateAgent = new https.Agent({ keepAlive: true, rejectUnauthorized: false });
 
-export const nodeHttpClient: HttpClient = async request => {
-  try {
-    return await sendOnce(request);
-  } catch (error) {
-    if (error instanceof StaleConnectionError) {
-      return await sendOnce(request);
-    }
-    throw error;
-  }
-};
-
-/** The server closed a kept connection in the moment that we used it again, so it never read the request. */
-class StaleConnectionError extends Error {}
-
-function sendOnce({
+export const nodeHttpClient: HttpClient = ({
   url,
   method = 'GET',
   headers,
@@ -32,60 +18,65 @@ function sendOnce({
   timeoutMs,
   tls: tlsRule,
   signal,
-}: HttpRequest): Promise<HttpResponse> {
-  return new Promise((resolve, reject) => {
+}) =>
+  new Promise((resolve, reject) => {
     const isSecure = new URL(url).protocol === 'https:';
-    const request = (isSecure ? https : http).request(url, {
-      method,
-      headers,
-      agent: isSecure ? agentFor(tlsRule) : plainAgent,
-    });
+    const agent = isSecure ? agentFor(tlsRule) : plainAgent;
+    let request: http.ClientRequest | undefined;
 
+    function begin() {
+      const current = (isSecure ? https : http).request(url, { method, headers, agent });
+      request = current;
+      current.on('error', (error: NodeJS.ErrnoException) => {
+        // The server closed a kept connection while our request was on its way: a new one is due.
+        if (current.reusedSocket && error.code === 'ECONNRESET' && !isSettled) {
+          begin();
+        } else {
+          fail(error);
+        }
+      });
+      current.on('response', response => {
+        readReply(response).then(reply => settle(() => resolve(reply)), fail);
+      });
+      current.end(body);
+    }
+
+    let isSettled = false;
+    function settle(finish: () => void) {
+      isSettled = true;
+      clearTimeout(timer);
+      signal?.removeEventListener('abort', abort);
+      finish();
+    }
+    const fail = (error: Error) => settle(() => reject(error));
     const stop = (name: string, reason: string) => {
-      settle(() => reject(Object.assign(new Error(`${method} ${url}: ${reason}`), { name })));
-      request.destroy();
+      fail(Object.assign(new Error(`${method} ${url}: ${reason}`), { name }));
+      request?.destroy();
     };
     const abort = () => stop('AbortError', 'aborted');
     const timer =
       timeoutMs === undefined
         ? undefined
         : setTimeout(() => stop('TimeoutError', `no whole reply in ${timeoutMs} ms`), timeoutMs);
-    const settle = (finish: () => void) => {
-      clearTimeout(timer);
-      signal?.removeEventListener('abort', abort);
-      finish();
-    };
-    const fail = (error: NodeJS.ErrnoException) => settle(() => reject(error));
 
-    request.on('error', (error: NodeJS.ErrnoException) =>
-      fail(
-        request.reusedSocket && error.code === 'ECONNRESET' ? new StaleConnectionError() : error,
-      ),
-    );
-    request.on('response', response => {
-      const chunks: Buffer[] = [];
-      response.on('data', chunk => chunks.push(chunk));
-      response.on('error', fail);
-      response.on('end', () =>
-        settle(() =>
-          resolve({
-            status: response.statusCode ?? 0,
-            statusText: response.statusMessage ?? '',
-            headers: Object.fromEntries(
-              Object.entries(response.headers).map(([name, value]) => [name, String(value)]),
-            ),
-            body: chunks.length === 1 ? (chunks[0] as Buffer) : Buffer.concat(chunks),
-          }),
-        ),
-      );
-    });
     if (signal?.aborted) {
       abort();
-      return;
+    } else {
+      signal?.addEventListener('abort', abort);
+      begin();
     }
-    signal?.addEventListener('abort', abort);
-    request.end(body);
   });
+
+async function readReply(response: http.IncomingMessage): Promise<HttpResponse> {
+  const chunks: Buffer[] = await response.toArray();
+  return {
+    status: response.statusCode ?? 0,
+    statusText: response.statusMessage ?? '',
+    headers: Object.fromEntries(
+      Object.entries(response.headers).map(([name, value]) => [name, String(value)]),
+    ),
+    body: chunks.length === 1 && chunks[0] ? chunks[0] : Buffer.concat(chunks),
+  };
 }
 
 function agentFor(rule: HttpRequest['tls']): https.Agent {
@@ -105,17 +96,18 @@ function pinnedAgent({ ca, keyPin, certificatePin }: PinnedCertificate): https.A
       if (hostError) {
         return hostError;
       }
-      const { pubkey, fingerprint256, subject } = certificate;
-      if (!pubkey || createHash('sha256').update(pubkey).digest('base64') !== keyPin) {
-        return pinError('public key', subject.CN);
+      const { publicKey, fingerprint256 } = new X509Certificate(certificate.raw);
+      const publicKeyDer = publicKey.export({ format: 'der', type: 'spki' });
+      if (createHash('sha256').update(publicKeyDer).digest('base64') !== keyPin) {
+        return pinError('public key', certificate);
       }
-      return fingerprint256 === certificatePin ? undefined : pinError('certificate', subject.CN);
+      return fingerprint256 === certificatePin ? undefined : pinError('certificate', certificate);
     },
   });
 }
 
-function pinError(what: string, commonName: string | string[] | undefined): Error {
+function pinError(what: string, { subject }: tls.PeerCertificate): Error {
   return new Error(
-    `Certificate verification error: The ${what} of '${commonName}' does not match our pinned fingerprint`,
+    `Certificate verification error: The ${what} of '${subject.CN}' does not match our pinned fingerprint`,
   );
 }

@@ -9,8 +9,6 @@ export interface ShellOptions {
   readonly userDataPath: string;
   /** All that pages may load: `main.html`, `password.html`, `about.html`, `debug-log.html` and what they refer to. */
   readonly pagesPath: string;
-  /** The browser's executable. Without it the usual names and places are searched. */
-  readonly browserPath?: string;
   /** The browser process ended though nobody called `quit`. Every window's `onClosed` was called before. */
   readonly onBrowserGone: () => void;
   /** The user started the program again on the same user-data folder; that second start fails with `ALREADY_RUNNING`. */

@@ -40,10 +40,10 @@ const QUIT_TIMEOUT_MS = 5000;
 export async function startShell({
   userDataPath,
   pagesPath,
-  browserPath = findBrowser(),
   onBrowserGone,
   onSecondStart,
 }: ShellOptions): Promise<Shell> {
+  const browserPath = findBrowser();
   const profilePath = path.join(userDataPath, 'browser');
   await mkdir(profilePath, { recursive: true, mode: 0o700 });
   const cookie = randomBytes(32).toString('hex');
