@@ -1,0 +1,111 @@
+import { createHash, X509Certificate } from 'node:crypto';
+import http from 'node:http';
+import https from 'node:https';
+import type { AddressInfo, Socket } from 'node:net';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { selfSignedCertificate } from '../../../localnet/certificate';
+import { nodeHttpClient } from './http-client';
+
+const certificate = selfSignedCertificate('localhost');
+const sockets = new Set<Socket>();
+
+/** Answers with what it got; "/slow" begins a reply and never ends it. */
+async function answer(request: http.IncomingMessage, response: http.ServerResponse) {
+  const body = Buffer.concat(await request.toArray());
+  if (request.url === '/slow') {
+    response.write('begun');
+    return;
+  }
+  response.writeHead(421, 'Other Room', { 'X-Length': body.length }).end(body);
+}
+
+const plain = http.createServer(answer);
+const secure = https.createServer(certificate, answer);
+let plainUrl: string;
+let secureUrl: string;
+
+beforeAll(async () => {
+  for (const server of [plain, secure]) {
+    server.on('connection', socket => sockets.add(socket));
+    await new Promise<void>(resolve => server.listen(0, 'localhost', resolve));
+  }
+  plainUrl = `http://localhost:${(plain.address() as AddressInfo).port}`;
+  secureUrl = `https://localhost:${(secure.address() as AddressInfo).port}`;
+});
+
+afterAll(() => {
+  for (const server of [plain, secure]) {
+    server.close();
+    server.closeAllConnections();
+  }
+});
+
+test('bodies of 15 MB pass unchanged, with status, reason phrase and headers', async () => {
+  const body = new Uint8Array(15_000_000).map((_, index) => index);
+  const reply = await nodeHttpClient({ url: plainUrl, method: 'POST', body });
+  expect(reply).toMatchObject({ status: 421, statusText: 'Other Room' });
+  expect(reply.headers['x-length']).toBe('15000000');
+  expect(Buffer.compare(reply.body, body)).toBe(0);
+});
+
+test('the next request takes the same connection', async () => {
+  sockets.clear();
+  for (let round = 0; round < 3; round += 1) {
+    await nodeHttpClient({ url: secureUrl, tls: 'any-certificate' });
+  }
+  expect(sockets.size).toBe(1);
+});
+
+test('a kept connection that the server closed meanwhile is replaced', async () => {
+  await nodeHttpClient({ url: plainUrl });
+  const reply = nodeHttpClient({ url: plainUrl, method: 'POST', body: 'again' });
+  // The reset meets the request on its way.
+  for (const socket of sockets) {
+    socket.resetAndDestroy();
+  }
+  expect(Buffer.from((await reply).body).toString()).toBe('again');
+});
+
+test('the time-out bounds the whole reply', async () => {
+  const reply = nodeHttpClient({ url: `${plainUrl}/slow`, timeoutMs: 100 });
+  await expect(reply).rejects.toMatchObject({ name: 'TimeoutError' });
+});
+
+test('an aborted request fails at once, also one that was aborted before', async () => {
+  const controller = new AbortController();
+  const reply = nodeHttpClient({ url: `${plainUrl}/slow`, signal: controller.signal });
+  setTimeout(() => controller.abort(), 50);
+  await expect(reply).rejects.toMatchObject({ name: 'AbortError' });
+  await expect(nodeHttpClient({ url: plainUrl, signal: controller.signal })).rejects.toMatchObject({
+    name: 'AbortError',
+  });
+});
+
+test.each([
+  ['http://127.0.0.1:1/', 'ECONNREFUSED'],
+  ['http://name.invalid/', 'ENOTFOUND'],
+])('%s fails with the code %s', async (url, code) => {
+  await expect(nodeHttpClient({ url })).rejects.toMatchObject({ code });
+});
+
+test('a server must prove itself by the rule of the request', async () => {
+  const { publicKey, fingerprint256 } = new X509Certificate(certificate.cert);
+  const pins = {
+    ca: certificate.cert,
+    keyPin: createHash('sha256')
+      .update(publicKey.export({ format: 'der', type: 'spki' }))
+      .digest('base64'),
+    certificatePin: fingerprint256,
+  };
+  const ask = (tls?: typeof pins, url = secureUrl) => nodeHttpClient({ url, tls });
+  await expect(ask(pins)).resolves.toMatchObject({ status: 421 });
+  await expect(ask()).rejects.toMatchObject({ code: 'DEPTH_ZERO_SELF_SIGNED_CERT' });
+  await expect(ask({ ...pins, ca: selfSignedCertificate('other').cert })).rejects.toThrow();
+  await expect(ask(pins, secureUrl.replace('localhost', '127.0.0.1'))).rejects.toThrow('altnames');
+  await expect(ask({ ...pins, keyPin: 'other' })).rejects.toThrow(
+    "Certificate verification error: The public key of 'localhost' does not match our pinned fingerprint",
+  );
+  await expect(ask({ ...pins, certificatePin: 'other' })).rejects.toThrow(
+    "Certificate verification error: The certificate of 'localhost' does not match our pinned fingerprint",
+  );
+});
