@@ -1,0 +1,170 @@
+/**
+ * Builds the program into `build/`: `main/` for the main process, `pages/` for the windows, which see nothing
+ * beyond that folder. Does nothing when no input changed since the last build.
+ */
+import { existsSync } from 'node:fs';
+import { cp, mkdir, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
+import path from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { generateSchema } from './generate-schema.mjs';
+
+const root = path.resolve(path.dirname(fileURLToPath(import.meta.url)), '..');
+const buildFolder = path.join(root, 'build');
+const pagesFolder = path.join(buildFolder, 'pages');
+/** The inputs of the last build with their times and sizes. */
+const stampFile = path.join(buildFolder, 'inputs.json');
+
+const PAGES = ['main', 'password', 'about', 'debug-log'];
+/** Folders that the pages read from as they are. */
+const STATIC_FOLDERS = ['images', 'stylesheets', 'fonts', 'sound'];
+
+/** Packages with compiled parts, and optional ones that are not installed. */
+const EXTERNAL = [
+  'better-sqlite3-multiple-ciphers',
+  'msgpackr-extract',
+  'bufferutil',
+  'utf-8-validate',
+];
+
+/** Answers whether anything had to be built. */
+export async function build() {
+  if (await isFresh()) {
+    return false;
+  }
+  const startedAt = Date.now();
+  const { build: bundle } = await import('esbuild');
+  await generateSchema();
+  const shared = {
+    absWorkingDir: root,
+    bundle: true,
+    format: 'esm',
+    metafile: true,
+    write: false,
+    sourcemap: 'linked',
+    logLevel: 'warning',
+    define: { 'process.env.NODE_ENV': '"production"' },
+  };
+  const worker = 'src/core/worker/worker.ts';
+  const results = await Promise.all([
+    bundle({
+      ...shared,
+      entryPoints: {
+        main: 'src/main/main.ts',
+        // For the scripts, which look for a browser before they start the program.
+        'find-browser': 'src/shell/main/find-browser.ts',
+      },
+      outdir: path.join(buildFolder, 'main'),
+      outExtension: { '.js': '.mjs' },
+      platform: 'node',
+      target: 'node20',
+      // The program's own mode is decided when it runs, not when it is built.
+      define: {},
+      external: EXTERNAL,
+      banner: {
+        js: "import { createRequire as requireFrom } from 'node:module'; const require = requireFrom(import.meta.url);",
+      },
+    }),
+    bundle({
+      ...shared,
+      entryPoints: {
+        ...Object.fromEntries(PAGES.map(page => [page, `src/pages/${page}/index.ts`])),
+        ...(existsSync(path.join(root, worker)) && { worker }),
+      },
+      outdir: pagesFolder,
+      chunkNames: 'chunks/[name]-[hash]',
+      platform: 'browser',
+      target: 'chrome120',
+      splitting: true,
+    }),
+  ]);
+  const outputs = results.flatMap(result => result.outputFiles);
+  await Promise.all(outputs.map(file => replaceFile(file.path, file.contents)));
+  await removeOldChunks(new Set(outputs.map(file => file.path)));
+  for (const page of PAGES) {
+    await cp(
+      path.join(root, `src/pages/${page}/index.html`),
+      path.join(pagesFolder, `${page}.html`),
+    );
+  }
+  const statics = STATIC_FOLDERS.filter(folder => existsSync(path.join(root, folder)));
+  for (const folder of statics) {
+    await cp(path.join(root, folder), path.join(pagesFolder, folder), { recursive: true });
+  }
+  await writeStamp(startedAt, [
+    // What comes from packages changes only with the lock file; "(disabled)" marks what browsers lack.
+    ...results.flatMap(result =>
+      Object.keys(result.metafile.inputs).filter(file => !/node_modules|^\(disabled\)/.test(file)),
+    ),
+    ...PAGES.map(page => `src/pages/${page}/index.html`),
+    ...(await filesBelow([...statics, 'protos'])),
+    'package-lock.json',
+    'scripts/build.mjs',
+  ]);
+  return true;
+}
+
+async function isFresh() {
+  try {
+    const stamp = JSON.parse(await readFile(stampFile, 'utf8'));
+    const marks = await Promise.all(Object.keys(stamp).map(mark));
+    return Object.values(stamp).every((old, index) => old === marks[index]);
+  } catch {
+    return false;
+  }
+}
+
+async function writeStamp(startedAt, files) {
+  const entries = await Promise.all(
+    [...new Set(files)].map(async file => {
+      const { mtimeMs } = await stat(path.join(root, file));
+      // A file that was saved while we built may stand in the bundle in its old form.
+      return [file, mtimeMs < startedAt ? await mark(file) : ''];
+    }),
+  );
+  await writeFile(stampFile, JSON.stringify(Object.fromEntries(entries)));
+}
+
+async function mark(file) {
+  const { mtimeMs, size } = await stat(path.join(root, file));
+  return `${mtimeMs} ${size}`;
+}
+
+/** With the folders themselves, whose times tell of files that came or went. */
+async function filesBelow(folders) {
+  const lists = await Promise.all(
+    folders.map(async folder => {
+      const entries = await readdir(path.join(root, folder), {
+        recursive: true,
+        withFileTypes: true,
+      });
+      return [
+        folder,
+        ...entries.map(entry => path.relative(root, path.join(entry.parentPath, entry.name))),
+      ];
+    }),
+  );
+  return lists.flat();
+}
+
+/** Two accounts may start, and so build, at the same time: neither may ever read half a file. */
+async function replaceFile(file, contents) {
+  await mkdir(path.dirname(file), { recursive: true });
+  const temporary = `${file}.${process.pid}`;
+  await writeFile(temporary, contents);
+  await rename(temporary, file);
+}
+
+async function removeOldChunks(current) {
+  const folder = path.join(pagesFolder, 'chunks');
+  const names = await readdir(folder).catch(() => []);
+  const old = names.map(name => path.join(folder, name)).filter(file => !current.has(file));
+  await Promise.all(old.map(file => rm(file, { force: true })));
+}
+
+if (process.argv[1] === fileURLToPath(import.meta.url)) {
+  const start = performance.now();
+  const built = await build();
+  console.log(
+    `${built ? 'Built' : 'Nothing to build'} (${Math.round(performance.now() - start)} ms)`,
+  );
+}

@@ -1,0 +1,131 @@
+/** Installs what the program needs and this machine lacks. Runs before any package is there. */
+import { spawn, spawnSync } from 'node:child_process';
+import { createHash } from 'node:crypto';
+import { readFileSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { fileURLToPath } from 'node:url';
+
+export const root = path.resolve(path.dirname(fileURLToPath(import.meta.url)), '..');
+
+const LOCK_FILE = path.join(root, 'package-lock.json');
+/** The lock file's digest at the last installation. It goes when the packages go. */
+const STAMP_FILE = path.join(root, 'node_modules', '.mivra-installed');
+
+/** How each package manager installs, and its names for what we need. */
+const PACKAGE_MANAGERS = {
+  'apt-get': {
+    install: ['install', '-y', '--no-install-recommends'],
+    refresh: ['update'],
+    browser: ['chromium'],
+    display: ['xvfb'],
+    compiler: ['g++', 'make', 'python3'],
+  },
+  dnf: {
+    install: ['install', '-y'],
+    browser: ['chromium'],
+    display: ['xorg-x11-server-Xvfb'],
+    compiler: ['gcc-c++', 'make', 'python3'],
+  },
+  pacman: {
+    install: ['-S', '--noconfirm', '--needed'],
+    refresh: ['-Sy'],
+    browser: ['chromium'],
+    display: ['xorg-server-xvfb'],
+    compiler: ['gcc', 'make', 'python'],
+  },
+};
+
+export function installPackages() {
+  const digest = createHash('sha256').update(readFileSync(LOCK_FILE)).digest('hex');
+  if (read(STAMP_FILE) === digest) {
+    return;
+  }
+  console.log('Installing packages...');
+  // One package may have to be compiled.
+  if (!runNpmInstall() && !(installFromSystem('compiler') && runNpmInstall())) {
+    fail('The packages could not be installed: see the lines above.');
+  }
+  writeFileSync(STAMP_FILE, digest);
+}
+
+function runNpmInstall() {
+  const args = ['install', '--no-save', '--no-audit', '--no-fund'];
+  // On Windows npm is a script, which only a shell runs.
+  const options = { cwd: root, stdio: 'inherit', shell: process.platform === 'win32' };
+  return spawnSync('npm', args, options).status === 0;
+}
+
+/** Needs the build, which brings the search for the browser. */
+export async function installBrowser() {
+  const { findBrowser } = await import('../build/main/find-browser.mjs');
+  try {
+    findBrowser();
+  } catch (error) {
+    console.log('Installing Chromium...');
+    if (!installFromSystem('browser')) {
+      fail(error.message);
+    }
+    findBrowser();
+  }
+}
+
+/** Answers a display for windows that nobody needs to see, or nothing when there is a real one. */
+export async function startDisplay() {
+  if (process.platform !== 'linux' || process.env.DISPLAY || process.env.WAYLAND_DISPLAY) {
+    return undefined;
+  }
+  if (!has('Xvfb') && !installFromSystem('display')) {
+    fail('There is no display. Install the package "xvfb" of your system for a virtual one.');
+  }
+  // It picks a free number and tells it through the third pipe.
+  const server = spawn(
+    'Xvfb',
+    ['-displayfd', '3', '-screen', '0', '1280x1024x24', '-nolisten', 'tcp'],
+    {
+      stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
+    },
+  );
+  const number = await new Promise((resolve, reject) => {
+    server.once('exit', code => reject(new Error(`Xvfb ended with code ${code}`)));
+    server.stdio[3].once('data', data => resolve(String(data).trim()));
+  });
+  return { name: `:${number}`, stop: () => server.kill() };
+}
+
+/** Answers whether it is there now. */
+function installFromSystem(what) {
+  const manager = Object.keys(PACKAGE_MANAGERS).find(has);
+  if (process.platform !== 'linux' || !manager) {
+    return false;
+  }
+  const { install, refresh, [what]: names } = PACKAGE_MANAGERS[manager];
+  const isRoot = process.getuid() === 0;
+  if (!isRoot && spawnSync('sudo', ['-n', 'true']).status !== 0) {
+    console.log(`To install it, run: sudo ${[manager, ...install, ...names].join(' ')}`);
+    return false;
+  }
+  const run = args => {
+    const command = [...(isRoot ? [] : ['sudo', '-n']), manager, ...args];
+    const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
+    return spawnSync(command[0], command.slice(1), { stdio: 'inherit', env }).status === 0;
+  };
+  // Fresh machines have no list of packages yet.
+  return run([...install, ...names]) || (refresh && run(refresh) && run([...install, ...names]));
+}
+
+function has(program) {
+  return spawnSync('sh', ['-c', 'command -v "$0"', program]).status === 0;
+}
+
+function read(file) {
+  try {
+    return readFileSync(file, 'utf8');
+  } catch {
+    return undefined;
+  }
+}
+
+function fail(sentence) {
+  console.error(sentence);
+  process.exit(1);
+}

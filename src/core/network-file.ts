@@ -1,0 +1,35 @@
+/** The content of `network.json`: all that differs from one deployment of the network to the next. */
+
+export interface NetworkServer {
+  readonly url: string;
+  /** X25519, 64 hex digits. */
+  readonly publicKey: string;
+}
+
+export interface NetworkFile {
+  readonly seedNodes: { readonly mainnet: readonly string[]; readonly testnet: readonly string[] };
+  /** By host name. A seed node without an entry is asked without pins. */
+  readonly seedCertificates: Readonly<
+    Record<
+      string,
+      { readonly ca: string; readonly keyPin: string; readonly certificatePin: string }
+    >
+  >;
+  readonly fileServer: NetworkServer;
+  readonly roomServer: NetworkServer;
+  readonly pushServer: NetworkServer;
+  readonly iceServers: readonly {
+    readonly urls: string;
+    readonly username: string;
+    readonly credential: string;
+  }[];
+  readonly explorer: { readonly mainnet: string; readonly testnet: string };
+  /** Empty where there is no such page. */
+  readonly links: {
+    readonly website: string;
+    readonly privacy: string;
+    readonly terms: string;
+    readonly support: string;
+    readonly releaseNotes: string;
+  };
+}

@@ -1,0 +1,48 @@
+/** Loads the texts of the user's language over the English ones. */
+import { readdirSync, readFileSync } from 'node:fs';
+import path from 'node:path';
+import { getAppRootPath } from './paths';
+
+export type LocaleMessages = Readonly<Record<string, string>>;
+
+export interface Locale {
+  /** The name of the folder that the texts came from. */
+  readonly name: string;
+  readonly messages: LocaleMessages;
+}
+
+export function load({
+  appLocale,
+  logger,
+}: {
+  readonly appLocale: string;
+  readonly logger: { error(text: string): void };
+}): Locale {
+  if (!appLocale) {
+    throw new TypeError('`appLocale` is required');
+  }
+  if (!logger?.error) {
+    throw new TypeError('`logger.error` is required');
+  }
+  const english = readMessages('en');
+  const name = appLocale.startsWith('en-') ? 'en' : appLocale;
+  try {
+    return { name, messages: { ...english, ...readMessages(name) } };
+  } catch (error) {
+    logger.error(`Problem loading messages for locale ${name} ${(error as Error).stack}`);
+    logger.error('Falling back to en locale');
+    return { name: 'en', messages: english };
+  }
+}
+
+/** The folder that comes closest to the system's language. */
+export function findLocale(systemLocale: string): string {
+  const { language, region } = new Intl.Locale(systemLocale);
+  const folders = readdirSync(path.join(getAppRootPath(), '_locales'));
+  return [`${language}_${region}`, language].find(name => folders.includes(name)) ?? 'en';
+}
+
+function readMessages(folder: string): LocaleMessages {
+  const file = path.join(getAppRootPath(), '_locales', folder, 'messages.json');
+  return JSON.parse(readFileSync(file, 'utf8'));
+}

@@ -1,0 +1,81 @@
+/** The one log of the program: the main process's own lines and those that the windows send. */
+import { rm } from 'node:fs/promises';
+import path from 'node:path';
+import pino from 'pino';
+import { redactAll } from '../core/redact';
+import type { MessageHandlers } from '../shell/main/shell';
+import { cleanupLogs, fetch } from './log-files';
+import { plainConsole } from './plain-console';
+import { createRotatingFile } from './rotating-file';
+import { userDataPath } from './user-config';
+
+const logPath = path.join(userDataPath, 'logs');
+
+let logger: pino.Logger | undefined;
+
+export async function initializeLogger(): Promise<void> {
+  if (logger) {
+    throw new Error('Already called initialize!');
+  }
+  await cleanupLogs(logPath);
+  logger ??= pino(
+    { name: 'log', level: 'debug', timestamp: pino.stdTimeFunctions.isoTime },
+    pino.multistream([
+      { stream: process.stdout, level: 'debug' },
+      { stream: createRotatingFile(path.join(logPath, 'log.log')), level: 'info' },
+    ]),
+  );
+}
+
+export function getLogger(): pino.Logger {
+  if (!logger) {
+    throw new Error("Logger hasn't been initialized yet!");
+  }
+  return logger;
+}
+
+/** Sends what the main process prints to the log, redacted. Until there is a logger it is only printed. */
+export function captureConsole(): void {
+  const capture =
+    (level: 'info' | 'warn' | 'error', print: (...args: unknown[]) => void) =>
+    (...args: unknown[]) => {
+      if (logger) {
+        logger[level](redactAll(args.map(toText).join(' ')));
+      } else {
+        print(...args);
+      }
+    };
+  console.log = capture('info', plainConsole.log);
+  console.warn = capture('warn', plainConsole.log);
+  console.error = capture('error', plainConsole.log);
+}
+
+function toText(value: unknown): unknown {
+  if (typeof value === 'string') {
+    return value;
+  }
+  if (value instanceof Error) {
+    // As JSON an error is an empty record.
+    return value.stack ?? String(value);
+  }
+  try {
+    return JSON.stringify(value);
+  } catch {
+    return value;
+  }
+}
+
+export function answerLogMessages(messages: MessageHandlers): void {
+  messages.onSend('log', (_window, level, text) => getLogger()[level](text));
+  messages.onRequest('fetchLog', () => {
+    console.log('fetching logs from logPath');
+    return fetch(logPath);
+  });
+  messages.onRequest('deleteAllLogs', async () => {
+    try {
+      await rm(logPath, { recursive: true, force: true });
+    } catch (error) {
+      console.error(`Problem deleting all logs: ${(error as Error).stack}`);
+    }
+  });
+}

@@ -1,0 +1,4 @@
+/** The program of the main process. */
+import { start } from './start';
+
+await start();

@@ -1,0 +1,68 @@
+/** Ends the program in order: the main window finishes its work, the database closes, then the windows. */
+import { spawn } from 'node:child_process';
+import { rmSync } from 'node:fs';
+import type { Shell } from '../shell/main/shell';
+import { close as closeDatabase } from './database/start';
+import { ephemeralConfig } from './ephemeral-config';
+import { userDataPath } from './user-config';
+import { getWindow } from './windows';
+
+/** As long as a database job may take. */
+const GET_READY_TIMEOUT_MS = 2 * 60 * 1000;
+
+let isQuitting = false;
+let settleMainWindow: (outcome: string) => void = () => {};
+
+export interface QuitOptions {
+  readonly restart?: boolean;
+  /** Deletes the account with all its files. */
+  readonly erase?: boolean;
+}
+
+/** A second call changes nothing. */
+export async function quit(shell: Shell, { restart, erase }: QuitOptions = {}): Promise<void> {
+  if (isQuitting) {
+    return;
+  }
+  isQuitting = true;
+  const window = getWindow('main');
+  if (window) {
+    console.log('shutdown: asking the main window to get ready');
+    const outcome = await new Promise<string>(resolve => {
+      settleMainWindow = resolve;
+      setTimeout(resolve, GET_READY_TIMEOUT_MS, 'did not answer');
+      window.push('askTheme');
+      window.push('getReadyForShutdown');
+    });
+    console.log(`shutdown: the main window ${outcome}`);
+  }
+  closeDatabase();
+  console.log('shutdown: the database is closed');
+  await shell.quit();
+  console.log('shutdown: the windows are closed');
+  if (erase) {
+    rmSync(userDataPath, { recursive: true, force: true });
+  }
+  if (restart) {
+    const [program, ...args] = [process.execPath, ...process.execArgv, ...process.argv.slice(1)];
+    spawn(program, args, { detached: true, stdio: 'inherit' }).unref();
+  }
+  process.exit(0);
+}
+
+export function answerShutdownMessages(shell: Shell): void {
+  shell.onSend('answerTheme', (_window, theme) => ephemeralConfig.set('theme', theme));
+  shell.onSend('readyForShutdown', (_window, error) =>
+    settleMainWindow(error ? `is ready, but failed: ${error}` : 'is ready'),
+  );
+}
+
+/** The main window is closed only by `quit`. If it went by itself, all that it held goes with it. */
+export function mainWindowGone(shell: Shell): void {
+  if (isQuitting) {
+    settleMainWindow('is gone');
+    return;
+  }
+  console.error('shutdown: the main window is gone without having been asked to get ready');
+  quit(shell);
+}

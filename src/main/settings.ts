@@ -1,0 +1,37 @@
+/** The choices that the main process keeps for the windows. */
+import type { Shell } from '../shell/main/shell';
+import { userConfig } from './user-config';
+
+export function answerSettingsMessages(shell: Shell): void {
+  shell.onSyncRequest('getMediaPermissions', () => isSet('mediaPermissions'));
+  shell.onSend('setMediaPermissions', (_window, allowed) => {
+    userConfig.set('mediaPermissions', allowed);
+    applyMediaPermissions(shell);
+  });
+  shell.onSyncRequest('getCallMediaPermissions', () => isSet('callMediaPermissions'));
+  shell.onSend('setCallMediaPermissions', (_window, allowed) =>
+    userConfig.set('callMediaPermissions', allowed),
+  );
+  shell.onSyncRequest('getAutoUpdateEnabled', () => userConfig.get('autoUpdate') !== false);
+  shell.onSend('setAutoUpdateEnabled', (_window, enabled) => userConfig.set('autoUpdate', enabled));
+  shell.onRequest('getStartInTray', startsInTray);
+  shell.onRequest('setStartInTray', (_window, value) => userConfig.set('startInTray', value));
+  shell.onRequest('getOpengroupPruning', () => isSet('opengroupPruning'));
+  shell.onRequest('setOpengroupPruning', (_window, value) =>
+    userConfig.set('opengroupPruning', value),
+  );
+}
+
+/** The program then starts hidden, and its close button hides it. */
+export function startsInTray(): boolean {
+  return isSet('startInTray');
+}
+
+export async function applyMediaPermissions(shell: Shell): Promise<void> {
+  const allowed = isSet('mediaPermissions');
+  await shell.setPermissions({ camera: allowed, microphone: allowed });
+}
+
+function isSet(key: string): boolean {
+  return userConfig.get(key) === true;
+}

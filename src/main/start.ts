@@ -1,0 +1,97 @@
+/** The start of the main process: what runs in which order, and who answers the windows. */
+import path from 'node:path';
+import { configureRedaction } from '../core/redact';
+import { ALREADY_RUNNING, type Shell } from '../shell/main/shell';
+import { startShell } from '../shell/main/start-shell';
+import { config } from './config';
+import { initializeSqlChannel } from './database/channel';
+import { changePassword, hasPassword, logIn, openDatabase } from './database-key';
+import { saveDebugLog } from './debug-log-file';
+import { setupGlobalErrorHandler, updateLocale } from './fatal-error';
+import { setLastestRelease } from './latest-release';
+import { findLocale, type Locale, load } from './locale';
+import { answerLogMessages, captureConsole, getLogger, initializeLogger } from './logging';
+import { readNetworkFile } from './network-file';
+import { getAppRootPath } from './paths';
+import { answerShutdownMessages, mainWindowGone, quit } from './quit';
+import { answerSettingsMessages, applyMediaPermissions, startsInTray } from './settings';
+import { userDataPath } from './user-config';
+import { getWindow, openWindow } from './windows';
+
+export async function start(): Promise<void> {
+  configureRedaction(getAppRootPath(), config.appInstance);
+  captureConsole();
+  const starting = startShell({
+    userDataPath,
+    pagesPath: path.join(getAppRootPath(), 'build', 'pages'),
+    onBrowserGone: () => starting.then(quit),
+    onSecondStart: () => getWindow('main')?.raise(),
+  });
+  setupGlobalErrorHandler(starting);
+  const shell = await starting.catch(error => {
+    if (error.code !== ALREADY_RUNNING) {
+      throw error;
+    }
+    console.log('This account is open already: its window comes to the front');
+    process.exit(0);
+  });
+  await initializeLogger();
+  const locale = load({
+    appLocale: findLocale(Intl.DateTimeFormat().resolvedOptions().locale),
+    logger: getLogger(),
+  });
+  updateLocale(locale.messages);
+  answerMessages(shell, locale);
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
+    process.on(signal, () => quit(shell));
+  }
+  await applyMediaPermissions(shell);
+  if (hasPassword()) {
+    await openWindow(shell, 'password', locale.name, {
+      // Whoever closes it without a login wants no main window either.
+      onClosed: () => getWindow('main') || quit(shell),
+    });
+  } else {
+    // The browser draws the window while the database opens.
+    await Promise.all([openMainWindow(shell, locale), openDatabase(locale.messages)]);
+  }
+}
+
+async function openMainWindow(shell: Shell, locale: Locale): Promise<void> {
+  const window = await openWindow(shell, 'main', locale.name, {
+    onCloseRequest: main =>
+      startsInTray() || process.platform === 'darwin' ? main.hide() : quit(shell),
+    onClosed: () => mainWindowGone(shell),
+  });
+  if (startsInTray()) {
+    await window.hide();
+  }
+}
+
+function answerMessages(shell: Shell, locale: Locale): void {
+  const { messages, name } = locale;
+  const network = readNetworkFile();
+  shell.onSyncRequest('getTranslations', () => messages);
+  shell.onSyncRequest('getNetwork', () => network);
+  answerLogMessages(shell);
+  answerSettingsMessages(shell);
+  answerShutdownMessages(shell);
+  initializeSqlChannel(shell);
+
+  shell.onRequest('login', async (passwordWindow, passPhrase) => {
+    await logIn(messages, passPhrase);
+    await openMainWindow(shell, locale);
+    await passwordWindow.close();
+  });
+  shell.onRequest('setPassword', (_window, newPassword, oldPassword) =>
+    changePassword(newPassword, oldPassword),
+  );
+  shell.onSend('resetDatabase', () => quit(shell, { erase: true, restart: true }));
+  shell.onSend('restart', () => quit(shell, { restart: true }));
+  shell.onSend('showWindow', window => window.raise());
+  shell.onSend('latestRelease', (_window, version) => setLastestRelease(version));
+  shell.onSend('closeAbout', () => getWindow('about')?.close());
+  shell.onSend('openDebugLog', () => openWindow(shell, 'debugLog', name));
+  shell.onSend('closeDebugLog', () => getWindow('debugLog')?.close());
+  shell.onSend('saveDebugLog', (_window, text) => saveDebugLog(text));
+}

@@ -1,0 +1,61 @@
+/** The program's four windows, and what each is told when it opens. */
+import os from 'node:os';
+import { productName, version } from '../../package.json';
+import type { PageName } from '../shell/catalogue';
+import type { AppWindow, Shell, WindowOptions } from '../shell/main/shell';
+import { config } from './config';
+import { ephemeralConfig } from './ephemeral-config';
+import { getAppRootPath } from './paths';
+
+const SIZES: Readonly<Record<PageName, readonly [width: number, height: number]>> = {
+  main: [1200, 800],
+  password: [470, 560],
+  about: [500, 560],
+  debugLog: [800, 600],
+};
+
+const openWindows = new Map<PageName, AppWindow>();
+
+/** Opens a window of this kind, or raises the one that is open. */
+export async function openWindow(
+  shell: Shell,
+  page: PageName,
+  locale: string,
+  options: Pick<WindowOptions, 'onCloseRequest' | 'onClosed'> = {},
+): Promise<AppWindow> {
+  const current = getWindow(page);
+  if (current) {
+    await current.raise();
+    return current;
+  }
+  const [width, height] = SIZES[page];
+  const window = await shell.openWindow(page, {
+    query: queryOf(locale),
+    width,
+    height,
+    ...options,
+  });
+  openWindows.set(page, window);
+  return window;
+}
+
+export function getWindow(page: PageName): AppWindow | undefined {
+  const window = openWindows.get(page);
+  return window?.isOpen ? window : undefined;
+}
+
+function queryOf(locale: string): WindowOptions['query'] {
+  return {
+    name: productName,
+    locale,
+    version,
+    commitHash: (config.get('commitHash') as string) || undefined,
+    environment: config.environment,
+    appInstance: config.appInstance || undefined,
+    node_version: process.versions.node,
+    platform: process.platform,
+    osRelease: os.release(),
+    appRootPath: getAppRootPath(),
+    theme: ephemeralConfig.get('theme') as string | undefined,
+  };
+}

@@ -1,0 +1,15 @@
+/** Installs the page globals of the about window. */
+import { send } from '../../shell/page/connection';
+import {
+  install,
+  installLogger,
+  installTranslations,
+  installVersionGlobals,
+} from '../shared-bridge';
+
+export function installBridge(): void {
+  installVersionGlobals();
+  install({ closeAbout: () => send('closeAbout') });
+  installTranslations();
+  installLogger();
+}

@@ -1,0 +1,6 @@
+/** The about window: its bridge script, then its start script. */
+import { installBridge } from './bridge';
+import { start } from './start';
+
+installBridge();
+start();

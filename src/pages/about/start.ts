@@ -1,0 +1,34 @@
+/** Fills in which program this is and where its maker's pages are. */
+import { requestSync } from '../../shell/page/connection';
+
+export function start(): void {
+  const environment = getEnvironment();
+  fill('.version', `v${getVersion()}`);
+  fill('.commitHash', getCommitHash() ?? '');
+  fill(
+    '.environment',
+    [environment !== 'production' && environment, getAppInstance()].filter(Boolean).join(' - '),
+  );
+
+  const { links } = requestSync('getNetwork');
+  fill('.website', links.website);
+  link('.website', links.website);
+  link('.privacy', links.privacy);
+  link('.terms', links.terms);
+}
+
+function fill(selector: string, text: string): void {
+  const field = document.querySelector(selector);
+  if (field) {
+    field.textContent = text;
+  }
+}
+
+/** A link without an address stays hidden. */
+function link(selector: string, address: string): void {
+  const element = document.querySelector<HTMLAnchorElement>(selector);
+  if (element && address) {
+    element.href = address;
+    element.hidden = false;
+  }
+}

@@ -1,0 +1,43 @@
+/** Shows the whole log and saves it to the desktop. */
+import { useEffect, useState } from 'react';
+
+/** No loading text is longer, every fetched log is. */
+const LONGEST_LOADING_TEXT = 20;
+
+export function DebugLogView() {
+  const [text, setText] = useState(i18n('loading'));
+
+  useEffect(() => {
+    const system = `Operating System: ${window.getOSRelease()}`;
+    const commitHash = window.getCommitHash();
+    const commit = commitHash ? `Commit Hash: ${commitHash}` : '';
+    fetchLog().then(
+      log => setText(`${system} ${commit} ${log}`),
+      error => console.error('Could not fetch the log', error),
+    );
+  }, []);
+
+  function save() {
+    if (text.length <= LONGEST_LOADING_TEXT) {
+      return;
+    }
+    window.saveLog(text);
+    window.closeDebugLog();
+  }
+
+  return (
+    <main className="debug-log">
+      <header>
+        <h1>{i18n('debugLog')}</h1>
+        <button type="button" aria-label="close debug log" onClick={() => window.closeDebugLog()}>
+          ×
+        </button>
+      </header>
+      <p>{i18n('debugLogExplanation')}</p>
+      <textarea rows={10} readOnly spellCheck={false} aria-label={i18n('debugLog')} value={text} />
+      <button type="button" className="button primary" onClick={save}>
+        {i18n('saveLogToDesktop')}
+      </button>
+    </main>
+  );
+}

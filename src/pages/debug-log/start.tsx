@@ -1,0 +1,12 @@
+/** Shows the log. */
+import { createRoot } from 'react-dom/client';
+import { DebugLogView } from './DebugLogView';
+
+export function start(): void {
+  const root = document.getElementById('root');
+  if (!root) {
+    console.error('Root container not found');
+    return;
+  }
+  createRoot(root).render(<DebugLogView />);
+}

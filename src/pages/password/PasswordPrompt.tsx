@@ -1,0 +1,128 @@
+/** Asks for the application password at start, and offers to erase everything to whoever has forgotten it. */
+import { useEffect, useRef, useState } from 'react';
+import { EyeIcon, LockImg, WarningIcon } from './pictures';
+
+export const MAX_LOGIN_TRIES = 3;
+
+const MAX_PASSWORD_LENGTH = 26;
+const ERROR_SHOWN_MS = 1000;
+/** Lets the spinner appear before the main process is busy with the database. */
+const LOGIN_DELAY_MS = 100;
+
+export function MivraPasswordPrompt() {
+  const [error, setError] = useState('');
+  const [errorCount, setErrorCount] = useState(0);
+  const [clearDataView, setClearDataView] = useState(false);
+  const [loading, setLoading] = useState(false);
+  const [isMasked, setIsMasked] = useState(true);
+  const field = useRef<HTMLInputElement>(null);
+
+  useEffect(() => {
+    if (!loading && !clearDataView) {
+      field.current?.focus();
+    }
+  }, [loading, clearDataView]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the same text after a further failure counts anew
+  useEffect(() => {
+    const timer = setTimeout(() => setError(''), ERROR_SHOWN_MS);
+    return () => clearTimeout(timer);
+  }, [error, errorCount]);
+
+  async function logIn() {
+    if (!field.current) {
+      return;
+    }
+    const password = field.current.value.trim();
+    setLoading(true);
+    await new Promise(resolve => setTimeout(resolve, LOGIN_DELAY_MS));
+    try {
+      await window.onLogin(password);
+    } catch (failure) {
+      setErrorCount(count => count + 1);
+      setError(failure instanceof Error ? failure.message : String(failure));
+    }
+    setLoading(false);
+  }
+
+  if (clearDataView) {
+    return (
+      <main className="password-prompt">
+        <section className="clear-data">
+          <WarningIcon />
+          <div>
+            <h1>{i18n('clearAllData')}</h1>
+            <p>{i18n('deleteAccountWarning')}</p>
+          </div>
+        </section>
+        <div className="buttons">
+          <button type="button" className="button" onClick={() => setClearDataView(false)}>
+            {i18n('cancel')}
+          </button>
+          <button type="button" className="button danger" onClick={() => window.clearLocalData()}>
+            {i18n('clearAllData')}
+          </button>
+        </div>
+      </main>
+    );
+  }
+
+  const hasTriedTooOften = errorCount >= MAX_LOGIN_TRIES;
+  return (
+    <main className="password-prompt">
+      <LockImg />
+      <h1>{i18n('passwordViewTitle')}</h1>
+      {loading ? (
+        <img
+          src="images/mivra/Load_animation.gif"
+          width="150"
+          height="150"
+          alt=""
+          data-testid="loading-spinner"
+        />
+      ) : (
+        <div className="password-field">
+          <input
+            ref={field}
+            id="password-prompt-input"
+            type={isMasked ? 'password' : 'text'}
+            placeholder="Enter password"
+            maxLength={MAX_PASSWORD_LENGTH}
+            onKeyUp={event => event.key === 'Enter' && logIn()}
+          />
+          <button
+            type="button"
+            aria-label="Show password"
+            aria-pressed={!isMasked}
+            onClick={() => setIsMasked(!isMasked)}
+          >
+            <EyeIcon isClosed={!isMasked} />
+          </button>
+        </div>
+      )}
+      {error && (
+        <p role="alert" className={hasTriedTooOften ? 'warning' : undefined}>
+          {hasTriedTooOften ? i18n('maxPasswordAttempts') : error}
+        </p>
+      )}
+      <div className="buttons">
+        {hasTriedTooOften && (
+          <button
+            type="button"
+            className="button danger"
+            onClick={() => {
+              setError('');
+              setErrorCount(0);
+              setClearDataView(true);
+            }}
+          >
+            {i18n('resetDatabase')}
+          </button>
+        )}
+        <button type="button" className="button primary" onClick={logIn}>
+          {i18n('unlock')}
+        </button>
+      </div>
+    </main>
+  );
+}
