@@ -12,6 +12,7 @@ import { ERROR_CODE_NO_CONNECT } from './guards';
 import { buildOnionGuardNodePayload, type OnionDestination } from './onion-layers';
 import { getOnionPath } from './paths';
 import type { OnionPath, Snode } from './snode';
+import { showIsOnline } from './status-view';
 
 /** Stands for the path's status when no HTTP reply came back. */
 const STATUS_NO_STATUS = 8888;
@@ -124,7 +125,7 @@ async function postToGuard(
   abortHandle: AbortSignal | undefined,
 ): Promise<HttpResponse | undefined> {
   try {
-    return await httpClient.get()({
+    const response = await httpClient.get()({
       url: `https://${guard.ip}:${guard.port}/onion_req/v2`,
       method: 'POST',
       headers: { 'User-Agent': 'WhatsApp', 'Accept-Language': 'en-us' },
@@ -133,6 +134,8 @@ async function postToGuard(
       tls: 'any-certificate',
       signal: abortHandle,
     });
+    showIsOnline(true);
+    return response;
   } catch (error) {
     log.warn('sendOnionRequest error message:', (error as Error).message);
     if (isNetworkUnreachable(error)) {

@@ -15,7 +15,7 @@ import {
 } from './pool';
 import { pickRandom, shuffled } from './random';
 import { ed25519Str, type OnionPath, type Snode } from './snode';
-import { networkStatusView } from './surroundings';
+import { showPaths } from './status-view';
 
 const ONION_REQUEST_HOPS = 3;
 const RELAYS_PER_PATH = ONION_REQUEST_HOPS - 1;
@@ -40,7 +40,7 @@ export async function getOnionPath({ toExclude }: { toExclude?: Snode } = {}): P
       throw buildError;
     }
   }
-  showPaths();
+  showPaths(memory.onionPaths);
 
   const paths = memory.onionPaths.filter(
     path => !toExclude || !holds(path, toExclude.pubkey_ed25519),
@@ -50,15 +50,6 @@ export async function getOnionPath({ toExclude }: { toExclude?: Snode } = {}): P
     throw new Error(`No onion paths available${toExclude ? ' after filtering' : ''}`);
   }
   return path;
-}
-
-/** The screens learn the addresses only. */
-function showPaths(): void {
-  const view = networkStatusView.peek();
-  const addresses = memory.onionPaths.map(path => path.map(({ ip }) => ({ ip })));
-  if (view && JSON.stringify(view.snodePaths) !== JSON.stringify(addresses)) {
-    view.updateOnionPaths(addresses);
-  }
 }
 
 /** Joins a running build. Completes with what made the build fail, if anything did. */

@@ -1,0 +1,269 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { type LocalNetwork, startLocalNetwork } from '../../localnet';
+import type { MemoryNetworkStore } from '../../tests/support/network';
+import { joinNetwork, makeIdentity } from '../../tests/support/network-client';
+import { DURATION } from '../core/constants';
+import { fromUInt8ArrayToBase64, toHex } from '../core/encoding';
+import { PubKey } from '../core/pubkey';
+import { OstrelService } from '../core/schema';
+import { httpClient } from '../shell/http';
+import { nodeHttpClient } from '../shell/main/http-client';
+import { getPollingTimeout, SwarmPolling } from './polling';
+import { storeOnNode } from './storage-calls';
+import {
+  type HandleRequest,
+  handleRequest,
+  networkStatusView,
+  type PolledConversation,
+  polledConversations,
+} from './surroundings';
+import { getSwarmFor } from './swarms';
+
+const GROUP = new PubKey(`c7${'9'.repeat(64)}`);
+
+let network: LocalNetwork;
+let identity: Awaited<ReturnType<typeof makeIdentity>>;
+let ourId: string;
+let store: MemoryNetworkStore;
+let conversations: PolledConversation[];
+const receive = vi.fn<HandleRequest>();
+
+beforeAll(async () => {
+  network = await startLocalNetwork();
+  identity = await makeIdentity();
+  ourId = toHex(identity.pubKey);
+});
+afterAll(() => network.close());
+
+beforeEach(() => {
+  for (const node of network.nodes) {
+    network.setFaults(node.pubkey_ed25519);
+  }
+  store = joinNetwork(network, identity);
+  receive.mockReset().mockResolvedValue();
+  handleRequest.fill(receive);
+  conversations = [];
+  polledConversations.fill({
+    get: id => conversations.find(conversation => conversation.id === id),
+    getAll: () => conversations,
+  });
+});
+
+let messageCount = 0;
+
+/** Stores a message that no other test has seen, and gives its envelope. */
+async function send(pubKey = ourId, namespace = 0): Promise<Uint8Array> {
+  messageCount += 1;
+  const envelope = new TextEncoder().encode(`envelope ${messageCount}`);
+  const { WebSocketMessage } = OstrelService;
+  const wrapped = WebSocketMessage.encode({
+    type: WebSocketMessage.Type.REQUEST,
+    request: { body: envelope },
+  }).finish();
+  const [node] = await getSwarmFor(pubKey);
+  const hash = await storeOnNode(node as NonNullable<typeof node>, {
+    pubKey,
+    ttl: String(DURATION.HOURS),
+    timestamp: String(Date.now()),
+    data: fromUInt8ArrayToBase64(wrapped),
+    isSyncMessage: false,
+    namespace,
+  });
+  expect(hash).toEqual(expect.any(String));
+  return envelope;
+}
+
+const received = () => receive.mock.calls.map(([envelope]) => new TextDecoder().decode(envelope));
+const countOf = (envelope: Uint8Array) =>
+  received().filter(text => text === new TextDecoder().decode(envelope)).length;
+
+/** The nodes that were asked for the messages of an id, with the namespaces. */
+const retrievals = (id: string, from: number) =>
+  network.log.slice(from).filter(entry => entry.method === 'retrieve' && entry.id === id);
+
+test('hands a message on once, whichever members of the swarm return it', async () => {
+  const envelope = await send();
+
+  const polling = new SwarmPolling();
+  await polling.pollForAllKeys();
+  await polling.pollForAllKeys();
+  // Pollers that start anew ask a random member each.
+  for (let start = 0; start < 8; start += 1) {
+    await new SwarmPolling().pollForAllKeys();
+  }
+
+  expect(countOf(envelope)).toBe(1);
+  expect(receive.mock.calls[0]?.slice(1)).toEqual([{}, expect.any(String)]);
+});
+
+test('a message that was not cached before the program ended comes again, and those after it too', async () => {
+  const lost = await send();
+  const kept = await send();
+  receive.mockImplementation(async envelope => {
+    if (new TextDecoder().decode(envelope) === new TextDecoder().decode(lost)) {
+      throw new Error('killed');
+    }
+  });
+  await new SwarmPolling().pollForAllKeys();
+
+  receive.mockReset().mockResolvedValue();
+  joinNetwork(network, identity, store);
+  await new SwarmPolling().pollForAllKeys();
+
+  expect([countOf(lost), countOf(kept)]).toEqual([1, 0]);
+});
+
+test('goes on after the last message that a node gave', async () => {
+  await send();
+  const polling = new SwarmPolling();
+  await polling.pollForAllKeys();
+  const next = await send();
+  receive.mockClear();
+  const askedBefore = vi.spyOn(store, 'getSeenMessagesByHashList');
+
+  await polling.pollForAllKeys();
+
+  expect(countOf(next)).toBe(1);
+  expect(askedBefore).toHaveBeenCalledExactlyOnceWith([receive.mock.calls[0]?.[2]]);
+});
+
+test('leaves a node that answers nonsense for another member of the swarm', async () => {
+  const polling = new SwarmPolling();
+  const before = network.log.length;
+  await polling.pollForAllKeys();
+  const [first] = retrievals(ourId, before);
+  network.setFaults(String(first?.node), { storageAnswer: { status: 200, body: 'nonsense' } });
+  await polling.pollForAllKeys();
+  const envelope = await send();
+
+  await polling.pollForAllKeys();
+
+  expect(countOf(envelope)).toBe(1);
+});
+
+test('follows its swarm when that moves', async () => {
+  const polling = new SwarmPolling();
+  await polling.pollForAllKeys();
+  network.moveSwarm(ourId);
+  await polling.pollForAllKeys();
+  const envelope = await send();
+
+  await polling.pollForAllKeys();
+
+  expect(countOf(envelope)).toBe(1);
+});
+
+test('finds its messages while a third of the nodes are down', async () => {
+  await new SwarmPolling().pollForAllKeys();
+  const polling = new SwarmPolling();
+  const envelope = await send();
+  for (const node of network.nodes.filter((_, index) => index % 3 === 0)) {
+    network.setFaults(node.pubkey_ed25519, { drop: true });
+  }
+
+  for (let tick = 0; tick < 5 && countOf(envelope) === 0; tick += 1) {
+    await polling.pollForAllKeys();
+  }
+
+  expect(countOf(envelope)).toBe(1);
+}, 30_000);
+
+test('shows a machine without network offline within one poll, and online when it is back', async () => {
+  const shown: boolean[] = [];
+  networkStatusView.fill({
+    get isOnline() {
+      return shown.at(-1) ?? false;
+    },
+    snodePaths: [],
+    updateIsOnline: isOnline => shown.push(isOnline),
+    updateOnionPaths: () => undefined,
+  });
+  const polling = new SwarmPolling();
+  await polling.pollForAllKeys();
+  httpClient.fill(async () => {
+    throw Object.assign(new Error('connect ENETUNREACH'), { code: 'ENETUNREACH' });
+  });
+  await polling.pollForAllKeys();
+  httpClient.fill(nodeHttpClient);
+  await polling.pollForAllKeys();
+
+  expect(shown).toEqual([true, false, true]);
+});
+
+const makeGroup = (change: Partial<PolledConversation> = {}): PolledConversation => ({
+  id: GROUP.key,
+  activeAt: Date.now(),
+  isMediumGroup: true,
+  isBlocked: false,
+  hasLeftOrWasKicked: false,
+  idForLogging: () => 'group',
+  ...change,
+});
+
+test.each([
+  { seen170: false, seen180: false, namespaces: [0] },
+  { seen170: true, seen180: false, namespaces: [-10, undefined] },
+  { seen170: true, seen180: true, namespaces: [-10] },
+])(
+  'polls a group in $namespaces with hard forks $seen170 and $seen180',
+  async ({ seen170, seen180, namespaces }) => {
+    // Their swarm is known, so that no reply tells of a later version before the poll.
+    await getSwarmFor(GROUP.key);
+    await getSwarmFor(ourId);
+    store.items.set('hasSeenHardfork170', seen170).set('hasSeenHardfork180', seen180);
+    const polling = new SwarmPolling();
+    polling.addGroupId(GROUP);
+    const before = network.log.length;
+
+    await polling.pollForAllKeys();
+
+    const asked = new Set(retrievals(GROUP.key, before).map(entry => entry.namespace));
+    expect(asked).toEqual(new Set(namespaces));
+  },
+);
+
+test('polls the groups that we are in, and hands their messages on by their name', async () => {
+  store.items.set('hasSeenHardfork170', true).set('hasSeenHardfork180', true);
+  conversations = [makeGroup(), makeGroup({ id: `c7${'8'.repeat(64)}`, hasLeftOrWasKicked: true })];
+  const envelope = await send(GROUP.key, -10);
+  const polling = new SwarmPolling();
+  const before = network.log.length;
+
+  await polling.start(true);
+  polling.stop();
+
+  expect(countOf(envelope)).toBe(1);
+  expect(receive).toHaveBeenCalledWith(envelope, { conversationId: GROUP.key }, expect.any(String));
+  expect(retrievals(`c7${'8'.repeat(64)}`, before)).toEqual([]);
+});
+
+test.each([
+  [undefined, 120_000],
+  [0, 120_000],
+  [2 * DURATION.DAYS, 5000],
+  [2 * DURATION.DAYS + 1, 60_000],
+  [7 * DURATION.DAYS, 60_000],
+  [7 * DURATION.DAYS + 1, 120_000],
+])('a group last active %s ms ago rests %s ms', (age, interval) => {
+  const now = 1_700_000_000_000;
+  conversations = [makeGroup({ activeAt: age && now - age })];
+  expect(getPollingTimeout(GROUP, now)).toBe(interval);
+});
+
+test('keeps one chain of ticks, which no failure ends', async () => {
+  vi.useFakeTimers();
+  const polling = new SwarmPolling();
+  const tick = vi
+    .spyOn(polling, 'pollForAllKeys')
+    .mockRejectedValue(new Error('ourNumber is not set'));
+  await polling.start();
+  await polling.start();
+  await vi.advanceTimersByTimeAsync(10_000);
+
+  expect(tick).toHaveBeenCalledTimes(3);
+
+  polling.stop();
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(tick).toHaveBeenCalledTimes(3);
+  vi.useRealTimers();
+});

@@ -1,0 +1,20 @@
+/** Tells the screens how the network stands, once there are screens and only what is new to them. */
+
+import type { OnionPath } from './snode';
+import { networkStatusView } from './surroundings';
+
+export function showIsOnline(isOnline: boolean): void {
+  const view = networkStatusView.peek();
+  if (view && view.isOnline !== isOnline) {
+    view.updateIsOnline(isOnline);
+  }
+}
+
+/** The screens learn the addresses of the nodes and nothing else. */
+export function showPaths(paths: readonly OnionPath[]): void {
+  const view = networkStatusView.peek();
+  const addresses = paths.map(path => path.map(({ ip }) => ({ ip })));
+  if (view && JSON.stringify(view.snodePaths) !== JSON.stringify(addresses)) {
+    view.updateOnionPaths(addresses);
+  }
+}

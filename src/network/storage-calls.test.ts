@@ -1,0 +1,174 @@
+/** Calls to storage nodes, made against a whole network. */
+import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
+import { type LocalNetwork, startLocalNetwork } from '../../localnet';
+import { type MemoryNetworkStore, makeSnodes } from '../../tests/support/network';
+import { joinNetwork, makeIdentity } from '../../tests/support/network-client';
+import { toHex } from '../core/encoding';
+import { memory } from './memory';
+import { getMivraIDForWuxName } from './name-service';
+import { forceNetworkDeletion, networkDeleteMessages } from './network-deletion';
+import { getNowWithNetworkOffset } from './network-time';
+import { forceRefreshRandomSnodePool, intersectNodeLists } from './pool-refresh';
+import { snodeRpc } from './rpc';
+import type { Snode } from './snode';
+import { retrieveNextMessages, storeOnNode } from './storage-calls';
+import { getSwarmFor } from './swarms';
+
+let network: LocalNetwork;
+let identity: Awaited<ReturnType<typeof makeIdentity>>;
+let ourId: string;
+let store: MemoryNetworkStore;
+
+beforeAll(async () => {
+  network = await startLocalNetwork();
+  identity = await makeIdentity();
+  ourId = toHex(identity.pubKey);
+});
+afterAll(() => network.close());
+
+beforeEach(() => {
+  for (const node of network.nodes) {
+    network.setFaults(node.pubkey_ed25519);
+  }
+  store = joinNetwork(network, identity);
+});
+
+const keysOf = (nodes: readonly { pubkey_ed25519: string }[]) =>
+  nodes.map(node => node.pubkey_ed25519).sort();
+
+const callsSince = (from: number, method: string) =>
+  network.log.slice(from).filter(entry => entry.method === method);
+
+async function sendToOurselves(text: string): Promise<string> {
+  const [member] = await getSwarmFor(ourId);
+  const hash = await storeOnNode(member as Snode, {
+    pubKey: ourId,
+    ttl: '60000',
+    timestamp: String(getNowWithNetworkOffset()),
+    data: btoa(text),
+    isSyncMessage: false,
+    namespace: 0,
+  });
+  return String(hash);
+}
+
+async function fetchTexts(): Promise<string[]> {
+  const [member] = await getSwarmFor(ourId);
+  const messages = await retrieveNextMessages(member as Snode, '', ourId, 0);
+  return messages.map(message => atob(message.data));
+}
+
+describe('the swarm of an id', () => {
+  test('is looked up once and then known, also after a restart', async () => {
+    const swarm = network.swarmOf(ourId);
+    expect(keysOf(await getSwarmFor(ourId))).toEqual(keysOf(swarm));
+    const before = network.log.length;
+
+    expect(keysOf(await getSwarmFor(ourId))).toEqual(keysOf(swarm));
+    expect(store.swarms.get(ourId)?.toSorted()).toEqual(keysOf(swarm));
+    expect(network.log).toHaveLength(before);
+  });
+
+  test('is looked up anew when fewer than three members are left', async () => {
+    const swarm = network.swarmOf(ourId);
+    await getSwarmFor(ourId);
+    memory.snodePool = memory.snodePool.filter(
+      snode => !keysOf(swarm.slice(2)).includes(snode.pubkey_ed25519),
+    );
+
+    expect(keysOf(await getSwarmFor(ourId))).toEqual(keysOf(swarm));
+  });
+});
+
+describe('the refresh of the pool', () => {
+  const nodes = makeSnodes(30);
+
+  test('keeps what three lists share, as the first has it', () => {
+    const renamed = nodes.map(node => ({ ...node, pubkey_ed25519: 'another key' }));
+    const lists = [nodes.slice(0, 28), renamed.slice(3).reverse(), [...renamed, ...nodes]];
+    expect(intersectNodeLists(lists)).toEqual(nodes.slice(3, 28));
+  });
+
+  test('takes over what the nodes agree on, without a seed', async () => {
+    await getSwarmFor(ourId);
+    const [gone, ...left] = memory.snodePool;
+    memory.snodePool = left;
+    memory.snodeFailureCount.set('some node', 2);
+    const before = network.log.length;
+
+    const pool = await forceRefreshRandomSnodePool();
+
+    expect(pool).toContainEqual(gone);
+    expect(keysOf((await store.getSnodePoolFromDb()) as Snode[])).toEqual(keysOf(network.nodes));
+    expect(memory.snodeFailureCount.size).toBe(0);
+    expect(callsSince(before, 'torviad_request')).toHaveLength(3);
+    expect(callsSince(before, 'get_n_master_nodes')).toEqual([]);
+  });
+});
+
+describe('deleting from the network', () => {
+  test('deletes the named messages, then all, and names members that did not', async () => {
+    const hash = await sendToOurselves('one');
+    await sendToOurselves('two');
+
+    expect(await networkDeleteMessages([hash])).toEqual([]);
+    expect(await fetchTexts()).toEqual(['two']);
+
+    const [failing, ...others] = network.swarmOf(ourId);
+    network.setFaults(String(failing?.pubkey_ed25519), { storageAnswer: { status: 500 } });
+    // The failing member cannot pass the deletion on, so only the others may be asked.
+    memory.snodePool = memory.snodePool.filter(
+      node => node.pubkey_ed25519 !== failing?.pubkey_ed25519,
+    );
+    expect(await forceNetworkDeletion()).toEqual([failing?.pubkey_ed25519]);
+    expect(others).not.toHaveLength(0);
+    expect(await fetchTexts()).toEqual([]);
+  });
+});
+
+describe('a name', () => {
+  const accountId = `c7${'ab'.repeat(32)}`;
+
+  test('leads to the account that three nodes agree on', async () => {
+    network.registerName('alice.zqv', accountId);
+    expect(await getMivraIDForWuxName('Alice.zqv')).toBe(accountId);
+  });
+
+  test('that nobody registered leads nowhere', async () => {
+    await expect(getMivraIDForWuxName('nobody.zqv')).rejects.toThrow(
+      'WUXresolve: no encrypted_value',
+    );
+  });
+});
+
+test("messages carry the network's time, whatever the own clock says", async () => {
+  const ahead = 5 * 60_000;
+  for (const node of network.nodes) {
+    network.setFaults(node.pubkey_ed25519, { clockOffset: ahead });
+  }
+  await getSwarmFor(ourId);
+
+  expect(Math.abs(getNowWithNetworkOffset() - Date.now() - ahead)).toBeLessThan(5000);
+  // A node refuses what is stamped with another time than its own.
+  expect(await sendToOurselves('in time')).toMatch(/./);
+  expect(await fetchTexts()).toContain('in time');
+});
+
+test('goes straight to the node when onion requests are switched off', async () => {
+  const [targetNode] = await getSwarmFor(ourId);
+  vi.stubGlobal('mivraFeatureFlags', { useOnionRequests: false, useTestNet: true });
+  const before = network.log.length;
+
+  const params = { pubKey: ourId };
+  const { status } = await snodeRpc({
+    method: 'get_mnodes_for_pubkey',
+    params,
+    targetNode: targetNode as Snode,
+  });
+  vi.unstubAllGlobals();
+
+  expect(status).toBe(200);
+  // The test network knows ids without their prefix.
+  expect(network.log.slice(before)).toMatchObject([{ direct: true, id: ourId.slice(2) }]);
+  expect(params).toEqual({ pubKey: ourId });
+});

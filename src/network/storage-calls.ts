@@ -1,0 +1,120 @@
+/** Storing messages on a swarm and fetching them from it. */
+import { log } from '../core/log';
+import { getOurPubKeyStrFromCache, getUserED25519KeyPair } from '../core/own-identity';
+import { handleHardforkResult } from './hard-forks';
+import { getNowWithNetworkOffset, handleTimestampOffset } from './network-time';
+import { snodeRpc } from './rpc';
+import { type RetrieveParams, signRetrieve } from './signed-requests';
+import type { Snode } from './snode';
+
+export interface StoreParams {
+  /** The account or closed group that the message is for. */
+  readonly pubKey: string;
+  /** Milliseconds, in decimal digits. */
+  readonly ttl: string;
+  /** Network time in milliseconds, in decimal digits. */
+  readonly timestamp: string;
+  /** The wrapped envelope in base64. */
+  readonly data: string;
+  readonly isSyncMessage: boolean;
+  readonly messageId?: string;
+  readonly namespace: number;
+}
+
+/** As the node sent it. */
+export interface RetrievedMessage {
+  readonly hash: string;
+  /** The wrapped envelope in base64. */
+  readonly data: string;
+  /** When the node drops the message, in milliseconds since the epoch. */
+  readonly expiration: number;
+}
+
+/** The hash that the node gave the message, true when it gave none, false when it did not take the message. */
+export async function storeOnNode(
+  targetNode: Snode,
+  params: StoreParams,
+): Promise<string | boolean> {
+  const { status, body } = await callStore(targetNode, params);
+  if (status !== 200 || !body) {
+    return false;
+  }
+  try {
+    const reply = await readReply(body);
+    return typeof reply.hash === 'string' && reply.hash !== '' ? reply.hash : true;
+  } catch (error) {
+    log.warn('store - the result could not be read:', (error as Error).message);
+    return false;
+  }
+}
+
+async function callStore(targetNode: Snode, params: StoreParams) {
+  try {
+    return await snodeRpc({
+      method: 'store',
+      params,
+      targetNode,
+      associatedWith: params.pubKey,
+    });
+  } catch (error) {
+    log.warn('store - send error:', error, `destination ${targetNode.ip}:${targetNode.port}`);
+    throw error;
+  }
+}
+
+/** The messages that came after the last one, oldest first. */
+export async function retrieveNextMessages(
+  targetNode: Snode,
+  lastHash: string,
+  associatedWith: string,
+  namespace?: number,
+): Promise<RetrievedMessage[]> {
+  const { status, body } = await snodeRpc({
+    method: 'retrieve',
+    params: await signIfOurs({ pubKey: associatedWith, lastHash, namespace }),
+    targetNode,
+    associatedWith,
+    timeout: 4000,
+  });
+  const address = `${targetNode.ip}:${targetNode.port}`;
+  if (status !== 200) {
+    log.warn('retrieve result is not 200');
+    throw new Error(`_retrieveNextMessages - retrieve result is not 200 with ${address}`);
+  }
+  try {
+    const { messages = [] } = await readReply(body);
+    if (!Array.isArray(messages) || !messages.every(isRetrievedMessage)) {
+      throw new Error('there is no list of messages');
+    }
+    return messages;
+  } catch (error) {
+    log.warn('exception while parsing json of nextMessage:', error);
+    throw new Error(
+      `_retrieveNextMessages - exception while parsing json of nextMessage ${address}: ${(error as Error).message}`,
+    );
+  }
+}
+
+function isRetrievedMessage(value: unknown): value is RetrievedMessage {
+  const message = value as RetrievedMessage | null;
+  return (
+    typeof message?.hash === 'string' &&
+    typeof message.data === 'string' &&
+    typeof message.expiration === 'number'
+  );
+}
+
+/** Closed groups have no key of their own to sign with. */
+async function signIfOurs(params: RetrieveParams): Promise<object> {
+  const keyPair =
+    params.pubKey === getOurPubKeyStrFromCache() ? await getUserED25519KeyPair() : undefined;
+  return keyPair ? signRetrieve(params, getNowWithNetworkOffset(), keyPair) : params;
+}
+
+/** Learns the network's time and version on the way. */
+async function readReply(body: unknown): Promise<Record<string, unknown>> {
+  const reply = JSON.parse(String(body));
+  handleTimestampOffset(reply.t);
+  await handleHardforkResult(reply);
+  return reply;
+}

@@ -1,0 +1,16 @@
+import { expect } from 'vitest';
+import { decryptRecord, hashName } from '../../src/network/name-service';
+import { type ExpectedError, expectOutcome } from '../support/known-answer';
+
+interface NameCase {
+  name: string;
+  name_hash: string;
+  result: { encrypted_value: string; nonce?: string };
+  account_id?: string;
+  error?: ExpectedError;
+}
+
+export async function run({ name, name_hash, result, account_id, error }: NameCase): Promise<void> {
+  expect(await hashName(name)).toBe(name_hash);
+  await expectOutcome(() => decryptRecord(name, result), { result: account_id, error });
+}
