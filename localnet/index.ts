@@ -37,7 +37,7 @@ export interface NetworkConfiguration {
   readonly fileServer: ServerAddress;
   readonly roomServer: ServerAddress;
   readonly pushServer: ServerAddress;
-  readonly iceServers: { urls: string; username?: string; credential?: string }[];
+  readonly iceServers: { urls: string; username: string; credential: string }[];
   readonly explorer: { readonly mainnet: string; readonly testnet: string };
   readonly links: Record<'website' | 'privacy' | 'terms' | 'support' | 'releaseNotes', string>;
 }
@@ -68,6 +68,9 @@ export interface LocalNetwork {
 }
 
 const USUAL_NODE_COUNT = 30;
+
+/** Left to choose, both ends settle on a curve that costs four times as much. */
+const TLS_CURVE = 'X25519';
 
 /** Each has a number of its own in 127.0.N.1. */
 const MOST_NODES = 254;
@@ -112,6 +115,7 @@ async function start(options: LocalNetworkOptions, listeners: Listeners): Promis
     agent: new https.Agent({
       // A certificate proves nothing here: layers are sealed to the key of the node they are for.
       rejectUnauthorized: false,
+      ecdhCurve: TLS_CURVE,
       keepAlive: true,
       maxFreeSockets: 1,
       timeout: IDLE_CONNECTION_MS,
@@ -183,7 +187,7 @@ async function openNodes(
   for (const [index, { ed25519, x25519, port }] of identity.nodes.entries()) {
     // Clients draw their relays one per /24 network.
     const ip = `127.0.${index + 1}.1`;
-    const server = https.createServer(selfSignedCertificate(ip));
+    const server = https.createServer({ ...selfSignedCertificate(ip), ecdhCurve: TLS_CURVE });
     const node = createNode(ip, await listeners.open(server, ip, port), {
       ed25519: keyPairFrom('ed25519', Buffer.from(ed25519, 'hex')),
       x25519: keyPairFrom('x25519', Buffer.from(x25519, 'hex')),

@@ -68,8 +68,10 @@ export function open(key: Buffer, sealed: Buffer): Buffer {
     authTagLength: TAG_LENGTH,
   });
   decipher.setAuthTag(sealed.subarray(-TAG_LENGTH));
-  const start = decipher.update(sealed.subarray(NONCE_LENGTH, -TAG_LENGTH));
-  return Buffer.concat([start, decipher.final()]);
+  const plaintext = decipher.update(sealed.subarray(NONCE_LENGTH, -TAG_LENGTH));
+  // Only checks the tag: in this mode nothing is left to decrypt.
+  decipher.final();
+  return plaintext;
 }
 
 export interface PeeledLayer {

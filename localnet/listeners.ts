@@ -10,8 +10,7 @@ export class Listeners {
   /** From the start: clients of an earlier run may knock before everything stands. */
   #isGone = true;
 
-  /** Listens on the wanted port, or on a free one when that is taken; returns the port. */
-  async open(server: Server, ip: string, wanted = 0): Promise<number> {
+  async open(server: Server, ip: string, wanted?: number): Promise<number> {
     server.keepAliveTimeout = KEEP_ALIVE_MS;
     server.on('connection', socket => this.#isGone && socket.destroy());
     const port = await listen(server, ip, wanted);
@@ -35,7 +34,8 @@ export class Listeners {
   }
 }
 
-async function listen(server: Server, ip: string, wanted: number): Promise<number> {
+/** Listens on the wanted port, or on a free one when that is taken; returns the port. */
+export async function listen(server: Server, ip: string, wanted = 0): Promise<number> {
   try {
     await new Promise<void>((resolve, reject) => {
       server.once('error', reject);
@@ -47,7 +47,7 @@ async function listen(server: Server, ip: string, wanted: number): Promise<numbe
   } catch (error) {
     const { code } = error as NodeJS.ErrnoException;
     if (code === 'EADDRINUSE' && wanted !== 0) {
-      return listen(server, ip, 0);
+      return listen(server, ip);
     }
     if (code === 'EADDRNOTAVAIL') {
       throw new Error(

@@ -2,7 +2,7 @@
 import { generateKeyPairSync, sign } from 'node:crypto';
 import https from 'node:https';
 import type { LocalNetwork, NodeRecord } from './index';
-import { accountKeyOf, keyPairFrom, newSecret } from './keys';
+import { accountKeyOf, rawPublicKey } from './keys';
 import { agreeOnKey, open, seal, writeFrame } from './layers';
 
 const agent = new https.Agent({ rejectUnauthorized: false });
@@ -41,11 +41,11 @@ interface Layer {
 }
 
 function encryptFor(recipient: string, plaintext: Buffer): Layer {
-  const ephemeral = keyPairFrom('x25519', newSecret());
+  const { privateKey, publicKey } = generateKeyPairSync('x25519');
+  const ephemeralKey = rawPublicKey(publicKey);
   const theirs = Buffer.from(recipient, 'hex');
-  const key = agreeOnKey(ephemeral.privateKey, theirs, ephemeral.publicKey, theirs);
-  const ephemeralKey = ephemeral.publicKey.toString('hex');
-  return { ciphertext: seal(key, plaintext), key, ephemeralKey };
+  const key = agreeOnKey(privateKey, theirs, ephemeralKey, theirs);
+  return { ciphertext: seal(key, plaintext), key, ephemeralKey: ephemeralKey.toString('hex') };
 }
 
 /** Wraps a destination's layer for each node of the path and posts it to the first. */
@@ -114,7 +114,7 @@ export interface Account {
 
 export function newAccount(): Account {
   const { privateKey, publicKey } = generateKeyPairSync('ed25519');
-  const raw = publicKey.export({ format: 'der', type: 'spki' }).subarray(-32);
+  const raw = rawPublicKey(publicKey);
   return {
     id: `c7${accountKeyOf(raw)}`,
     ed25519Key: raw.toString('hex'),

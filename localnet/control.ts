@@ -1,0 +1,52 @@
+/** The control address: what tests do to a network by functions, for people and other processes. */
+import http from 'node:http';
+import { readBody, send } from './http';
+import type { Faults, LocalNetwork } from './index';
+
+/** What people write by hand: a member that is missing makes its command fail. */
+interface Params {
+  readonly node: string;
+  readonly faults?: Faults;
+  readonly gone: boolean;
+  readonly id: string;
+  readonly name: string;
+  readonly form?: 'current' | 'older';
+}
+
+type Command = (network: LocalNetwork, params: Params) => unknown;
+
+const COMMANDS: Readonly<Record<string, Command>> = {
+  'GET /nodes': network => network.nodes,
+  'GET /log': network => network.log,
+  'POST /faults': (network, { node, faults }) => network.setFaults(node, faults),
+  'POST /gone': (network, { gone }) => network.setGone(gone),
+  'POST /move-swarm': (network, { id }) => network.moveSwarm(id),
+  'POST /name': (network, { name, id, form }) => network.registerName(name, id, form),
+};
+
+export function createControlServer(network: LocalNetwork): http.Server {
+  return http.createServer(async (request, response) => {
+    try {
+      const command = COMMANDS[`${request.method} ${request.url}`];
+      // A web site can make a browser post here, but not with this type.
+      if (!command || (request.method === 'POST' && !isJson(request))) {
+        const known = Object.keys(COMMANDS).join(', ');
+        send(response, {
+          status: 404,
+          body: `Known are ${known}, with a body of application/json\n`,
+        });
+        return;
+      }
+      const body = (await readBody(request)).toString();
+      const result = command(network, body === '' ? {} : JSON.parse(body)) ?? {};
+      const text = `${JSON.stringify(result, null, 2)}\n`;
+      send(response, { status: 200, type: 'application/json', body: text });
+    } catch (error) {
+      send(response, { status: 400, body: `${error}\n` });
+    }
+  });
+}
+
+function isJson(request: http.IncomingMessage): boolean {
+  return request.headers['content-type'] === 'application/json';
+}

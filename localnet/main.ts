@@ -1,0 +1,84 @@
+/** The command `npm run localnet`. */
+import { once } from 'node:events';
+import path from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { parseArgs } from 'node:util';
+import { createControlServer } from './control';
+import { type LocalNetwork, startLocalNetwork } from './index';
+import { listen } from './listeners';
+
+const HELP = `A whole network on this machine: seeds, service nodes and their swarms.
+
+npm run localnet -- [OPTIONS]
+
+  --write FILE      where to write the network file that the program reads
+                    (build/localnet.json)
+  --nodes N         how many service nodes (30)
+  --state DIR       keep nodes, messages and names in this folder across restarts
+  --linger SECONDS  end when nobody has asked anything for so long
+  --help            this text
+
+Prints "ready" and the path of the network file. Ends on SIGTERM and Ctrl+C.`;
+
+const USUAL_SEED_PORTS = { mainnet: 29095, testnet: 19095 };
+const USUAL_CONTROL_PORT = 29096;
+
+try {
+  await main();
+} catch (error) {
+  console.error(error instanceof Error ? error.message : error);
+  process.exitCode = 1;
+}
+
+async function main(): Promise<void> {
+  const { values } = parseArgs({
+    options: {
+      write: { type: 'string', default: 'build/localnet.json' },
+      nodes: { type: 'string' },
+      state: { type: 'string' },
+      linger: { type: 'string' },
+      help: { type: 'boolean' },
+    },
+  });
+  if (values.help) {
+    console.log(HELP);
+    return;
+  }
+  const linger = numberFrom('linger', values.linger);
+  const network = await startLocalNetwork({
+    nodes: numberFrom('nodes', values.nodes),
+    state: values.state,
+    seedPorts: USUAL_SEED_PORTS,
+  });
+  const control = createControlServer(network);
+  const port = await listen(control, '127.0.0.1', USUAL_CONTROL_PORT);
+  console.log(`control http://127.0.0.1:${port}`);
+
+  const file = path.resolve(values.write);
+  await network.writeConfiguration(file);
+  console.log(`ready ${file}`);
+
+  const ends = [once(process, 'SIGTERM'), once(process, 'SIGINT')];
+  await Promise.race(linger === undefined ? ends : [...ends, quiet(network, linger)]);
+  control.close();
+  control.closeAllConnections();
+  await network.close();
+}
+
+async function quiet(network: LocalNetwork, seconds: number): Promise<unknown> {
+  const left = seconds - network.secondsSinceLastRequest();
+  return (
+    left > 0 && sleep(left * 1000, undefined, { ref: false }).then(() => quiet(network, seconds))
+  );
+}
+
+function numberFrom(name: string, text: string | undefined): number | undefined {
+  if (text === undefined) {
+    return undefined;
+  }
+  const number = Number(text);
+  if (text.trim() === '' || !(number > 0)) {
+    throw new Error(`--${name} takes a number above zero, not "${text}"`);
+  }
+  return number;
+}
