@@ -71,7 +71,11 @@ export function onPush<Name extends keyof Pushes>(
 
 /** Opened by the first message, and open as long as the page. */
 function connection(): Connection {
-  opened ??= open();
+  if (!opened) {
+    opened = open();
+    guardWindow(url => send('openExternal', url));
+    reportWindowState();
+  }
   return opened;
 }
 
@@ -90,8 +94,6 @@ function open(): Connection {
     }
     waiting.clear();
   });
-  guardWindow(url => send('openExternal', url));
-  reportWindowState();
   return { secret, socket };
 }
 
@@ -128,4 +130,5 @@ function reportWindowState(): void {
   document.addEventListener('visibilitychange', report);
   addEventListener('focus', report);
   addEventListener('blur', report);
+  report();
 }
