@@ -62,3 +62,7 @@ export interface ConversationAttributes {
   walletAddress: string | null;
   isVynHolder: StoredBoolean;
 }
+
+/** As it lies in the database. Older records lack what came later; the conversation model fills it in. */
+export type StoredConversation = Pick<ConversationAttributes, 'id' | 'type'> &
+  Partial<ConversationAttributes>;

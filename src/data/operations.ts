@@ -2,7 +2,7 @@
  * Every operation of the database: its name, arguments and result. The page asks for them by name, the main process
  * runs them; both ends take their types from here.
  */
-import type { ConversationAttributes } from './conversation-record';
+import type { StoredConversation } from './conversation-record';
 import type { MessageAttributes, MessageDirection, SearchHit } from './message-record';
 import type {
   AttachmentDownloadJob,
@@ -72,19 +72,19 @@ export interface SearchOperations {
 
 export interface ConversationOperations {
   /** Fails for an id that is already stored. */
-  saveConversation(conversation: ConversationAttributes): void;
+  saveConversation(conversation: StoredConversation): void;
   /** Does nothing for an id that is not stored. */
-  updateConversation(conversation: ConversationAttributes): void;
+  updateConversation(conversation: StoredConversation): void;
   updateConversationAddress(record: { id: string; walletAddress: string | null }): void;
   updateWalletAddressInConversation(record: { id: string; walletAddress: string | null }): void;
   removeConversation(ids: string | readonly string[]): void;
   removeAllConversations(): void;
-  getConversationById(id: string): ConversationAttributes | null;
-  getAllConversations(): ConversationAttributes[];
-  getAllOpenGroupV1Conversations(): ConversationAttributes[];
-  getAllOpenGroupV2Conversations(): ConversationAttributes[];
-  getAllGroupsInvolvingId(id: string): ConversationAttributes[];
-  searchConversations(text: string): ConversationAttributes[];
+  getConversationById(id: string): StoredConversation | null;
+  getAllConversations(): StoredConversation[];
+  getAllOpenGroupV1Conversations(): StoredConversation[];
+  getAllOpenGroupV2Conversations(): StoredConversation[];
+  getAllGroupsInvolvingId(id: string): StoredConversation[];
+  searchConversations(text: string): StoredConversation[];
 }
 
 export interface ItemOperations {
@@ -150,7 +150,6 @@ export interface AttachmentDownloadOperations {
 }
 
 export interface CacheOperations {
-  /** Fails for a key that is already stored. */
   updateLRUCache(entry: { key: string; value: unknown }): void;
   getLRUCache(key: string): unknown;
   saveRecipientAddress(record: RecipientAddressRecord): void;

@@ -1,16 +1,10 @@
 /** How a conversation record is written back to its row: the whole record, and the columns that queries use. */
-import { type Connection, assertGlobalInstanceOrInstance, prepare } from './open-instance';
+import type { StoredConversation } from '../../data/conversation-record';
+import { assertGlobalInstanceOrInstance, type Connection, prepare } from './open-instance';
 import { objectToJSON } from './record-text';
 
-/** The fields of a conversation record that have a column of their own. */
-export interface ConversationRecord {
-  readonly id: string;
-  readonly active_at?: number | null;
-  readonly type?: string | null;
-  readonly members?: readonly string[] | null;
-  readonly name?: string | null;
-  readonly profileName?: string | null;
-}
+/** Migrations meet records that lack even the type. */
+export type ConversationRecord = Pick<StoredConversation, 'id'> & Partial<StoredConversation>;
 
 export function conversationColumns(record: ConversationRecord) {
   return {
