@@ -1,0 +1,87 @@
+/** Saves, deletes and reads conversations. */
+import type { StoredConversation } from '../../data/conversation-record';
+import { conversationColumns } from './conversation-row';
+import { prepare } from './open-instance';
+import { getRecord, getRecords } from './stored-records';
+
+const MAX_SEARCH_RESULTS = 50;
+
+/** A plain insert: only a conversation that was just created is saved this way. */
+export function saveConversation(conversation: StoredConversation): void {
+  prepare(
+    `INSERT INTO conversations (id, json, active_at, type, members, name, profileName)
+      VALUES ($id, $json, $active_at, $type, $members, $name, $profileName)`,
+  ).run(conversationColumns(conversation));
+}
+
+/** The record has its own copy of the address; this one is the column's. */
+export function updateWalletAddressInConversation({
+  id,
+  walletAddress,
+}: {
+  id: string;
+  walletAddress: string | null;
+}): void {
+  prepare('UPDATE conversations SET walletAddress = ? WHERE id = ?').run(walletAddress, id);
+}
+
+export function removeConversation(ids: string | readonly string[]): void {
+  if (typeof ids === 'string') {
+    prepare('DELETE FROM conversations WHERE id = ?').run(ids);
+    return;
+  }
+  if (ids.length === 0) {
+    throw new Error('removeConversation: No ids to delete!');
+  }
+  prepare('DELETE FROM conversations WHERE id IN (SELECT value FROM json_each(?))').run(
+    JSON.stringify(ids),
+  );
+}
+
+export function removeAllConversations(): void {
+  prepare('DELETE FROM conversations').run();
+}
+
+export function getConversationById(id: string): StoredConversation | null {
+  return getRecord('SELECT json FROM conversations WHERE id = ?', id);
+}
+
+export function getConversationCount(): number {
+  return prepare<number>('SELECT COUNT(*) FROM conversations').pluck().get() as number;
+}
+
+export function getAllConversations(): StoredConversation[] {
+  return getRecords('SELECT json FROM conversations ORDER BY id ASC');
+}
+
+/** Rooms of the first server version had the number 1 for an id. */
+export function getAllOpenGroupV1Conversations(): StoredConversation[] {
+  return getRecords(
+    `SELECT json FROM conversations WHERE type = 'group' AND id LIKE 'publicChat:1@%'
+      ORDER BY id ASC`,
+  );
+}
+
+export function getAllOpenGroupV2Conversations(): StoredConversation[] {
+  return getRecords(
+    `SELECT json FROM conversations WHERE type = 'group' AND id LIKE 'publicChat:__%@%'
+      ORDER BY id ASC`,
+  );
+}
+
+export function getAllGroupsInvolvingId(id: string): StoredConversation[] {
+  return getRecords(
+    `SELECT json FROM conversations WHERE type = 'group' AND INSTR(members, ?) > 0
+      ORDER BY id ASC`,
+    id,
+  );
+}
+
+export function searchConversations(text: string): StoredConversation[] {
+  return getRecords(
+    `SELECT json FROM conversations
+      WHERE (name LIKE $pattern OR profileName LIKE $pattern) AND active_at > 0
+      ORDER BY active_at DESC LIMIT $limit`,
+    { pattern: `%${text}%`, limit: MAX_SEARCH_RESULTS },
+  );
+}

@@ -1,0 +1,78 @@
+/** Full-text search over message bodies. */
+import type { MessageAttributes, SearchHit } from '../../data/message-record';
+import { ensureMessageOrder, IN_CONVERSATION } from './message-order';
+import { prepare } from './open-instance';
+import { jsonToObject } from './record-text';
+
+const DEFAULT_LIMIT_IN_CONVERSATION = 100;
+
+/**
+ * The newest matches are chosen first, so that only they are read and have their snippet made. The plus sign keeps the
+ * index from running the query anew for each of them.
+ */
+function searchStatement(condition: string, snippetTokens: number): string {
+  return `
+    WITH newest AS MATERIALIZED (
+      SELECT place.message, place.time FROM messages_fts
+        CROSS JOIN message_order AS place ON place.message = messages_fts.rowid
+        WHERE messages_fts MATCH ? ${condition}
+        ORDER BY place.time DESC, place.message DESC LIMIT ?
+    )
+    SELECT
+      messages.json,
+      snippet(messages_fts, 1, '<<left>>', '<<right>>', '...', ${snippetTokens}) AS snippet
+    FROM messages_fts
+      JOIN newest ON newest.message = +messages_fts.rowid
+      CROSS JOIN messages ON messages.rowid = newest.message
+    WHERE messages_fts MATCH ?
+    ORDER BY newest.time DESC, newest.message DESC`;
+}
+
+const SEARCH = searchStatement('', 5);
+const SEARCH_IN_CONVERSATION = searchStatement(`AND ${IN_CONVERSATION}`, 15);
+
+export function searchMessages(query: string, limit: number): SearchHit[] {
+  if (!limit) {
+    throw new Error('searchMessages limit must be set');
+  }
+  const match = toMatch(query);
+  return match ? search(SEARCH, match, limit, match) : [];
+}
+
+export function searchMessagesInConversation(
+  query: string,
+  conversationId: string,
+  limit?: number,
+): SearchHit[] {
+  const match = toMatch(query);
+  return match
+    ? search(
+        SEARCH_IN_CONVERSATION,
+        match,
+        conversationId,
+        limit || DEFAULT_LIMIT_IN_CONVERSATION,
+        match,
+      )
+    : [];
+}
+
+function search(sql: string, ...values: unknown[]): SearchHit[] {
+  ensureMessageOrder();
+  return prepare<{ json: string; snippet: string }>(sql)
+    .all(...values)
+    .map(({ json, snippet }) => ({ ...jsonToObject<MessageAttributes>(json), snippet }));
+}
+
+/**
+ * The query is a list of words, most with a "*" for "begins with". In double quotes a word is text whatever it holds,
+ * so that none is taken for an operator of the query language.
+ */
+function toMatch(query: string): string {
+  return query
+    .replaceAll('\0', ' ')
+    .split(/\s+/)
+    .map(token => ({ word: token.replace(/\*+$/, ''), isPrefix: token.endsWith('*') }))
+    .filter(({ word }) => word !== '')
+    .map(({ word, isPrefix }) => `"${word.replaceAll('"', '""')}"${isPrefix ? '*' : ''}`)
+    .join(' ');
+}

@@ -1,0 +1,270 @@
+/** Saves, deletes and reads messages; pages of a conversation are in `message-pages`. */
+import type { MessageAttributes, MessageDirection } from '../../data/message-record';
+import { assertGlobalInstance, prepare } from './open-instance';
+import { objectToJSON } from './record-text';
+import { getRecord, getRecords } from './stored-records';
+
+/** Most senders that a room's list of members shows. */
+const MAX_PUBKEYS_MEMBERS = 300;
+
+/** A statement that updates in place keeps the row's place in the search index, and with it one entry a message. */
+const SAVE_MESSAGE = `
+  INSERT INTO messages (
+    id, json, serverId, serverTimestamp, body, conversationId, expirationStartTimestamp, expires_at, expireTimer,
+    hasAttachments, hasFileAttachments, hasVisualMediaAttachments, received_at, sent, sent_at, source, type, unread,
+    walletAddress
+  ) VALUES (
+    $id, $json, $serverId, $serverTimestamp, $body, $conversationId, $expirationStartTimestamp, $expires_at,
+    $expireTimer, $hasAttachments, $hasFileAttachments, $hasVisualMediaAttachments, $received_at, $sent, $sent_at,
+    $source, $type, $unread, $walletAddress
+  )
+  ON CONFLICT (id) DO UPDATE SET
+    json = excluded.json,
+    serverId = excluded.serverId,
+    serverTimestamp = excluded.serverTimestamp,
+    body = excluded.body,
+    conversationId = excluded.conversationId,
+    expirationStartTimestamp = excluded.expirationStartTimestamp,
+    expires_at = excluded.expires_at,
+    expireTimer = excluded.expireTimer,
+    hasAttachments = excluded.hasAttachments,
+    hasFileAttachments = excluded.hasFileAttachments,
+    hasVisualMediaAttachments = excluded.hasVisualMediaAttachments,
+    received_at = excluded.received_at,
+    sent = excluded.sent,
+    sent_at = excluded.sent_at,
+    source = excluded.source,
+    type = excluded.type,
+    unread = excluded.unread,
+    walletAddress = excluded.walletAddress`;
+
+export function saveMessage(message: MessageAttributes): string {
+  if (!message.id) {
+    throw new Error('id is required');
+  }
+  if (!message.conversationId) {
+    throw new Error('conversationId is required');
+  }
+  const record = withExpiry(message);
+  prepare(SAVE_MESSAGE).run({
+    id: record.id,
+    json: objectToJSON(record),
+    serverId: record.serverId ?? null,
+    serverTimestamp: record.serverTimestamp ?? null,
+    body: record.body ?? null,
+    conversationId: record.conversationId,
+    expirationStartTimestamp: record.expirationStartTimestamp ?? null,
+    expires_at: record.expires_at ?? null,
+    expireTimer: record.expireTimer ?? null,
+    hasAttachments: record.hasAttachments ?? null,
+    hasFileAttachments: record.hasFileAttachments ?? null,
+    hasVisualMediaAttachments: record.hasVisualMediaAttachments ?? null,
+    received_at: record.received_at ?? null,
+    sent: record.sent == null ? null : Number(record.sent),
+    sent_at: record.sent_at ?? null,
+    source: record.source ?? null,
+    type: record.type ?? '',
+    unread: record.unread ?? null,
+    walletAddress: record.walletAddress ?? null,
+  });
+  return message.id;
+}
+
+/** A countdown without an end would never be seen by the sweep that deletes expired messages. */
+function withExpiry(message: MessageAttributes): MessageAttributes {
+  const { expireTimer, expirationStartTimestamp, expires_at } = message;
+  if (!expireTimer || !expirationStartTimestamp || expires_at != null) {
+    return message;
+  }
+  return { ...message, expires_at: expirationStartTimestamp + expireTimer * 1000 };
+}
+
+export function saveMessages(messages: readonly MessageAttributes[]): void {
+  console.log('saveMessages of length: ', messages.length);
+  assertGlobalInstance().transaction(() => messages.forEach(saveMessage))();
+}
+
+export function removeMessage(ids: string | readonly string[]): void {
+  if (typeof ids === 'string') {
+    prepare('DELETE FROM messages WHERE id = ?').run(ids);
+    return;
+  }
+  if (ids.length === 0) {
+    throw new Error('removeMessages: No ids to delete!');
+  }
+  prepare('DELETE FROM messages WHERE id IN (SELECT value FROM json_each(?))').run(
+    JSON.stringify(ids),
+  );
+}
+
+export function getMessageById(id: string): MessageAttributes | null {
+  return getRecord('SELECT json FROM messages WHERE id = ?', id);
+}
+
+export function getMessageByServerId(serverId: number): MessageAttributes | null {
+  return getRecord('SELECT json FROM messages WHERE serverId = ? LIMIT 1', serverId);
+}
+
+export function getMessageBySenderAndSentAt(key: {
+  source: string;
+  sentAt: number;
+}): MessageAttributes[] {
+  return getMessagesBySender(key.source, key.sentAt);
+}
+
+export function getMessageBySenderAndTimestamp(key: {
+  source: string;
+  timestamp: number;
+}): MessageAttributes[] {
+  return getMessagesBySender(key.source, key.timestamp);
+}
+
+function getMessagesBySender(source: string, sentAt: number): MessageAttributes[] {
+  return getRecords('SELECT json FROM messages WHERE source = ? AND sent_at = ?', source, sentAt);
+}
+
+export function getMessagesBySentAt(sentAt: number): MessageAttributes[] {
+  return getRecords(
+    'SELECT json FROM messages WHERE sent_at = ? ORDER BY received_at DESC',
+    sentAt,
+  );
+}
+
+export function getUnreadByConversation(conversationId: string): MessageAttributes[] {
+  return getRecords(
+    'SELECT json FROM messages WHERE conversationId = ? AND unread = 1 ORDER BY received_at DESC',
+    conversationId,
+  );
+}
+
+export function getUnreadCountByConversation(conversationId: string): number {
+  return count(
+    'SELECT COUNT(*) FROM messages WHERE conversationId = ? AND unread = 1',
+    conversationId,
+  );
+}
+
+export function getMessageCount(): number {
+  return count('SELECT COUNT(*) FROM messages');
+}
+
+export function getMessagesCountByConversation(conversationId: string): number {
+  return count('SELECT COUNT(*) FROM messages WHERE conversationId = ?', conversationId);
+}
+
+export function getMessageCountByType(conversationId: string, type: MessageDirection): number {
+  return count(
+    'SELECT COUNT(*) FROM messages WHERE conversationId = ? AND type = ?',
+    conversationId,
+    type,
+  );
+}
+
+function count(sql: string, ...values: unknown[]): number {
+  return prepare<number>(sql)
+    .pluck()
+    .get(...values) as number;
+}
+
+export function hasConversationOutgoingMessage(conversationId: string): boolean {
+  const sql = "SELECT 1 FROM messages WHERE conversationId = ? AND type = 'outgoing' LIMIT 1";
+  return prepare(sql).get(conversationId) !== undefined;
+}
+
+export function getExpiredMessages(): MessageAttributes[] {
+  return getRecords(
+    'SELECT json FROM messages WHERE expires_at <= ? ORDER BY expires_at ASC',
+    Date.now(),
+  );
+}
+
+export function getNextExpiringMessage(): MessageAttributes[] {
+  return getRecords(
+    'SELECT json FROM messages WHERE expires_at > 0 ORDER BY expires_at ASC LIMIT 1',
+  );
+}
+
+export function getOutgoingWithoutExpiresAt(): MessageAttributes[] {
+  return getRecords(
+    "SELECT json FROM messages WHERE expireTimer > 0 AND expires_at IS NULL AND type = 'outgoing'",
+  );
+}
+
+export function getMessagesWithVisualMediaAttachments(
+  conversationId: string,
+  limit: number,
+): MessageAttributes[] {
+  return getRecords(
+    `SELECT json FROM messages WHERE conversationId = ? AND hasVisualMediaAttachments = 1
+      ORDER BY received_at DESC LIMIT ?`,
+    conversationId,
+    limit,
+  );
+}
+
+export function getMessagesWithFileAttachments(
+  conversationId: string,
+  limit: number,
+): MessageAttributes[] {
+  return getRecords(
+    `SELECT json FROM messages WHERE conversationId = ? AND hasFileAttachments = 1
+      ORDER BY received_at DESC LIMIT ?`,
+    conversationId,
+    limit,
+  );
+}
+
+/** The sender of the latest received message comes first. */
+export function getPubkeysInPublicConversation(conversationId: string): string[] {
+  return prepare<string>(
+    `SELECT source FROM messages WHERE conversationId = ? AND source IS NOT NULL
+      GROUP BY source ORDER BY MAX(received_at) DESC LIMIT ?`,
+  )
+    .pluck()
+    .all(conversationId, MAX_PUBKEYS_MEMBERS)
+    .map(String);
+}
+
+export function getMessageIdsFromServerIds(
+  serverIds: readonly (number | string)[],
+  conversationId: string,
+): string[] {
+  if (!Array.isArray(serverIds)) {
+    return [];
+  }
+  const numbers = serverIds
+    .filter(id => id !== '')
+    .map(Number)
+    .filter(Number.isFinite);
+  return prepare<string>(
+    `SELECT id FROM messages
+      WHERE conversationId = ? AND serverId IN (SELECT value FROM json_each(?))`,
+  )
+    .pluck()
+    .all(conversationId, JSON.stringify(numbers))
+    .map(String);
+}
+
+/** One query for all: a sender's messages are read once, however many of theirs are asked about. */
+export function filterAlreadyFetchedOpengroupMessage<
+  T extends { sender: string; serverTimestamp: number },
+>(messages: readonly T[]): T[] {
+  const stored = prepare<{ source: string; serverTimestamp: number }>(
+    `SELECT source, serverTimestamp FROM messages
+      WHERE source IN (SELECT value FROM json_each(?))
+        AND serverTimestamp IN (SELECT value FROM json_each(?))`,
+  ).all(
+    JSON.stringify([...new Set(messages.map(message => message.sender))]),
+    JSON.stringify(messages.map(message => message.serverTimestamp)),
+  );
+  const known = new Set(stored.map(row => `${row.source} ${row.serverTimestamp}`));
+  return messages.filter(({ sender, serverTimestamp }) => {
+    if (!known.has(`${sender} ${serverTimestamp}`)) {
+      return true;
+    }
+    console.log(
+      `filtering out already received wemb message from ${sender} at ${serverTimestamp} `,
+    );
+    return false;
+  });
+}

@@ -1,0 +1,33 @@
+/** For tests and benches: a new encrypted file with the newest schema, as the open instance. */
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { updateSchema } from './migrations/update-schema';
+import { type Connection, setGlobalInstance } from './open-instance';
+import { openAndSetUpSQLCipher } from './opening';
+
+export interface TestDatabase {
+  readonly connection: Connection;
+  /** Closes and deletes it. */
+  readonly end: () => void;
+}
+
+export function openTestDatabase(): TestDatabase {
+  const folder = mkdtempSync(path.join(tmpdir(), 'mivra-database-'));
+  const connection = openAndSetUpSQLCipher(path.join(folder, 'db.sqlite'), {
+    key: 'ab'.repeat(32),
+  });
+  if (!connection) {
+    throw new Error(`No database could be made in ${folder}`);
+  }
+  updateSchema(connection);
+  setGlobalInstance(connection);
+  return {
+    connection,
+    end: () => {
+      setGlobalInstance(null);
+      connection.close();
+      rmSync(folder, { recursive: true });
+    },
+  };
+}
