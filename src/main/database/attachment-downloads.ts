@@ -1,0 +1,51 @@
+/** Attachment downloads that are still to be made. */
+import type { AttachmentDownloadJob } from '../../data/records';
+import { prepare, tableExists } from './open-instance';
+import { objectToJSON } from './record-text';
+import { getRecords } from './stored-records';
+
+export function getNextAttachmentDownloadJobs(limit: number): AttachmentDownloadJob[] {
+  return getRecords(
+    `SELECT json FROM attachment_downloads WHERE pending = 0 AND timestamp < ?
+      ORDER BY timestamp DESC LIMIT ?`,
+    Date.now(),
+    limit,
+  );
+}
+
+export function saveAttachmentDownloadJob(job: AttachmentDownloadJob): void {
+  if (!job.id) {
+    throw new Error('saveAttachmentDownloadJob: Provided job did not have a truthy id');
+  }
+  prepare(
+    `INSERT OR REPLACE INTO attachment_downloads (id, pending, timestamp, json)
+      VALUES (?, ?, ?, ?)`,
+  ).run(job.id, job.pending, job.timestamp, objectToJSON(job));
+}
+
+/** Only the column tells that a download runs; the stored job keeps what it was saved with. */
+export function setAttachmentDownloadJobPending(id: string, pending: 0 | 1): void {
+  prepare('UPDATE attachment_downloads SET pending = ? WHERE id = ?').run(pending, id);
+}
+
+export function resetAttachmentDownloadPending(): void {
+  if (hasTable()) {
+    prepare('UPDATE attachment_downloads SET pending = 0 WHERE pending <> 0').run();
+  }
+}
+
+export function removeAttachmentDownloadJob(id: string): void {
+  if (hasTable()) {
+    prepare('DELETE FROM attachment_downloads WHERE id = ?').run(id);
+  }
+}
+
+export function removeAllAttachmentDownloadJobs(): void {
+  if (hasTable()) {
+    prepare('DELETE FROM attachment_downloads').run();
+  }
+}
+
+function hasTable(): boolean {
+  return tableExists('attachment_downloads');
+}

@@ -1,0 +1,35 @@
+/** The encryption keys of secret groups. Each rotation adds a pair; the last one added is the current one. */
+import type { HexKeyPair } from '../../data/records';
+import { prepare } from './open-instance';
+import { objectToJSON } from './record-text';
+import { getRecords } from './stored-records';
+
+export function addClosedGroupEncryptionKeyPair(groupPublicKey: string, keyPair: HexKeyPair): void {
+  prepare(
+    `INSERT INTO encryptionKeyPairsForClosedGroupV2 (groupPublicKey, timestamp, json)
+      VALUES (?, ?, ?)`,
+  ).run(groupPublicKey, Date.now(), objectToJSON(keyPair));
+}
+
+/** The row's number decides between pairs that came within one millisecond. */
+export function getAllEncryptionKeyPairsForGroup(
+  groupPublicKey: string | { readonly key: string },
+): HexKeyPair[] {
+  return getRecords(
+    `SELECT json FROM encryptionKeyPairsForClosedGroupV2 WHERE groupPublicKey = ?
+      ORDER BY timestamp ASC, id ASC`,
+    typeof groupPublicKey === 'string' ? groupPublicKey : groupPublicKey.key,
+  );
+}
+
+export function getLatestClosedGroupEncryptionKeyPair(
+  groupPublicKey: string,
+): HexKeyPair | undefined {
+  return getAllEncryptionKeyPairsForGroup(groupPublicKey).at(-1);
+}
+
+export function removeAllClosedGroupEncryptionKeyPairs(groupPublicKey: string): void {
+  prepare('DELETE FROM encryptionKeyPairsForClosedGroupV2 WHERE groupPublicKey = ?').run(
+    groupPublicKey,
+  );
+}

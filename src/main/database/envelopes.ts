@@ -1,0 +1,73 @@
+/** Received envelopes, kept until the receive pipeline is done with them. */
+import type { DecryptedEnvelopeData, UnprocessedRecord, UnprocessedRow } from '../../data/records';
+import { prepare } from './open-instance';
+
+const SELECT_ENVELOPE = `
+  SELECT id, timestamp, version, attempts, envelope, decrypted, source, serverTimestamp, senderIdentity, serverHash
+  FROM unprocessed`;
+
+export function saveUnprocessed(envelope: UnprocessedRecord): string {
+  if (!envelope.id) {
+    throw new Error(`saveUnprocessed: id was falsey: ${envelope.id}`);
+  }
+  prepare(
+    `INSERT INTO unprocessed
+        (id, timestamp, version, attempts, envelope, senderIdentity, serverHash)
+      VALUES (?, ?, ?, ?, ?, ?, ?)`,
+  ).run(
+    envelope.id,
+    envelope.timestamp,
+    envelope.version,
+    envelope.attempts,
+    envelope.envelope,
+    envelope.senderIdentity ?? null,
+    envelope.messageHash ?? null,
+  );
+  return envelope.id;
+}
+
+export function updateUnprocessedAttempts(id: string, attempts: number): void {
+  prepare('UPDATE unprocessed SET attempts = ? WHERE id = ?').run(attempts, id);
+}
+
+export function updateUnprocessedWithData(id: string, data: DecryptedEnvelopeData): void {
+  prepare(
+    `UPDATE unprocessed SET source = ?, serverTimestamp = ?, decrypted = ?, senderIdentity = ?
+      WHERE id = ?`,
+  ).run(
+    data.source ?? null,
+    data.serverTimestamp ?? null,
+    data.decrypted ?? null,
+    data.senderIdentity ?? null,
+    id,
+  );
+}
+
+export function getUnprocessedById(id: string): UnprocessedRow | undefined {
+  return prepare<UnprocessedRow>(`${SELECT_ENVELOPE} WHERE id = ?`).get(id);
+}
+
+export function getUnprocessedCount(): number {
+  return prepare<number>('SELECT COUNT(*) FROM unprocessed').pluck().get() as number;
+}
+
+export function getAllUnprocessed(): UnprocessedRow[] {
+  return prepare<UnprocessedRow>(`${SELECT_ENVELOPE} ORDER BY timestamp ASC`).all();
+}
+
+export function removeUnprocessed(ids: string | readonly string[]): void {
+  if (typeof ids === 'string') {
+    prepare('DELETE FROM unprocessed WHERE id = ?').run(ids);
+    return;
+  }
+  if (ids.length === 0) {
+    throw new Error('removeUnprocessed: No ids to delete!');
+  }
+  prepare('DELETE FROM unprocessed WHERE id IN (SELECT value FROM json_each(?))').run(
+    JSON.stringify(ids),
+  );
+}
+
+export function removeAllUnprocessed(): void {
+  prepare('DELETE FROM unprocessed').run();
+}

@@ -1,0 +1,28 @@
+/** Settings, keys and flags, and the identity keys that older closed groups left behind. */
+import type { IdentityKeyRecord, StorageItem } from '../../data/records';
+import { prepare } from './open-instance';
+import { objectToJSON } from './record-text';
+import { getRecord, getRecords } from './stored-records';
+
+export function createOrUpdateItem(item: StorageItem): void {
+  if (!item.id) {
+    throw new Error('createOrUpdate: Provided data did not have a truthy id');
+  }
+  prepare('INSERT OR REPLACE INTO items (id, json) VALUES (?, ?)').run(item.id, objectToJSON(item));
+}
+
+export function getItemById(id: string): StorageItem | null {
+  return getRecord('SELECT json FROM items WHERE id = ?', id);
+}
+
+export function getAllItems(): StorageItem[] {
+  return getRecords('SELECT json FROM items ORDER BY id ASC');
+}
+
+export function removeItemById(id: string): void {
+  prepare('DELETE FROM items WHERE id = ?').run(id);
+}
+
+export function getIdentityKeyById(id: string): IdentityKeyRecord | null {
+  return getRecord('SELECT json FROM identityKeys WHERE id = ?', id);
+}

@@ -1,0 +1,35 @@
+/** The rooms of social-group servers that we joined. */
+import type { OpenGroupV2Room } from '../../data/records';
+import { prepare } from './open-instance';
+import { objectToJSON } from './record-text';
+import { getRecord, getRecords } from './stored-records';
+
+export function saveV2OpenGroupRoom(room: OpenGroupV2Room): void {
+  prepare(
+    `INSERT OR REPLACE INTO openGroupRoomsV2 (serverUrl, roomId, conversationId, json)
+      VALUES (?, ?, ?, ?)`,
+  ).run(room.serverUrl, room.roomId, room.conversationId ?? null, objectToJSON(room));
+}
+
+export function getV2OpenGroupRoom(conversationId: string): OpenGroupV2Room | null {
+  return getRecord('SELECT json FROM openGroupRoomsV2 WHERE conversationId = ?', conversationId);
+}
+
+export function getV2OpenGroupRoomByRoomId(
+  serverUrl: string,
+  roomId: string,
+): OpenGroupV2Room | null {
+  return getRecord(
+    'SELECT json FROM openGroupRoomsV2 WHERE serverUrl = ? AND roomId = ?',
+    serverUrl,
+    roomId,
+  );
+}
+
+export function getAllV2OpenGroupRooms(): OpenGroupV2Room[] {
+  return getRecords('SELECT json FROM openGroupRoomsV2');
+}
+
+export function removeV2OpenGroupRoom(conversationId: string): void {
+  prepare('DELETE FROM openGroupRoomsV2 WHERE conversationId = ?').run(conversationId);
+}
