@@ -9,10 +9,6 @@ import { fileURLToPath } from 'node:url';
 import { generateSchema } from './generate-schema.mjs';
 
 const root = path.resolve(path.dirname(fileURLToPath(import.meta.url)), '..');
-const buildFolder = path.join(root, 'build');
-const pagesFolder = path.join(buildFolder, 'pages');
-/** The inputs of the last build with their times and sizes. */
-const stampFile = path.join(buildFolder, 'inputs.json');
 
 const PAGES = ['main', 'password', 'about', 'debug-log'];
 /** Folders that the pages read from as they are. */
@@ -26,9 +22,16 @@ const EXTERNAL = [
   'utf-8-validate',
 ];
 
-/** Answers whether anything had to be built. */
-export async function build() {
-  if (await isFresh()) {
+/**
+ * Answers whether anything had to be built. Tests build into a folder of their own, with a further script for the
+ * pages that shares its modules with theirs.
+ */
+export async function build({ folder = 'build', pageScripts = {} } = {}) {
+  const buildFolder = path.join(root, folder);
+  const pagesFolder = path.join(buildFolder, 'pages');
+  /** The inputs of the last build with their times and sizes. */
+  const stampFile = path.join(buildFolder, 'inputs.json');
+  if (await isFresh(stampFile)) {
     return false;
   }
   const startedAt = Date.now();
@@ -69,6 +72,7 @@ export async function build() {
       entryPoints: {
         ...Object.fromEntries(PAGES.map(page => [page, `src/pages/${page}/index.ts`])),
         ...(existsSync(path.join(root, worker)) && { worker }),
+        ...pageScripts,
       },
       outdir: pagesFolder,
       chunkNames: 'chunks/[name]-[hash]',
@@ -79,7 +83,7 @@ export async function build() {
   ]);
   const outputs = results.flatMap(result => result.outputFiles);
   await Promise.all(outputs.map(file => replaceFile(file.path, file.contents)));
-  await removeOldChunks(new Set(outputs.map(file => file.path)));
+  await removeOldChunks(path.join(pagesFolder, 'chunks'), new Set(outputs.map(file => file.path)));
   for (const page of PAGES) {
     await cp(
       path.join(root, `src/pages/${page}/index.html`),
@@ -90,7 +94,7 @@ export async function build() {
   for (const folder of statics) {
     await cp(path.join(root, folder), path.join(pagesFolder, folder), { recursive: true });
   }
-  await writeStamp(startedAt, [
+  await writeStamp(stampFile, startedAt, [
     // What comes from packages changes only with the lock file; "(disabled)" marks what browsers lack.
     ...results.flatMap(result =>
       Object.keys(result.metafile.inputs).filter(file => !/node_modules|^\(disabled\)/.test(file)),
@@ -103,7 +107,7 @@ export async function build() {
   return true;
 }
 
-async function isFresh() {
+async function isFresh(stampFile) {
   try {
     const stamp = JSON.parse(await readFile(stampFile, 'utf8'));
     const marks = await Promise.all(Object.keys(stamp).map(mark));
@@ -113,7 +117,7 @@ async function isFresh() {
   }
 }
 
-async function writeStamp(startedAt, files) {
+async function writeStamp(stampFile, startedAt, files) {
   const entries = await Promise.all(
     [...new Set(files)].map(async file => {
       const { mtimeMs } = await stat(path.join(root, file));
@@ -154,8 +158,7 @@ async function replaceFile(file, contents) {
   await rename(temporary, file);
 }
 
-async function removeOldChunks(current) {
-  const folder = path.join(pagesFolder, 'chunks');
+async function removeOldChunks(folder, current) {
   const names = await readdir(folder).catch(() => []);
   const old = names.map(name => path.join(folder, name)).filter(file => !current.has(file));
   await Promise.all(old.map(file => rm(file, { force: true })));

@@ -2,6 +2,7 @@
 import { rm } from 'node:fs/promises';
 import path from 'node:path';
 import pino from 'pino';
+import { toLogText } from '../core/log-text';
 import { redactAll } from '../core/redact';
 import type { MessageHandlers } from '../shell/main/shell';
 import { cleanupLogs, fetch } from './log-files';
@@ -40,7 +41,7 @@ export function captureConsole(): void {
     (level: 'info' | 'warn' | 'error', print: (...args: unknown[]) => void) =>
     (...args: unknown[]) => {
       if (logger) {
-        logger[level](redactAll(args.map(toText).join(' ')));
+        logger[level](redactAll(toLogText(args)));
       } else {
         print(...args);
       }
@@ -50,26 +51,16 @@ export function captureConsole(): void {
   console.error = capture('error', plainConsole.log);
 }
 
-function toText(value: unknown): unknown {
-  if (typeof value === 'string') {
-    return value;
-  }
-  if (value instanceof Error) {
-    // As JSON an error is an empty record.
-    return value.stack ?? String(value);
-  }
-  try {
-    return JSON.stringify(value);
-  } catch {
-    return value;
-  }
-}
-
 export function answerLogMessages(messages: MessageHandlers): void {
   messages.onSend('log', (_window, level, text) => getLogger()[level](text));
-  messages.onRequest('fetchLog', () => {
+  messages.onRequest('fetchLog', async () => {
     console.log('fetching logs from logPath');
-    return fetch(logPath);
+    try {
+      return await fetch(logPath);
+    } catch (error) {
+      console.error(`Problem loading log from disk: ${(error as Error).stack}`);
+      throw error;
+    }
   });
   messages.onRequest('deleteAllLogs', async () => {
     try {

@@ -1,9 +1,9 @@
 /** What the bridge scripts of all windows share. */
 import { setupi18n } from '../core/i18n';
-import { startPageLogger } from '../core/page-logger';
 import { configureRedaction } from '../core/redact';
-import { requestSync, send } from '../shell/page/connection';
+import { requestSync } from '../shell/page/connection';
 import type {} from './globals';
+import { startPageLogger } from './page-logger';
 
 const query = new URLSearchParams(location.search);
 
@@ -37,5 +37,5 @@ export function installTranslations(): void {
 
 export function installLogger(): void {
   configureRedaction(setting('appRootPath') ?? '', setting('appInstance'));
-  startPageLogger((level, text) => send('log', level, text));
+  startPageLogger(setting('environment'));
 }

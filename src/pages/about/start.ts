@@ -11,7 +11,6 @@ export function start(): void {
   );
 
   const { links } = requestSync('getNetwork');
-  fill('.website', links.website);
   link('.website', links.website);
   link('.privacy', links.privacy);
   link('.terms', links.terms);

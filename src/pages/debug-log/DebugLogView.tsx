@@ -1,5 +1,6 @@
 /** Shows the whole log and saves it to the desktop. */
 import { useEffect, useState } from 'react';
+import { fetchLog } from '../page-logger';
 
 /** No loading text is longer, every fetched log is. */
 const LONGEST_LOADING_TEXT = 20;
