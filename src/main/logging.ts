@@ -38,17 +38,19 @@ export function getLogger(): pino.Logger {
 /** Sends what the main process prints to the log, redacted. Until there is a logger it is only printed. */
 export function captureConsole(): void {
   const capture =
-    (level: 'info' | 'warn' | 'error', print: (...args: unknown[]) => void) =>
+    (level: 'debug' | 'info' | 'warn' | 'error') =>
     (...args: unknown[]) => {
       if (logger) {
         logger[level](redactAll(toLogText(args)));
       } else {
-        print(...args);
+        plainConsole.log(...args);
       }
     };
-  console.log = capture('info', plainConsole.log);
-  console.warn = capture('warn', plainConsole.log);
-  console.error = capture('error', plainConsole.log);
+  console.debug = capture('debug');
+  console.log = capture('info');
+  console.info = console.log;
+  console.warn = capture('warn');
+  console.error = capture('error');
 }
 
 export function answerLogMessages(messages: MessageHandlers): void {
