@@ -48,3 +48,23 @@ export function rebuildFtsTable(connection: Connection): void {
   }
   console.log('rebuildFtsTable built');
 }
+
+/** Compaction may number the messages anew, and the index would then follow the wrong rows. */
+export function repairFtsTable(connection: Connection): void {
+  const isInStep = connection
+    .prepare(
+      `SELECT (SELECT COUNT(*) FROM messages) = (SELECT COUNT(*) FROM messages_fts_docsize)
+        AND NOT EXISTS (
+          SELECT 1 FROM messages LEFT JOIN messages_fts_content AS entry ON entry.id = messages.rowid
+          WHERE entry.c0 IS NOT messages.id
+        )`,
+    )
+    .pluck()
+    .get();
+  if (!isInStep) {
+    connection.transaction(() => {
+      dropFtsAndTriggers(connection);
+      rebuildFtsTable(connection);
+    })();
+  }
+}

@@ -93,7 +93,9 @@ function removeLegacyGroupPrefix(connection: Connection): void {
     .pluck()
     .all(`${LEGACY_GROUP_PREFIX}%`)
     .map(json => jsonToObject<ConversationRecord>(String(json)));
-  const knownIds = new Set(connection.prepare('SELECT id FROM conversations').pluck().all().map(String));
+  const knownIds = new Set(
+    connection.prepare('SELECT id FROM conversations').pluck().all().map(String),
+  );
 
   const countMessages = connection
     .prepare('SELECT COUNT(*) FROM messages WHERE conversationId = ?')
@@ -108,7 +110,9 @@ function removeLegacyGroupPrefix(connection: Connection): void {
     const newId = oldId.replace(LEGACY_GROUP_PREFIX, '');
     console.log(`migrating conversation, ${oldId} to ${newId}`);
     if (knownIds.has(newId)) {
-      console.log('Found a duplicate conversation after prefix removing. We need to take care of it');
+      console.log(
+        'Found a duplicate conversation after prefix removing. We need to take care of it',
+      );
       const countMessagesOld = Number(countMessages.get(oldId));
       const countMessagesNew = Number(countMessages.get(newId));
       console.log(`countMessagesOld: ${countMessagesOld}, countMessagesNew: ${countMessagesNew}`);
@@ -250,9 +254,9 @@ function nameFromProfile(connection: Connection): void {
     .pluck()
     .all()
     .map(json =>
-      jsonToObject<ConversationRecord & { nickname?: unknown; profile?: { displayName?: unknown } }>(
-        String(json),
-      ),
+      jsonToObject<
+        ConversationRecord & { nickname?: unknown; profile?: { displayName?: unknown } }
+      >(String(json)),
     );
   for (const record of records) {
     const displayName = record.profile?.displayName;

@@ -5,9 +5,9 @@ import { SCHEMA_VERSIONS } from './user-version-track';
 import {
   createMivraSchemaTable,
   getMivraSchemaVersion,
+  getSchemaVersion,
   getSQLCipherVersion,
   getSQLiteVersion,
-  getSchemaVersion,
   getUserVersion,
   setUserVersion,
 } from './versions';

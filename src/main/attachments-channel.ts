@@ -1,0 +1,69 @@
+/** The main process's part in the attachments folder: making it, emptying it, and deleting files that nothing needs. */
+import { mkdirSync, rmSync } from 'node:fs';
+import { readdir, rm } from 'node:fs/promises';
+import path from 'node:path';
+import type { MessageHandlers } from '../shell/main/shell';
+import { removeKnownAttachments } from './database/attachment-references';
+
+let isSetUp = false;
+
+export function initAttachmentsChannel(
+  handlers: Pick<MessageHandlers, 'onRequest'>,
+  { userDataPath }: { readonly userDataPath: string },
+): void {
+  if (isSetUp) {
+    throw new Error('initialze: Already initialized!');
+  }
+  isSetUp = true;
+  console.log('Ensure attachments directory exists');
+  mkdirSync(getAttachmentsPath(userDataPath), { recursive: true });
+
+  handlers.onRequest('eraseAttachments', () => {
+    try {
+      eraseAttachments(userDataPath);
+    } catch (error) {
+      logFailure('erase attachments error', error);
+      throw error;
+    }
+  });
+
+  handlers.onRequest('deleteOrphanedAttachments', async () => {
+    try {
+      await deleteOrphanedAttachments(getAttachmentsPath(userDataPath));
+    } catch (error) {
+      logFailure('cleanup orphaned attachments error', error);
+      throw error;
+    }
+  });
+}
+
+export function getAttachmentsPath(userDataPath: string): string {
+  return path.join(userDataPath, 'attachments.noindex');
+}
+
+/** The next file that is written makes the folder anew. */
+export function eraseAttachments(userDataPath: string): void {
+  rmSync(getAttachmentsPath(userDataPath), { recursive: true, force: true });
+}
+
+async function deleteOrphanedAttachments(root: string): Promise<void> {
+  const orphans = removeKnownAttachments(await listFiles(root));
+  for (const orphan of orphans) {
+    await rm(path.join(root, orphan), { force: true });
+  }
+  console.log(`deleteAll: deleted ${orphans.length} files`);
+}
+
+/** Every file at any depth, as stored records name it: by its path below the root, with slashes. */
+async function listFiles(root: string): Promise<string[]> {
+  const entries = await readdir(root, { recursive: true, withFileTypes: true });
+  return entries
+    .filter(entry => !entry.isDirectory())
+    .map(entry => path.relative(root, path.join(entry.parentPath, entry.name)))
+    .filter(file => !file.split(path.sep).some(name => name.startsWith('.')))
+    .map(file => file.replaceAll(path.sep, '/'));
+}
+
+function logFailure(what: string, error: unknown): void {
+  console.info(`${what}: ${(error instanceof Error && error.stack) || error}`);
+}

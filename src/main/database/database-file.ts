@@ -1,0 +1,68 @@
+/** Where the database lies. SQLite keeps further files beside it while it is open. */
+import { closeSync, fsyncSync, mkdirSync, openSync, renameSync, rmSync } from 'node:fs';
+import path from 'node:path';
+import { isInitialized } from './open-instance';
+
+const COMPANION_SUFFIXES = ['-shm', '-wal', '-journal'];
+
+/** Known from the first opening on, also while the database is closed. */
+let databasePath: string | undefined;
+
+export function initializePaths(configDir: string): string {
+  const folder = path.join(configDir, 'sql');
+  mkdirSync(folder, { recursive: true });
+  databasePath = path.join(folder, 'db.sqlite');
+  return databasePath;
+}
+
+export function getDatabasePath(): string {
+  if (!databasePath) {
+    throw new Error('The path of the database is not known before it has been opened');
+  }
+  return databasePath;
+}
+
+export function removeDB(configDir?: string): void {
+  if (isInitialized()) {
+    throw new Error('removeDB: Cannot erase database when it is open!');
+  }
+  if (!databasePath && configDir) {
+    initializePaths(configDir);
+  }
+  if (databasePath) {
+    removeFile(databasePath);
+    removeCopy();
+  }
+}
+
+/** A file that is not there is none to remove. */
+function removeFile(target: string): void {
+  for (const suffix of ['', ...COMPANION_SUFFIXES]) {
+    rmSync(target + suffix, { force: true });
+  }
+}
+
+/** Where a copy grows that is to replace the database. */
+export function getCopyPath(): string {
+  return `${getDatabasePath()}-copy`;
+}
+
+/** One that was never finished may still open with a key that the user has changed since. */
+export function removeCopy(): void {
+  removeFile(getCopyPath());
+}
+
+/**
+ * Puts the finished copy in the database's place, in one step: whenever the program dies, one whole file is there. Both
+ * must be closed, so that neither leaves a write-ahead log behind.
+ */
+export function replaceWithCopy(): void {
+  const target = getDatabasePath();
+  renameSync(getCopyPath(), target);
+  if (process.platform !== 'win32') {
+    // Without this a power cut could bring the old file back, less all that was saved since.
+    const folder = openSync(path.dirname(target), 'r');
+    fsyncSync(folder);
+    closeSync(folder);
+  }
+}

@@ -1,0 +1,153 @@
+/** The life of the open database: brought up to date and checked at the start, re-keyed, closed. */
+import type { InitializeSqlOptions } from '../../data/operations';
+import { getConversationCount } from './conversations';
+import {
+  getCopyPath,
+  getDatabasePath,
+  initializePaths,
+  removeCopy,
+  replaceWithCopy,
+} from './database-file';
+import { rekeySchema } from './keying';
+import { getMessageCount } from './messages';
+import { repairFtsTable } from './migrations/full-text-index';
+import { updateSchema } from './migrations/update-schema';
+import {
+  assertGlobalInstance,
+  type Connection,
+  isInitialized,
+  setGlobalInstance,
+} from './open-instance';
+import { openAndSetUpSQLCipher } from './opening';
+import { cleanUpOldOpengroups, cleanUpUnusedNodeForKeyEntries } from './pruning';
+import { reportStartupFailure } from './startup-failure';
+import { printDbStats } from './statistics';
+
+/** Gives false after a failure that the user was told of: the process is about to end then. */
+export async function initializeSql({
+  configDir,
+  key,
+  messages,
+  passwordAttempt,
+}: InitializeSqlOptions): Promise<boolean> {
+  console.log('initializeSql sqlnode');
+  if (isInitialized()) {
+    throw new Error('Cannot initialize more than once!');
+  }
+  if (typeof configDir !== 'string') {
+    throw new Error('initialize: configDir is required!');
+  }
+  if (typeof key !== 'string') {
+    throw new Error('initialize: key is required!');
+  }
+  if (typeof messages !== 'object' || messages === null) {
+    throw new Error('initialize: message is required!');
+  }
+  initializePaths(configDir);
+  try {
+    openInstance(key);
+    return true;
+  } catch (error) {
+    console.error('error', error);
+    if (passwordAttempt) {
+      throw error;
+    }
+    await reportStartupFailure(error, messages);
+    return false;
+  }
+}
+
+/** On a failure nothing stays open, so that another key can be tried. */
+function openInstance(key: string): void {
+  removeCopy();
+  const connection = openAndSetUpSQLCipher(getDatabasePath(), { key });
+  if (!connection) {
+    throw new Error('db is not set');
+  }
+  try {
+    updateSchema(connection);
+    checkIntegrity(connection);
+    setGlobalInstance(connection);
+    cleanUp(connection);
+  } catch (error) {
+    setGlobalInstance(null);
+    connection.close();
+    throw error;
+  }
+}
+
+/**
+ * Reads every page. The cipher's own check is unknown to this library and would answer nothing, but a page whose
+ * authentication code is wrong cannot be read, and that ends the check with an error.
+ */
+function checkIntegrity(connection: Connection): void {
+  let result: unknown;
+  try {
+    result = connection.pragma('quick_check', { simple: true });
+  } catch (error) {
+    console.error('Database cipher integrity check failed:', error);
+    throw new Error(`Cipher integrity check failed: ${(error as Error).message}`);
+  }
+  if (result !== 'ok') {
+    console.error('Database integrity check failed:', result);
+    throw new Error(`Integrity check failed: ${result}`);
+  }
+}
+
+function cleanUp(connection: Connection): void {
+  console.log('total message count before cleaning: ', getMessageCount());
+  console.log('total conversation count before cleaning: ', getConversationCount());
+  cleanUpOldOpengroups();
+  cleanUpUnusedNodeForKeyEntries();
+  printDbStats();
+  console.log('total message count after cleaning: ', getMessageCount());
+  console.log('total conversation count after cleaning: ', getConversationCount());
+  vacuumDatabase(connection);
+  repairFtsTable(connection);
+}
+
+function vacuumDatabase(connection: Connection): void {
+  const start = Date.now();
+  console.log('Vacuuming DB. This might take a while.');
+  connection.exec('VACUUM');
+  console.log(`Vacuuming DB Finished in ${Date.now() - start}ms.`);
+}
+
+/**
+ * Re-keys a copy and puts it in the file's place. Re-keying the file itself would leave it readable with neither key if
+ * the program died in the last moments of it.
+ */
+export function setSQLPassword(key: string): void {
+  if (!isInitialized()) {
+    throw new Error('setSQLPassword: db is not initialized');
+  }
+  const connection = assertGlobalInstance();
+  removeCopy();
+  connection.prepare('VACUUM INTO ?').run(getCopyPath());
+  connection.prepare('ATTACH ? AS rekeyed').run(getCopyPath());
+  try {
+    rekeySchema(connection, 'rekeyed', key);
+  } finally {
+    connection.exec('DETACH rekeyed');
+  }
+  close();
+  replaceWithCopy();
+  const reopened = openAndSetUpSQLCipher(getDatabasePath(), { key });
+  if (!reopened) {
+    throw new Error('setSQLPassword: the database does not open with its new key');
+  }
+  setGlobalInstance(reopened);
+}
+
+export function close(): void {
+  if (!isInitialized()) {
+    return;
+  }
+  const connection = assertGlobalInstance();
+  setGlobalInstance(null);
+  try {
+    connection.pragma('optimize');
+  } finally {
+    connection.close();
+  }
+}
