@@ -39,7 +39,7 @@ export function send(response: http.ServerResponse, answer: Answer): void {
 export function post(
   url: URL,
   body: Buffer,
-  options: { headers?: http.OutgoingHttpHeaders; agent?: https.Agent; signal: AbortSignal },
+  options: { headers: http.OutgoingHttpHeaders; signal: AbortSignal },
 ): Promise<Answer> {
   return new Promise((resolve, reject) => {
     const { request } = url.protocol === 'https:' ? https : http;

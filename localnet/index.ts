@@ -75,9 +75,6 @@ const TLS_CURVE = 'X25519';
 /** Each has a number of its own in 127.0.N.1. */
 const MOST_NODES = 254;
 
-/** Connections from node to node end after this long without a request. */
-const IDLE_CONNECTION_MS = 10_000;
-
 export async function startLocalNetwork(options: LocalNetworkOptions = {}): Promise<LocalNetwork> {
   await sodium.ready;
   const listeners = new Listeners();
@@ -112,14 +109,6 @@ async function start(options: LocalNetworkOptions, listeners: Listeners): Promis
     servers: new Map(),
     log: new RequestLog(),
     journal: memory?.journal,
-    agent: new https.Agent({
-      // A certificate proves nothing here: layers are sealed to the key of the node they are for.
-      rejectUnauthorized: false,
-      ecdhCurve: TLS_CURVE,
-      keepAlive: true,
-      maxFreeSockets: 1,
-      timeout: IDLE_CONNECTION_MS,
-    }),
   };
   memory?.messages.forEach(message => void network.swarms.keep(message));
 
@@ -173,7 +162,6 @@ async function start(options: LocalNetworkOptions, listeners: Listeners): Promis
     secondsSinceLastRequest: () => (performance.now() - network.log.lastRequestAt) / 1000,
     close: async () => {
       await listeners.close();
-      network.agent.destroy();
       await network.journal?.close();
     },
   };

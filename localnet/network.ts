@@ -1,5 +1,4 @@
 /** What the nodes of one network share and know of each other. */
-import type https from 'node:https';
 import type { Journal } from './journal';
 import type { RequestLog } from './log';
 import type { NameRecord } from './names';
@@ -14,6 +13,4 @@ export interface Network {
   readonly servers: Map<string, URL>;
   readonly log: RequestLog;
   readonly journal?: Journal;
-  /** Connections from node to node. */
-  readonly agent: https.Agent;
 }

@@ -7,6 +7,8 @@ import type { Network } from './network';
 import type { ServiceNode } from './nodes';
 import { answerStorageCall } from './storage';
 
+const ONION_ROUTE = 'POST /onion_req/v2';
+
 /** The only paths that a last relay asks of a server, so that it is no proxy for everything. */
 const SERVER_TARGET = /^\/torvia\/v[23]\/zfrpc$/;
 
@@ -19,28 +21,40 @@ export async function handleNodeRequest(
   const gone = new AbortController();
   response.once('close', () => gone.abort());
   const body = await readBody(request);
+  const answer = await ask(network, node, `${request.method} ${request.url}`, body, gone.signal);
+  if (answer) {
+    send(response, answer);
+  } else {
+    request.socket.destroy();
+  }
+}
+
+/** Clients come here by HTTPS, other nodes at once. Nothing comes back when the node drops them. */
+async function ask(
+  network: Network,
+  node: ServiceNode,
+  route: string,
+  body: Buffer,
+  signal: AbortSignal,
+): Promise<Answer | undefined> {
   const { drop, delay, answer } = node.faults;
   if (delay) {
     await sleep(delay, undefined, { ref: false });
   }
   if (drop) {
     refuse(network, node, 0, 'a fault on demand');
-    request.socket.destroy();
-    return;
+    return undefined;
   }
   if (answer) {
-    send(response, refuse(network, node, answer.status, 'a fault on demand', answer.text ?? ''));
-    return;
+    return refuse(network, node, answer.status, 'a fault on demand', answer.text ?? '');
   }
-  switch (`${request.method} ${request.url}`) {
-    case 'POST /onion_req/v2':
-      send(response, await answerOnionRequest(network, node, body, gone.signal));
-      return;
+  switch (route) {
+    case ONION_ROUTE:
+      return answerOnionRequest(network, node, body, signal);
     case 'POST /storage_rpc/v1':
-      send(response, answerStorageCall(network, node, body.toString(), true));
-      return;
+      return answerStorageCall(network, node, body.toString(), true);
     default:
-      send(response, refuse(network, node, 404, `nothing at ${request.method} ${request.url}`));
+      return refuse(network, node, 404, `nothing at ${route}`);
   }
 }
 
@@ -91,15 +105,11 @@ async function passOn(
   if (!next || node.faults.nextNodeMissing) {
     return relayed(network, node, `${destination}`, missing, 'the next node is not known');
   }
-  const { ip, port } = next.record;
-  const url = new URL(`https://${ip}:${port}/onion_req/v2`);
-  const { agent } = network;
   const body = writeFrame(ciphertext, { ephemeral_key });
-  try {
-    return relayed(network, node, `${destination}`, await post(url, body, { agent, signal }));
-  } catch (error) {
-    return relayed(network, node, `${destination}`, missing, `${error}`);
-  }
+  const answer = await ask(network, next, ONION_ROUTE, body, signal);
+  return answer
+    ? relayed(network, node, `${destination}`, answer)
+    : relayed(network, node, `${destination}`, missing, 'the next node does not answer');
 }
 
 async function askServer(

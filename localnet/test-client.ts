@@ -2,7 +2,7 @@
 import { generateKeyPairSync, sign } from 'node:crypto';
 import https from 'node:https';
 import type { LocalNetwork, NodeRecord } from './index';
-import { accountKeyOf, rawPublicKey } from './keys';
+import { accountKeyOf, isSignedBy, rawPublicKey } from './keys';
 import { agreeOnKey, open, seal, writeFrame } from './layers';
 
 const agent = new https.Agent({ rejectUnauthorized: false });
@@ -13,9 +13,13 @@ export interface HttpReply {
   readonly text: string;
 }
 
-export function postTo(node: NodeRecord, path: string, body: Buffer | string): Promise<HttpReply> {
+export function postTo(
+  node: NodeRecord | undefined,
+  path: string,
+  body: Buffer | string,
+): Promise<HttpReply> {
   return new Promise((resolve, reject) => {
-    const url = `https://${node.ip}:${node.port}${path}`;
+    const url = `https://${node?.ip}:${node?.port}${path}`;
     const request = https.request(url, { method: 'POST', agent }, response => {
       const chunks: Buffer[] = [];
       response.on('data', chunk => chunks.push(chunk));
@@ -120,4 +124,20 @@ export function newAccount(): Account {
     ed25519Key: raw.toString('hex'),
     sign: text => sign(null, Buffer.from(text), privateKey).toString('base64'),
   };
+}
+
+interface MemberAnswer {
+  readonly failed?: boolean;
+  readonly deleted?: readonly string[];
+  readonly signature?: string;
+}
+
+/** The swarm members that did not delete, or did not prove it with their signature. */
+export function failedMembers(swarm: object, subject: string): string[] {
+  return Object.entries<MemberAnswer>({ ...swarm })
+    .filter(([key, { failed, deleted = [], signature = '' }]) => {
+      const text = `${subject}${deleted.join('')}`;
+      return failed || !isSignedBy(Buffer.from(key, 'hex'), text, Buffer.from(signature, 'base64'));
+    })
+    .map(([key]) => key);
 }

@@ -1,0 +1,35 @@
+import { execFile } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtemp, readFile, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { expect, test } from 'vitest';
+
+test('the command says where the network is, obeys its control address and ends by itself', async () => {
+  const folder = await mkdtemp(path.join(tmpdir(), 'localnet-'));
+  const file = path.join(folder, 'network.json');
+  const args = ['scripts/run.mjs', 'localnet/main.ts', '--write', file, '--linger', '1'];
+  const command = execFile(process.execPath, args);
+  const ended = once(command, 'exit');
+  let output = '';
+  for await (const chunk of command.stdout ?? []) {
+    output += chunk;
+    if (output.includes(`ready ${file}\n`)) {
+      break;
+    }
+  }
+  const control = /control (\S+)/.exec(output)?.[1];
+  const [seed] = JSON.parse(await readFile(file, 'utf8')).seedNodes.mainnet;
+  const setGone = (gone: boolean, type = 'application/json') =>
+    fetch(`${control}/gone`, {
+      method: 'POST',
+      headers: { 'Content-Type': type },
+      body: JSON.stringify({ gone }),
+    });
+  expect((await setGone(true, 'text/plain')).status).toBe(404);
+  expect((await fetch(seed)).status).toBe(404);
+  expect((await setGone(true)).status).toBe(200);
+  await expect(fetch(seed)).rejects.toThrow();
+  expect(await ended).toEqual([0, null]);
+  await rm(folder, { recursive: true });
+}, 30_000);
