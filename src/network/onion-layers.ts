@@ -2,8 +2,10 @@
  * The layers of an onion request: one for the destination, then one around it for every node of the path, the guard's
  * last. Each node learns only where to send the rest.
  */
-import { toHex } from '../core/encoding';
+import { encodeCiphertextPlusJson } from '../core/onion-frame';
 import { callUtilsWorker } from '../core/worker/bridge';
+import type { LayeredRequest } from '../core/worker/onion-layers';
+import { spare } from '../core/worker/transfer';
 import type { OnionPath, Snode } from './snode';
 import { pushServerHost } from './surroundings';
 
@@ -31,50 +33,32 @@ export type OnionDestination =
       readonly request: ServerRequest;
     };
 
-/** The unit of every layer: the ciphertext's length in four little-endian bytes, the ciphertext, a JSON text. */
-export function encodeCiphertextPlusJson(ciphertext: Uint8Array, record: object): Uint8Array {
-  const json = new TextEncoder().encode(JSON.stringify(record));
-  const frame = new Uint8Array(4 + ciphertext.length + json.length);
-  new DataView(frame.buffer).setInt32(0, ciphertext.length, true);
-  frame.set(ciphertext, 4);
-  frame.set(json, 4 + ciphertext.length);
-  return frame;
-}
-
 /** The body that the guard is sent, and the key that opens the destination's reply. */
-export async function buildOnionGuardNodePayload(
+export function buildOnionGuardNodePayload(
   nodePath: OnionPath,
   destination: OnionDestination,
-): Promise<{ payload: Uint8Array; replyKey: Uint8Array }> {
-  const innermost = await encryptForDestination(destination);
-  let layer = innermost;
-  let nextHop = hopToDestination(destination);
-  for (const node of [...nodePath].reverse()) {
-    const plaintext = encodeCiphertextPlusJson(layer.ciphertext, {
-      ...nextHop,
-      ephemeral_key: toHex(layer.ephemeralKey),
-    });
-    layer = await callUtilsWorker('encryptForPubkey', node.pubkey_x25519, plaintext);
-    nextHop = { destination: node.pubkey_ed25519 };
-  }
-  return {
-    payload: encodeCiphertextPlusJson(layer.ciphertext, {
-      ephemeral_key: toHex(layer.ephemeralKey),
-    }),
-    replyKey: innermost.symmetricKey,
-  };
+): Promise<LayeredRequest> {
+  const layers = [
+    { x25519Key: keyOfDestination(destination), route: hopToDestination(destination) },
+    ...nodePath.toReversed().map(node => ({
+      x25519Key: node.pubkey_x25519,
+      // The guard's layer needs no route: we bring it there ourselves.
+      route: node === nodePath[0] ? {} : { destination: node.pubkey_ed25519 },
+    })),
+  ];
+  return callUtilsWorker('encryptOnionLayers', spare(encodeForDestination(destination)), layers);
 }
 
-function encryptForDestination(destination: OnionDestination) {
+function keyOfDestination(destination: OnionDestination): string {
+  return destination.kind === 'server' ? destination.x25519Key : destination.snode.pubkey_x25519;
+}
+
+function encodeForDestination(destination: OnionDestination): Uint8Array {
   if (destination.kind === 'server') {
     const { method, body, endpoint, headers } = destination.request;
-    const plaintext = new TextEncoder().encode(JSON.stringify({ method, body, endpoint, headers }));
-    return callUtilsWorker('encryptForPubkey', destination.x25519Key, plaintext);
+    return new TextEncoder().encode(JSON.stringify({ method, body, endpoint, headers }));
   }
-  const plaintext = encodeCiphertextPlusJson(new TextEncoder().encode(destination.body), {
-    headers: {},
-  });
-  return callUtilsWorker('encryptForPubkey', destination.snode.pubkey_x25519, plaintext);
+  return encodeCiphertextPlusJson(new TextEncoder().encode(destination.body), { headers: {} });
 }
 
 /** The last relay's instruction. The order of its members is part of the format. */

@@ -1,6 +1,6 @@
 import { expect } from 'vitest';
 import { fromHexToArray, toHex } from '../../src/core/encoding';
-import { encodeCiphertextPlusJson } from '../../src/network/onion-layers';
+import { encodeCiphertextPlusJson } from '../../src/core/onion-frame';
 
 export function run(testCase: { ciphertext: string; json: string; frame: string }): void {
   const frame = encodeCiphertextPlusJson(

@@ -2,7 +2,8 @@ import { expect } from 'vitest';
 import { fromHexToArray, toHex } from '../../src/core/encoding';
 import { startUtilsWorker } from '../../src/core/worker/bridge';
 import type { JobMessage } from '../../src/core/worker/jobs';
-import { encryptLayer, type LayerSecrets } from '../../src/core/worker/layer-cipher';
+import type { LayerSecrets } from '../../src/core/worker/layer-cipher';
+import { type OnionLayer, wrapInLayers } from '../../src/core/worker/onion-layers';
 import { buildOnionGuardNodePayload, type OnionDestination } from '../../src/network/onion-layers';
 import { decodeOnionResult } from '../../src/network/onion-requests';
 import { buildRelayOptions, buildServerRequest } from '../../src/network/server-requests';
@@ -26,22 +27,22 @@ interface OnionCase {
   reply: { text: string; json: string };
 }
 
-/** What the next layers are made with, in the order in which they are built. */
+/** What the next request's layers are made with, the innermost first. */
 let layerSecrets: LayerSecrets[] = [];
 
 /** Makes no random layers, so that the whole request can be compared. */
 class KnownLayersWorker extends InProcessWorker {
   override async postMessage(message: JobMessage): Promise<void> {
-    const [id, name, recipient, plaintext] = message;
-    if (name !== 'encryptForPubkey') {
+    const [id, name, plaintext, layers] = message;
+    if (name !== 'encryptOnionLayers') {
       return super.postMessage(message);
     }
-    const layer = await encryptLayer(
-      fromHexToArray(recipient as string),
+    const request = await wrapInLayers(
       plaintext as Uint8Array,
-      layerSecrets.shift() as LayerSecrets,
+      layers as OnionLayer[],
+      layerSecrets,
     );
-    this.dispatchEvent(new MessageEvent('message', { data: [id, undefined, layer] }));
+    this.dispatchEvent(new MessageEvent('message', { data: [id, undefined, request] }));
   }
 }
 

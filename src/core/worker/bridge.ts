@@ -2,7 +2,7 @@
 import { createHook } from '../hook';
 import { log } from '../log';
 import type { JobMessage, JobReply, Jobs } from './jobs';
-import { sparedBuffers } from './transfer';
+import { buffersOf, detachable } from './transfer';
 
 const WORKER_TIMEOUT = 60_000;
 const UTILS_WORKER_TIMEOUT = 180_000;
@@ -44,8 +44,8 @@ export class WorkerInterface {
     const jobId = this._jobCounter;
     const start = Date.now();
     return new Promise((resolve, reject) => {
-      const message: JobMessage = [jobId, fnName, ...args];
-      worker.postMessage(message, sparedBuffers(args));
+      const message: JobMessage = [jobId, fnName, ...detachable(args)];
+      worker.postMessage(message, buffersOf(message));
       // The entry outlives the time-out, so that a late reply finds it.
       const timer = setTimeout(() => {
         reject(new TimedOutError(`Worker job ${jobId} (${fnName}) timed out`));
@@ -72,7 +72,9 @@ export class WorkerInterface {
   private start(): UtilsWorker {
     const worker = this.startWorker();
     worker.addEventListener('message', event => this.handleReply(event.data));
-    worker.addEventListener('error', event => this.handleFailure(event.message || 'it did not start'));
+    worker.addEventListener('error', event =>
+      this.handleFailure(event.message || 'it did not start'),
+    );
     return worker;
   }
 

@@ -2,6 +2,7 @@
 import { fromBase64ToArray, fromHexToArray, fromUInt8ArrayToBase64 } from '../encoding';
 import { decryptAttachmentBuffer, encryptAttachmentBuffer } from './file-at-rest';
 import { decryptAesGcm, deriveSymmetricKey, encryptForPubkey } from './layer-cipher';
+import { encryptOnionLayers } from './onion-layers';
 import { verifyXeddsa } from './xeddsa';
 
 export interface SignedData {
@@ -32,6 +33,7 @@ export const jobs = {
   arrayBufferToStringBase64: fromUInt8ArrayToBase64,
   fromBase64ToArrayBuffer: fromBase64ToArray,
   encryptForPubkey,
+  encryptOnionLayers,
   DecryptAESGCM: decryptAesGcm,
   deriveSymmetricKey,
   verifyAllSignatures,

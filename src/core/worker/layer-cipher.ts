@@ -8,6 +8,9 @@ import { concatUInt8Array } from '../hashes';
 
 const KEY_LENGTH = 32;
 const NONCE_LENGTH = 12;
+const TAG_LENGTH = 16;
+/** By how much a ciphertext is longer than its plaintext. */
+export const LAYER_OVERHEAD = NONCE_LENGTH + TAG_LENGTH;
 const INFO_LABEL = new TextEncoder().encode('mivra-layer-v1');
 
 export interface EncryptionContext {
@@ -23,14 +26,18 @@ export interface LayerSecrets {
   readonly nonce: Uint8Array;
 }
 
+export function drawLayerSecrets(): LayerSecrets {
+  return {
+    ephemeralPrivateKey: crypto.getRandomValues(new Uint8Array(KEY_LENGTH)),
+    nonce: crypto.getRandomValues(new Uint8Array(NONCE_LENGTH)),
+  };
+}
+
 export async function encryptForPubkey(
   recipientX25519Hex: string,
   plaintext: Uint8Array,
 ): Promise<EncryptionContext> {
-  return encryptLayer(fromHexToArray(recipientX25519Hex), plaintext, {
-    ephemeralPrivateKey: crypto.getRandomValues(new Uint8Array(KEY_LENGTH)),
-    nonce: crypto.getRandomValues(new Uint8Array(NONCE_LENGTH)),
-  });
+  return encryptLayer(fromHexToArray(recipientX25519Hex), plaintext, drawLayerSecrets());
 }
 
 export async function encryptLayer(
@@ -38,22 +45,24 @@ export async function encryptLayer(
   plaintext: Uint8Array,
   { ephemeralPrivateKey, nonce }: LayerSecrets,
 ): Promise<EncryptionContext> {
+  const keys = await deriveLayerKeys(recipientKey, ephemeralPrivateKey);
+  const key = await importAesKey(keys.symmetricKey, 'encrypt');
+  const encrypted = await encryptAesGcm(key, nonce, plaintext);
+  return { ciphertext: concatUInt8Array(nonce, encrypted), ...keys };
+}
+
+/** The sender's side. */
+export async function deriveLayerKeys(
+  recipientKey: Uint8Array,
+  ephemeralPrivateKey: Uint8Array,
+): Promise<Omit<EncryptionContext, 'ciphertext'>> {
   await sodium.ready;
   const ephemeralKey = sodium.crypto_scalarmult_base(ephemeralPrivateKey);
   const symmetricKey = hkdf(
     sodium.crypto_scalarmult(ephemeralPrivateKey, recipientKey),
     concatUInt8Array(INFO_LABEL, ephemeralKey, recipientKey),
   );
-  const encrypted = await crypto.subtle.encrypt(
-    aesGcm(nonce),
-    await importAesKey(symmetricKey, 'encrypt'),
-    plaintext as BufferSource,
-  );
-  return {
-    ciphertext: concatUInt8Array(nonce, new Uint8Array(encrypted)),
-    symmetricKey,
-    ephemeralKey,
-  };
+  return { symmetricKey, ephemeralKey };
 }
 
 /** The recipient's side: the key that the sender encrypted with. */
@@ -66,6 +75,15 @@ export async function deriveSymmetricKey(
     sodium.crypto_scalarmult(privateKey, ephemeralKey),
     concatUInt8Array(INFO_LABEL, ephemeralKey, sodium.crypto_scalarmult_base(privateKey)),
   );
+}
+
+/** Gives the encrypted text and the tag; the nonce must stand before them. */
+export async function encryptAesGcm(
+  key: CryptoKey,
+  nonce: Uint8Array,
+  plaintext: Uint8Array,
+): Promise<Uint8Array> {
+  return new Uint8Array(await crypto.subtle.encrypt(aesGcm(nonce), key, plaintext as BufferSource));
 }
 
 export async function decryptAesGcm(
@@ -93,6 +111,6 @@ function aesGcm(nonce: Uint8Array): AesGcmParams {
   return { name: 'AES-GCM', iv: nonce as BufferSource };
 }
 
-function importAesKey(key: Uint8Array, usage: 'encrypt' | 'decrypt'): Promise<CryptoKey> {
+export function importAesKey(key: Uint8Array, usage: 'encrypt' | 'decrypt'): Promise<CryptoKey> {
   return crypto.subtle.importKey('raw', key as BufferSource, 'AES-GCM', false, [usage]);
 }

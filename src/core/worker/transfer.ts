@@ -1,30 +1,37 @@
-/** Byte arrays change threads by transfer, which takes no time, wherever nobody needs them on this side again. */
+/**
+ * Byte arrays go from thread to thread by transfer, which takes no time. Left to the message itself, a large one is
+ * copied several times over.
+ */
 
 const spared = new WeakSet<Uint8Array>();
 
-/** Says of a job's argument that the caller will not touch it again. Its bytes are gone once the job is posted. */
+/** Says of a job's argument that the caller will not touch it again, which saves a copy. */
 export function spare(bytes: Uint8Array): Uint8Array {
   spared.add(bytes);
   return bytes;
 }
 
-export function sparedBuffers(args: readonly unknown[]): ArrayBuffer[] {
-  return buffersOf(args.filter(arg => arg instanceof Uint8Array && spared.has(arg)));
-}
-
-/** The buffers of a job's result: bytes, or a record of bytes. */
-export function resultBuffers(result: unknown): ArrayBuffer[] {
-  const isRecord = typeof result === 'object' && result !== null && !(result instanceof Uint8Array);
-  return buffersOf(isRecord ? Object.values(result) : [result]);
-}
-
-/** A view of a part leaves its buffer where it is: others may look at the rest. */
-function buffersOf(values: readonly unknown[]): ArrayBuffer[] {
-  return values.flatMap(value =>
-    value instanceof Uint8Array &&
-    value.buffer instanceof ArrayBuffer &&
-    value.byteLength === value.buffer.byteLength
-      ? [value.buffer]
-      : [],
+/** The arguments as they can be posted. Callers keep their own bytes, but for those that they spared. */
+export function detachable(args: readonly unknown[]): unknown[] {
+  return args.map(arg =>
+    arg instanceof Uint8Array && !(spared.has(arg) && ownsBuffer(arg)) ? new Uint8Array(arg) : arg,
   );
+}
+
+/** The buffers that change threads with the values: bytes, or records of bytes. */
+export function buffersOf(values: readonly unknown[]): ArrayBuffer[] {
+  return values
+    .flatMap(value => (isRecord(value) ? Object.values(value) : value))
+    .filter(value => value instanceof Uint8Array)
+    .filter(ownsBuffer)
+    .map(bytes => bytes.buffer);
+}
+
+function isRecord(value: unknown): value is object {
+  return typeof value === 'object' && value !== null && !(value instanceof Uint8Array);
+}
+
+/** Others may look at the rest of a buffer that the bytes do not fill. */
+function ownsBuffer(bytes: Uint8Array): bytes is Uint8Array<ArrayBuffer> {
+  return bytes.buffer instanceof ArrayBuffer && bytes.byteLength === bytes.buffer.byteLength;
 }

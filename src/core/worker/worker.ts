@@ -1,8 +1,8 @@
 /** The utility worker's entry: answers the job messages that the bridge posts. */
 import { answerJob, type JobMessage } from './jobs';
-import { resultBuffers } from './transfer';
+import { buffersOf } from './transfer';
 
 self.addEventListener('message', async (event: MessageEvent<JobMessage>) => {
   const reply = await answerJob(event.data);
-  self.postMessage(reply, { transfer: resultBuffers(reply[2]) });
+  self.postMessage(reply, { transfer: buffersOf(reply) });
 });
