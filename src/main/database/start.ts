@@ -77,16 +77,19 @@ function openInstance(key: string): void {
 }
 
 /**
- * Reads every page. The cipher's own check is unknown to this library and would answer nothing, but a page whose
- * authentication code is wrong cannot be read, and that ends the check with an error.
+ * Reads every page. The cipher's own check is unknown to this library and would answer nothing, as if all were well; but
+ * a page whose authentication code is wrong cannot be read, and the database's check stumbles over it.
  */
 function checkIntegrity(connection: Connection): void {
-  let result: unknown;
+  let result: string;
   try {
-    result = connection.pragma('quick_check', { simple: true });
+    result = String(connection.pragma('quick_check(1)', { simple: true }));
   } catch (error) {
-    console.error('Database cipher integrity check failed:', error);
-    throw new Error(`Cipher integrity check failed: ${(error as Error).message}`);
+    result = `unable to get the page: ${(error as Error).message}`;
+  }
+  if (/(unable|failed) to get (the )?page/.test(result)) {
+    console.error('Database cipher integrity check failed:', result);
+    throw new Error(`Cipher integrity check failed: ${result}`);
   }
   if (result !== 'ok') {
     console.error('Database integrity check failed:', result);

@@ -1,0 +1,32 @@
+import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { afterEach, expect, test } from 'vitest';
+import { createMessageRouter } from '../shell/main/messages';
+import type { AppWindow } from '../shell/main/shell';
+import { initAttachmentsChannel } from './attachments-channel';
+import { saveMessage } from './database/messages';
+import { openTestDatabase } from './database/open-test-database';
+
+const userDataPath = mkdtempSync(path.join(tmpdir(), 'mivra-attachments-'));
+afterEach(() => rmSync(userDataPath, { recursive: true }));
+
+test('deletes the files that no record names, then the whole folder', async () => {
+  const router = createMessageRouter();
+  initAttachmentsChannel(router, { userDataPath });
+  const mainWindow = { page: 'main' } as AppWindow;
+  const root = path.join(userDataPath, 'attachments.noindex');
+  mkdirSync(path.join(root, 'ab'));
+  for (const name of ['kept', 'orphan', '.hidden']) {
+    writeFileSync(path.join(root, 'ab', name), '');
+  }
+  const database = openTestDatabase();
+  saveMessage({ id: 'm1', conversationId: 'c7', attachments: [{ path: 'ab/kept' }] });
+  await router.call(mainWindow, 'deleteOrphanedAttachments', []);
+  database.end();
+  expect(
+    ['kept', 'orphan', '.hidden'].map(name => existsSync(path.join(root, 'ab', name))),
+  ).toEqual([true, false, true]);
+  router.call(mainWindow, 'eraseAttachments', []);
+  expect(existsSync(root)).toBe(false);
+});

@@ -1,0 +1,47 @@
+import { expect, test, vi } from 'vitest';
+import { reportStartupFailure, startupFailureSurroundings } from './startup-failure';
+
+const messages = {
+  databaseError: 'Database Error',
+  copyErrorAndQuit: 'Copy error and quit',
+  clearAllData: 'Clear Data',
+  cancel: 'Cancel',
+};
+
+function fail(...choices: number[]) {
+  const surroundings = {
+    showMessageBox: vi.fn(async () => choices.shift() ?? 0),
+    writeClipboard: vi.fn(async () => {}),
+    showNotification: vi.fn().mockRejectedValue(new Error('no window')),
+    eraseUserData: vi.fn(),
+    exit: vi.fn(),
+  };
+  startupFailureSurroundings.fill(surroundings);
+  const error = new Error(`Broken at c7${'a'.repeat(64)}`);
+  return reportStartupFailure(error, messages).then(() => surroundings);
+}
+
+test('the error is copied without ids', async () => {
+  const { showMessageBox, writeClipboard, eraseUserData, exit } = await fail(0);
+  expect(showMessageBox).toHaveBeenCalledWith(
+    expect.objectContaining({
+      message: 'Database Error',
+      buttons: ['Copy error and quit', 'Clear Data'],
+      defaultButton: 0,
+    }),
+  );
+  expect(writeClipboard).toHaveBeenCalledWith(
+    expect.stringMatching(/^Database startup error:\n\nError: Broken at \[REDACTED]/),
+  );
+  expect(eraseUserData).not.toHaveBeenCalled();
+  expect(exit).toHaveBeenCalledExactlyOnceWith(1);
+});
+
+test.each([
+  ['cancelled', 0, 0],
+  ['confirmed', 1, 1],
+])('the data goes only after a second question: %s', async (_answer, choice, erasures) => {
+  const { eraseUserData, exit } = await fail(1, choice);
+  expect(eraseUserData).toHaveBeenCalledTimes(erasures);
+  expect(exit).toHaveBeenCalledExactlyOnceWith(1);
+});
