@@ -113,13 +113,13 @@ async function start(options: LocalNetworkOptions, listeners: Listeners): Promis
   memory?.messages.forEach(message => void network.swarms.keep(message));
 
   for (const { node, server } of members) {
-    answer(server, network, node.record.pubkey_ed25519, (request, response) =>
+    answerRequests(server, network, node.record.pubkey_ed25519, (request, response) =>
       handleNodeRequest(network, node, request, response),
     );
   }
   const openSeed = async (port?: number): Promise<string> => {
     const server = http.createServer();
-    answer(server, network, 'seed', (request, response) =>
+    answerRequests(server, network, 'seed', (request, response) =>
       handleSeedRequest(network, request, response),
     );
     return `http://127.0.0.1:${await listeners.open(server, '127.0.0.1', port)}`;
@@ -185,7 +185,7 @@ async function openNodes(
   return members;
 }
 
-function answer(
+function answerRequests(
   server: http.Server,
   network: Network,
   node: string,

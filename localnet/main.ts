@@ -58,18 +58,31 @@ async function main(): Promise<void> {
   await network.writeConfiguration(file);
   console.log(`ready ${file}`);
 
-  const ends = [once(process, 'SIGTERM'), once(process, 'SIGINT')];
-  await Promise.race(linger === undefined ? ends : [...ends, quiet(network, linger)]);
+  await Promise.race([
+    once(process, 'SIGTERM'),
+    once(process, 'SIGINT'),
+    ...(process.env.npm_lifecycle_event === 'localnet' ? [parentGone()] : []),
+    ...(linger === undefined ? [] : [quiet(network, linger)]),
+  ]);
   control.close();
   control.closeAllConnections();
   await network.close();
 }
 
-async function quiet(network: LocalNetwork, seconds: number): Promise<unknown> {
-  const left = seconds - network.secondsSinceLastRequest();
-  return (
-    left > 0 && sleep(left * 1000, undefined, { ref: false }).then(() => quiet(network, seconds))
-  );
+/** npm hands a SIGTERM to the shell between us, which ends without passing it on. */
+async function parentGone(): Promise<void> {
+  const parent = process.ppid;
+  while (process.ppid === parent) {
+    await sleep(1000, undefined, { ref: false });
+  }
+}
+
+async function quiet(network: LocalNetwork, seconds: number): Promise<void> {
+  let left = seconds;
+  while (left > 0) {
+    await sleep(left * 1000, undefined, { ref: false });
+    left = seconds - network.secondsSinceLastRequest();
+  }
 }
 
 function numberFrom(name: string, text: string | undefined): number | undefined {

@@ -39,7 +39,7 @@ async function ask(
 ): Promise<Answer | undefined> {
   const { drop, delay, answer } = node.faults;
   if (delay) {
-    await sleep(delay, undefined, { ref: false });
+    await sleep(delay, undefined, { ref: false, signal });
   }
   if (drop) {
     refuse(network, node, 0, 'a fault on demand');

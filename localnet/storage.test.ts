@@ -178,16 +178,18 @@ test.each<[string, string, () => object, number]>([
 test('each member proves what it deleted, and one that is away is told of', async () => {
   const { id, ed25519Key } = account;
   const [first, second] = [await store(), await store()];
-  const [, away] = network.swarmOf(id);
+  const [present, away] = network.swarmOf(id);
   network.setFaults(`${away?.pubkey_ed25519}`, { drop: true });
-  const some = await ask('delete', {
+  // Not through a path, which might hold the node that is away.
+  const request = rpc('delete', {
     pubkey: id,
     pubkey_ed25519: ed25519Key.toUpperCase(),
     messages: [first],
     signature: account.sign(`delete${first}`),
   });
+  const some = await postTo(present, '/storage_rpc/v1', request);
   network.setFaults(`${away?.pubkey_ed25519}`);
-  const { swarm } = JSON.parse(some.body);
+  const { swarm } = JSON.parse(some.text);
   expect(Object.keys(swarm)).toEqual(network.swarmOf(id).map(node => node.pubkey_ed25519));
   expect(failedMembers(swarm, `${id}${first}`)).toEqual([away?.pubkey_ed25519]);
   expect(await hashesAt(0)).toEqual([second]);

@@ -2,7 +2,7 @@
 
 import path from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { build } from 'esbuild';
+import { build, stop } from 'esbuild';
 
 const [, , entry, ...args] = process.argv;
 const outfile = path.resolve(
@@ -20,5 +20,7 @@ await build({
   sourcemap: 'inline',
   logLevel: 'warning',
 });
+// Its process would stay as long as the program runs.
+await stop();
 process.argv = [process.argv[0], outfile, ...args];
 await import(pathToFileURL(outfile).href);
