@@ -60,16 +60,19 @@ async function send(pubKey = ourId, namespace = 0): Promise<Uint8Array> {
     type: WebSocketMessage.Type.REQUEST,
     request: { body: envelope },
   }).finish();
-  const [node] = await getSwarmFor(pubKey);
-  const hash = await storeOnNode(node as NonNullable<typeof node>, {
+  const params = {
     pubKey,
     ttl: String(DURATION.HOURS),
     timestamp: String(Date.now()),
     data: fromUInt8ArrayToBase64(wrapped),
     isSyncMessage: false,
     namespace,
-  });
-  expect(hash).toEqual(expect.any(String));
+  };
+  let stored: string | boolean = false;
+  for (const node of await getSwarmFor(pubKey)) {
+    stored ||= await storeOnNode(node, params);
+  }
+  expect(stored).toEqual(expect.any(String));
   return envelope;
 }
 
