@@ -1,0 +1,153 @@
+/** The program as its user starts, uses and ends it. */
+import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { eventually } from './support/inspector';
+import { createHome, Program } from './support/program';
+
+const NETWORK = {
+  seedNodes: { mainnet: ['http://127.0.0.1:9'], testnet: [] },
+  links: { website: 'https://mivra.example', privacy: 'https://mivra.example/privacy', terms: '' },
+};
+
+/** The texts of the log lines that begin with `prefix`, in their order. */
+async function linesOf(program: Program, prefix: string): Promise<string[]> {
+  const lines = (await program.readLog()).trim().split('\n');
+  return lines.map(line => JSON.parse(line).msg).filter((text: string) => text.startsWith(prefix));
+}
+
+let home: string;
+let program: Program | undefined;
+
+beforeEach(async () => {
+  home = await createHome();
+  writeFileSync(path.join(home, 'network.json'), JSON.stringify(NETWORK));
+});
+afterEach(async () => {
+  await program?.quit();
+  rmSync(home, { recursive: true, force: true, maxRetries: 5 });
+});
+
+/** A second start within one test is the same account. */
+async function start(env: NodeJS.ProcessEnv = {}): Promise<Program> {
+  program = await Program.start(home, { MIVRA_NETWORK: path.join(home, 'network.json'), ...env });
+  return program;
+}
+
+test.each([
+  ['production', '', 'Mivra', 'Mivra'],
+  ['production', 'bob', 'Mivra - bob', 'mivra-production-bob'],
+  ['development', '', 'Mivra - development', 'mivra-development'],
+  ['development', 'bob', 'Mivra - development - bob', 'mivra-development-bob'],
+])(
+  'in %s with the instance "%s" the title is "%s"',
+  async (environment, instance, title, folder) => {
+    const program = await start({ NODE_ENV: environment, NODE_APP_INSTANCE: instance });
+    const page = await program.page('main');
+    await page.waitForFunction(expected => document.title === expected, {}, title);
+    expect(path.basename(program.userDataPath)).toBe(folder);
+    expect(await program.quit()).toBe(0);
+  },
+);
+
+test('a page has its texts at once, and its log lines are stored without what they must not tell', async () => {
+  const program = await start();
+  const page = await program.page('main');
+  expect(await page.evaluate(() => i18n('unlock'))).toBe('Unlock');
+  const id = `c7${'0123456789abcdef'.repeat(4)}`;
+  await page.evaluate(id => log.info('from', id, 'at 10.1.2.3:22021 by https://a.example/b?c'), id);
+  await eventually(async () =>
+    expect(await linesOf(program, 'from')).toEqual([
+      'from [REDACTED] at [REDACTED]:22021 by [REDACTED]',
+    ]),
+  );
+});
+
+test('the close button ends the program in order, and the theme comes back with the next start', async () => {
+  const program = await start();
+  const page = await program.page('main');
+  await page.waitForFunction(() => globalThis.Events);
+  await page.evaluate(() => setLocalValue('theme-setting', 'light'));
+  await program.clickCloseButton(page);
+  expect(await program.ended).toBe(0);
+  expect(await linesOf(program, 'shutdown:')).toEqual([
+    'shutdown: asking the main window to get ready',
+    'shutdown: the main window is ready',
+    'shutdown: the database is closed',
+    'shutdown: the windows are closed',
+  ]);
+
+  const next = await start();
+  const nextPage = await next.page('main');
+  expect(await nextPage.evaluate(() => document.documentElement.dataset.theme)).toBe('light');
+  await nextPage.waitForFunction(() => globalThis.Events?.getThemeSetting() === 'light');
+});
+
+test('with "start in tray" the close button only hides the window', async () => {
+  const program = await start();
+  const page = await program.page('main');
+  await page.evaluate(() => setStartInTray(true));
+  await program.clickCloseButton(page);
+  // Long enough for a shutdown to begin.
+  await new Promise(resolve => setTimeout(resolve, 500));
+  expect(await page.evaluate(() => getStartInTray())).toBe(true);
+  expect(await linesOf(program, 'shutdown:')).toEqual([]);
+});
+
+test('when the browser is killed, the database still closes', async () => {
+  const program = await start();
+  await program.page('main');
+  await program.killBrowser();
+  expect(await program.ended).toBe(0);
+  expect(await linesOf(program, 'shutdown:')).toEqual([
+    'shutdown: the main window is gone without having been asked to get ready',
+    'shutdown: the database is closed',
+    'shutdown: the windows are closed',
+  ]);
+});
+
+test('a password is set, asked for at the next start, changed and removed', async () => {
+  const config = (program: Program) =>
+    readFileSync(path.join(program.userDataPath, 'config.json'), 'utf8');
+
+  const first = await start();
+  const page = await first.page('main');
+  expect(config(first)).toMatch(/"key": "[0-9a-f]{64}"/);
+  await page.evaluate(() => setPassword('first secret'));
+  await expect(page.evaluate(() => setPassword('other', 'wrong'))).rejects.toThrow('wrong');
+  await page.evaluate(() => setPassword('abc123', 'first secret'));
+  expect(config(first)).not.toMatch(/"key"/);
+  await first.quit();
+
+  const second = await start();
+  const prompt = await second.page('password');
+  const typeIn = async (password: string) => {
+    await prompt.locator('#password-prompt-input').fill(password);
+    await prompt.keyboard.press('Enter');
+  };
+  await typeIn('first secret');
+  await prompt.locator('::-p-text(Invalid password)').wait();
+  await typeIn(' abc123 ');
+  const unlocked = await second.page('main');
+  await unlocked.evaluate(() => setPassword(null, 'abc123'));
+  await second.quit();
+
+  const third = await start();
+  await third.page('main');
+});
+
+test('the debug-log window shows the log and saves it to the desktop', async () => {
+  const program = await start();
+  const page = await program.page('main');
+  await program.run(page, ({ connection }) => connection.send('openDebugLog'));
+  const window = await program.page('debug-log');
+  await window.waitForFunction(() => document.querySelector('textarea')?.value.includes('INFO '));
+  const text = await window.$eval('textarea', area => area.value);
+  expect(text).toMatch(/^Operating System: \S+ \S+ {2}Mozilla.* node\/\S+ env\/development\n/);
+  await window.locator('::-p-text(Save log to desktop)').click();
+  await eventually(() => {
+    const desktop = path.join(home, 'Desktop');
+    const saved = readdirSync(desktop).map(name => readFileSync(path.join(desktop, name), 'utf8'));
+    expect(saved).toEqual([text]);
+  });
+});
