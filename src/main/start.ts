@@ -1,12 +1,15 @@
 /** The start of the main process: what runs in which order, and who answers the windows. */
-import path from 'node:path';
+import { fileURLToPath } from 'node:url';
 import { configureRedaction } from '../core/redact';
 import { ALREADY_RUNNING, type Shell } from '../shell/main/shell';
 import { startShell } from '../shell/main/start-shell';
+import { initAttachmentsChannel } from './attachments-channel';
 import { config } from './config';
 import { initializeSqlChannel } from './database/channel';
+import { startupFailureSurroundings } from './database/startup-failure';
 import { changePassword, hasPassword, logIn, openDatabase } from './database-key';
 import { saveDebugLog } from './debug-log-file';
+import { eraseConfiguration, eraseUserData } from './erase';
 import { setupGlobalErrorHandler, updateLocale } from './fatal-error';
 import { setLastestRelease } from './latest-release';
 import { findLocale, type Locale, load } from './locale';
@@ -23,7 +26,7 @@ export async function start(): Promise<void> {
   captureConsole();
   const starting = startShell({
     userDataPath,
-    pagesPath: path.join(getAppRootPath(), 'build', 'pages'),
+    pagesPath: fileURLToPath(new URL('../pages', import.meta.url)),
     onBrowserGone: () => starting.then(quit),
     onSecondStart: () => getWindow('main')?.raise(),
   });
@@ -76,7 +79,9 @@ function answerMessages(shell: Shell, locale: Locale): void {
   answerLogMessages(shell);
   answerSettingsMessages(shell);
   answerShutdownMessages(shell);
-  initializeSqlChannel(shell);
+  initializeSqlChannel(shell, { userDataPath, eraseConfiguration });
+  initAttachmentsChannel(shell, { userDataPath });
+  startupFailureSurroundings.fill({ ...shell, eraseUserData, exit: code => process.exit(code) });
 
   shell.onRequest('login', async (passwordWindow, passPhrase) => {
     await logIn(messages, passPhrase);
