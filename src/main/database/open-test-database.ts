@@ -1,4 +1,4 @@
-/** For tests and benches: a new encrypted file with the newest schema, as the open instance. */
+/** For tests and benches: an encrypted file of their own, with the newest schema, as the open instance. */
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
@@ -12,11 +12,12 @@ export interface TestDatabase {
   readonly end: () => void;
 }
 
-export function openTestDatabase(): TestDatabase {
+/** It is empty, or a copy of another one. */
+export function openTestDatabase(original?: Connection): TestDatabase {
   const folder = mkdtempSync(path.join(tmpdir(), 'mivra-database-'));
-  const connection = openAndSetUpSQLCipher(path.join(folder, 'db.sqlite'), {
-    key: 'ab'.repeat(32),
-  });
+  const file = path.join(folder, 'db.sqlite');
+  original?.prepare('VACUUM INTO ?').run(file);
+  const connection = openAndSetUpSQLCipher(file, { key: 'ab'.repeat(32) });
   if (!connection) {
     throw new Error(`No database could be made in ${folder}`);
   }
