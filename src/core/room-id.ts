@@ -1,0 +1,22 @@
+/** Conversation ids of rooms on social-group servers: "publicChat:", the room's id, "@" and the server's URL. */
+
+export const openGroupPrefixRegex = /^publicChat:/;
+
+const LABEL = '[0-9a-zA-Z](?:[0-9a-zA-Z-]{0,61}[0-9a-zA-Z])?';
+const SERVER_URL = `(?:https?://)?${LABEL}(?:\\.${LABEL})+(?::[1-9][0-9]{0,4})?`;
+const openGroupV2ConversationIdRegex = new RegExp(`publicChat:[0-9a-zA-Z_-]{1,64}@${SERVER_URL}`);
+
+export function isOpenGroupV2(conversationId: string): boolean {
+  return openGroupV2ConversationIdRegex.test(conversationId);
+}
+
+export function getOpenGroupV2FromConversationId(conversationId: string): {
+  serverUrl: string;
+  roomId: string;
+} {
+  if (!isOpenGroupV2(conversationId)) {
+    throw new Error('Not a v2 Social group convo id');
+  }
+  const [roomId = '', ...serverUrl] = conversationId.replace(openGroupPrefixRegex, '').split('@');
+  return { roomId, serverUrl: serverUrl.join('@') };
+}

@@ -1,0 +1,49 @@
+/** The stored records of rooms on social-group servers. */
+import { isOpenGroupV2 } from '../core/room-id';
+import { channels } from './channel';
+import { getAllOpenGroupV2Conversations } from './conversations';
+import type { OpenGroupV2Room } from './records';
+
+async function getV2OpenGroupRoom(conversationId: string): Promise<OpenGroupV2Room | null> {
+  if (!isOpenGroupV2(conversationId)) {
+    throw new Error(`getV2OpenGroupRoom: this is not a valid v2 id: ${conversationId}`);
+  }
+  return channels.getV2OpenGroupRoom(conversationId);
+}
+
+async function getV2OpenGroupRoomByRoomId({
+  serverUrl,
+  roomId,
+}: {
+  readonly serverUrl: string;
+  readonly roomId: string;
+}): Promise<OpenGroupV2Room | null> {
+  return channels.getV2OpenGroupRoomByRoomId(serverUrl, roomId);
+}
+
+async function saveV2OpenGroupRoom(room: OpenGroupV2Room): Promise<void> {
+  if (!room.conversationId || !room.roomId || !room.serverUrl || !room.serverPublicKey) {
+    throw new Error('Cannot save v2 room, invalid data');
+  }
+  await channels.saveV2OpenGroupRoom(room);
+}
+
+/** By conversation id. */
+async function getAllV2OpenGroupRooms(): Promise<Map<string, OpenGroupV2Room>> {
+  const rooms = new Map<string, OpenGroupV2Room>();
+  for (const room of await channels.getAllV2OpenGroupRooms()) {
+    if (room.conversationId) {
+      rooms.set(room.conversationId, room);
+    }
+  }
+  return rooms;
+}
+
+export const OpenGroupData = {
+  getV2OpenGroupRoom,
+  getV2OpenGroupRoomByRoomId,
+  saveV2OpenGroupRoom,
+  removeV2OpenGroupRoom: channels.removeV2OpenGroupRoom,
+  getAllV2OpenGroupRooms,
+  getAllOpenGroupV2Conversations,
+};
