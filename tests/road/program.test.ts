@@ -2,12 +2,21 @@
 import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { NetworkFile } from '../../src/core/network-file';
 import { eventually } from './support/inspector';
 import { createHome, Program } from './support/program';
 
-const NETWORK = {
+const SERVER = { url: 'http://server.test', publicKey: '' };
+/** The program starts without a network that answers. */
+const NETWORK: NetworkFile = {
   seedNodes: { mainnet: ['http://127.0.0.1:9'], testnet: [] },
-  links: { website: 'https://mivra.example', privacy: 'https://mivra.example/privacy', terms: '' },
+  seedCertificates: {},
+  fileServer: SERVER,
+  roomServer: SERVER,
+  pushServer: SERVER,
+  iceServers: [],
+  explorer: { mainnet: '', testnet: '' },
+  links: { website: '', privacy: '', terms: '', support: '', releaseNotes: '' },
 };
 
 /** The texts of the log lines that begin with `prefix`, in their order. */

@@ -1,6 +1,7 @@
 /** Installs the page globals of the main window, and answers what the main process asks of it. */
 import { setupi18n } from '../../core/i18n';
 import { log } from '../../core/log';
+import type { NetworkFile } from '../../core/network-file';
 import { initData } from '../../data/channel';
 import { clipboard } from '../../shell/page/clipboard';
 import { onPush, request, requestSync, send } from '../../shell/page/connection';
@@ -18,7 +19,7 @@ import { setZoomFactor, updateZoomFactor } from './zoom';
 
 const TICK_MS = 1000;
 
-export function installBridge(): void {
+export function installBridge({ seedNodes }: NetworkFile): void {
   applyTheme();
   install({
     platform: setting('platform'),
@@ -69,11 +70,10 @@ export function installBridge(): void {
   // On Linux the page's event loop can stall without it.
   setInterval(nodeSetImmediate, TICK_MS, () => {});
 
-  const network = requestSync('getNetwork');
   install({
     clipboard,
     networkType: 'mainnet',
-    getSeedNodeList: () => [...network.seedNodes[networkType ?? 'mainnet']],
+    getSeedNodeList: () => [...seedNodes[networkType ?? 'mainnet']],
     i18n: setupi18n(setting('locale') ?? 'en', messages),
   });
   addEventListener('contextmenu', event => {
