@@ -39,7 +39,9 @@ export interface Sends {
   abortHttp(abortId: number): void;
   /** Opens a web address (http or https) in the system's browser. */
   openExternal(url: string): void;
-  windowStateChanged(isVisible: boolean, hasFocus: boolean): void;
+  /** What the system, or the user by its means, did with the window. */
+  visibilityChanged(isVisible: boolean): void;
+  windowFocused(hasFocus: boolean): void;
   /** One database job: its id, the operation's name, then its arguments. */
   sqlJob(jobId: number, operation: string, ...args: unknown[]): void;
 }
@@ -86,7 +88,7 @@ export interface Pushes {
   sqlReply(jobId: number, error: string | null, result: unknown): void;
 }
 
-const everyWindow = ['getTranslations', 'log', 'windowStateChanged'] as const;
+const everyWindow = ['getTranslations', 'log', 'visibilityChanged', 'windowFocused'] as const;
 
 /** What each window may send. The database hands out keys and all messages, so only the main window has it. */
 export const allowedMessages: Record<

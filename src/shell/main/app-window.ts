@@ -65,6 +65,10 @@ export class BrowserAppWindow implements AppWindow, PageClient {
         onCloseRequest?.(window);
       }
     });
+    // Nothing leads back to the blank page. The browser refuses this while it turns from page to page.
+    session.on('Page.loadEventFired', () => {
+      session.send('Page.resetNavigationHistory').catch(() => {});
+    });
     await Promise.all([
       session.send('Browser.setWindowBounds', { windowId, bounds: { width, height } }),
       session.send('Page.addScriptToEvaluateOnNewDocument', {
@@ -72,12 +76,8 @@ export class BrowserAppWindow implements AppWindow, PageClient {
       }),
     ]);
     await navigate(session, addressOf(page, options.query));
-    await Promise.all([
-      // The browser asks before it closes a window only if the user did something in it.
-      evaluate(session, '0'),
-      // Nothing leads back to the blank page.
-      session.send('Page.resetNavigationHistory'),
-    ]);
+    // The browser asks before it closes a window only if the user did something in it.
+    await evaluate(session, '0');
     return window;
   }
 
@@ -126,8 +126,7 @@ export class BrowserAppWindow implements AppWindow, PageClient {
 
   async close(): Promise<void> {
     if (this.isOpen) {
-      await this.target.session.send('Target.closeTarget', { targetId: this.target.id });
-      await this.target.closed;
+      await this.target.close();
     }
   }
 

@@ -109,7 +109,7 @@ export function connectToBrowser(toBrowser: Writable, fromBrowser: Readable): Br
   };
 }
 
-/** Settles when the page has come to the new document, which may still be loading then. */
+/** Settles when the new document is read, but its scripts and pictures may be yet to come. */
 export async function navigate(session: BrowserSession, url: string): Promise<void> {
   await session.send('Page.enable');
   // The browser answers the command a little earlier than that.
@@ -118,6 +118,16 @@ export async function navigate(session: BrowserSession, url: string): Promise<vo
   );
   await session.send('Page.navigate', { url });
   await arrived;
+  await evaluate(
+    session,
+    `new Promise(done => {
+      if (document.readyState === 'loading') {
+        document.addEventListener('readystatechange', () => done(), { once: true });
+      } else {
+        done();
+      }
+    })`,
+  );
 }
 
 /** Runs an expression in a page as if the user had just clicked there, and answers its value. */

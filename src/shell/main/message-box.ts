@@ -8,16 +8,17 @@ const WIDTH = 480;
 
 /** Answers the index of the chosen button. */
 export async function showMessageBox(
-  { session, id, closed }: Target,
+  target: Target,
   { defaultButton = 0, cancelButton = defaultButton, ...options }: MessageBoxOptions,
 ): Promise<number> {
+  const { session, closed } = target;
   await navigate(session, `${ORIGIN}/message-box`);
   const { windowId } = await session.send('Browser.getWindowForTarget');
   const box = { ...options, defaultButton, cancelButton };
   const bounds = await evaluate(session, `(${drawBox})(${JSON.stringify(box)}, ${WIDTH})`);
   await session.send('Browser.setWindowBounds', {
     windowId,
-    bounds: bounds as Awaited<ReturnType<typeof drawBox>>,
+    bounds: bounds as ReturnType<typeof drawBox>,
   });
   await session.send('Page.bringToFront');
   // The answer of a closed window never comes.
@@ -25,12 +26,12 @@ export async function showMessageBox(
     evaluate(session, 'answer').catch(() => cancelButton),
     closed.then(() => cancelButton),
   ]);
-  await session.send('Target.closeTarget', { targetId: id }).catch(() => {});
+  await target.close().catch(() => {});
   return Number(answer);
 }
 
 /** Runs in the window, so it refers to nothing around it. Answers the bounds that the window needs. */
-async function drawBox(
+function drawBox(
   {
     kind,
     title,
@@ -41,10 +42,7 @@ async function drawBox(
     cancelButton,
   }: MessageBoxOptions & { defaultButton: number; cancelButton: number },
   width: number,
-): Promise<{ left: number; top: number; width: number; height: number }> {
-  if (document.readyState === 'loading') {
-    await new Promise(ready => addEventListener('DOMContentLoaded', ready));
-  }
+): { left: number; top: number; width: number; height: number } {
   const add = (parent: Element, tag: string, text = '', className = '') => {
     const element = document.createElement(tag);
     element.textContent = text;

@@ -9,7 +9,12 @@ import { mkdir } from 'node:fs/promises';
 import path from 'node:path';
 import { ORIGIN } from '../frames';
 import { BrowserAppWindow } from './app-window';
-import { type BrowserConnection, type BrowserSession, evaluate } from './browser-connection';
+import {
+  type BrowserConnection,
+  type BrowserSession,
+  evaluate,
+  navigate,
+} from './browser-connection';
 import { openAppWindow, startBrowser } from './browser-process';
 import { findBrowser } from './find-browser';
 import { nodeHttpClient } from './http-client';
@@ -34,6 +39,9 @@ const DENIED = [
   'pointer-lock',
 ];
 const GRANTED = ['clipboard-read', 'clipboard-write', 'notifications'];
+
+/** The longest that browsers keep one. */
+const COOKIE_SECONDS = 400 * 24 * 60 * 60;
 
 const QUIT_TIMEOUT_MS = 5000;
 
@@ -70,7 +78,15 @@ export async function startShell({
   });
   await connection.send('Storage.setCookies', {
     cookies: [
-      { name: COOKIE_NAME, value: cookie, url: ORIGIN, httpOnly: true, sameSite: 'Strict' },
+      {
+        name: COOKIE_NAME,
+        value: cookie,
+        url: ORIGIN,
+        httpOnly: true,
+        sameSite: 'Strict',
+        // The browser drops cookies without a date whenever its last window closes, as a message box may be.
+        expires: Date.now() / 1000 + COOKIE_SECONDS,
+      },
     ],
   });
   await Promise.all([
@@ -107,11 +123,14 @@ export async function startShell({
 
     async writeClipboard(text) {
       const [window] = windows;
-      const { session, id } = window?.target ?? (await targets.open());
-      await copyText(session, text);
-      if (!window) {
-        await connection.send('Target.closeTarget', { targetId: id });
+      if (window) {
+        await copyText(window.target.session, text);
+        return;
       }
+      const target = await targets.open();
+      await navigate(target.session, `${ORIGIN}/clipboard`);
+      await copyText(target.session, text);
+      await target.close();
     },
 
     async showNotification(title, body) {
@@ -156,7 +175,7 @@ async function setPermission(
 
 /** The clipboard interface of pages refuses while the window lacks the focus; this way works always. */
 async function copyText(session: BrowserSession, text: string): Promise<void> {
-  await evaluate(
+  const isCopied = await evaluate(
     session,
     `addEventListener('copy', event => {
       event.stopImmediatePropagation();
@@ -165,6 +184,9 @@ async function copyText(session: BrowserSession, text: string): Promise<void> {
     }, { capture: true, once: true });
     document.execCommand('copy');`,
   );
+  if (!isCopied) {
+    throw new Error('The browser did not put the text on the clipboard');
+  }
 }
 
 function answerSystemMessages(router: MessageRouter, userDataPath: string): void {
@@ -187,8 +209,8 @@ function answerSystemMessages(router: MessageRouter, userDataPath: string): void
   });
   router.onSend('abortHttp', (_window, abortId) => requests.get(abortId)?.abort());
 
-  router.onSend('windowStateChanged', (window, isVisible, hasFocus) => {
-    (window as BrowserAppWindow).setVisible(isVisible);
-    window.push('focusChanged', hasFocus);
-  });
+  router.onSend('visibilityChanged', (window, isVisible) =>
+    (window as BrowserAppWindow).setVisible(isVisible),
+  );
+  router.onSend('windowFocused', (window, hasFocus) => window.push('focusChanged', hasFocus));
 }

@@ -8,9 +8,9 @@ import type { BrowserProcess } from './browser-process';
 const OPENING_TIMEOUT_MS = 30_000;
 
 export interface Target {
-  readonly id: string;
   readonly session: BrowserSession;
   readonly closed: Promise<void>;
+  close(): Promise<void>;
 }
 
 export interface TargetOpener {
@@ -25,8 +25,8 @@ export async function watchTargets(
   onStranger: (url: string) => void,
 ): Promise<TargetOpener> {
   const awaited = new Map<string, (targetId: string) => void>();
-  /** Our windows, each with what to call once it is gone. */
-  const ours = new Map<string, () => void>();
+  /** The windows that we have met, each with what to call once it is gone. */
+  const known = new Map<string, () => void>();
 
   function meet({
     targetInfo: { targetId, type, url },
@@ -34,22 +34,25 @@ export async function watchTargets(
     targetInfo: Protocol.Target.TargetInfo;
   }) {
     // A new window may tell its address only with the next event.
-    if (type !== 'page' || ours.has(targetId) || url === '' || url === 'about:blank') {
+    if (type !== 'page' || known.has(targetId) || url === '' || url === 'about:blank') {
       return;
     }
     const accept = awaited.get(url);
     if (accept) {
       awaited.delete(url);
       accept(targetId);
-    } else if (!url.startsWith('devtools:')) {
+      return;
+    }
+    known.set(targetId, () => {});
+    if (!url.startsWith('devtools:')) {
       connection.send('Target.closeTarget', { targetId }).catch(() => {});
       onStranger(url);
     }
   }
 
   function forget({ targetId }: { targetId: string }) {
-    ours.get(targetId)?.();
-    ours.delete(targetId);
+    known.get(targetId)?.();
+    known.delete(targetId);
   }
 
   connection.on('Target.targetCreated', meet);
@@ -57,13 +60,13 @@ export async function watchTargets(
   connection.on('Target.targetDestroyed', forget);
   // The window of a crashed page would stay open with a page of the browser's own.
   connection.on('Target.targetCrashed', ({ targetId }) => {
-    if (ours.has(targetId)) {
+    if (known.has(targetId)) {
       console.error('The page of a window crashed');
       connection.send('Target.closeTarget', { targetId }).catch(() => {});
     }
   });
   ended.then(() => {
-    for (const targetId of [...ours.keys()]) {
+    for (const targetId of [...known.keys()]) {
       forget({ targetId });
     }
   });
@@ -73,19 +76,26 @@ export async function watchTargets(
     async open() {
       const url = `${ORIGIN}/blank?${randomUUID()}`;
       let closed = Promise.resolve();
-      const id = await new Promise<string>((resolve, reject) => {
+      const targetId = await new Promise<string>((resolve, reject) => {
         const timer = setTimeout(() => {
           awaited.delete(url);
           reject(new Error(`The browser opened no window within ${OPENING_TIMEOUT_MS} ms`));
         }, OPENING_TIMEOUT_MS);
-        awaited.set(url, targetId => {
+        awaited.set(url, id => {
           clearTimeout(timer);
-          closed = new Promise(gone => ours.set(targetId, gone));
-          resolve(targetId);
+          closed = new Promise(gone => known.set(id, gone));
+          resolve(id);
         });
         openAppWindow(url);
       });
-      return { id, session: await connection.attach(id), closed };
+      return {
+        session: await connection.attach(targetId),
+        closed,
+        async close() {
+          await connection.send('Target.closeTarget', { targetId });
+          await closed;
+        },
+      };
     },
   };
 }

@@ -125,10 +125,11 @@ function receive(frame: MainFrame): void {
 
 /** The main process cannot see whether the user minimized a window or turned to another one. */
 function reportWindowState(): void {
-  const report = () =>
-    send('windowStateChanged', document.visibilityState === 'visible', document.hasFocus());
-  document.addEventListener('visibilitychange', report);
-  addEventListener('focus', report);
-  addEventListener('blur', report);
-  report();
+  document.addEventListener('visibilitychange', () =>
+    send('visibilityChanged', document.visibilityState === 'visible'),
+  );
+  const reportFocus = () => send('windowFocused', document.hasFocus());
+  addEventListener('focus', reportFocus);
+  addEventListener('blur', reportFocus);
+  reportFocus();
 }

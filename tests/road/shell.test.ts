@@ -1,0 +1,205 @@
+/** The desktop shell by itself, in real windows. */
+import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
+import http from 'node:http';
+import type { AddressInfo } from 'node:net';
+import os from 'node:os';
+import path from 'node:path';
+import { build } from 'esbuild';
+import type { Browser } from 'puppeteer-core';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { PageName } from '../../src/shell/catalogue';
+import { ALREADY_RUNNING, type Shell, type WindowOptions } from '../../src/shell/main/shell';
+import { startShell } from '../../src/shell/main/start-shell';
+import {
+  clickCloseButton,
+  createInspectableBrowser,
+  eventually,
+  findPage,
+  inspectBrowser,
+  killBrowser,
+} from './support/inspector';
+import type { shell as PageShell } from './support/shell-page';
+
+declare const shell: typeof PageShell;
+
+let folder: string;
+let desktop: Shell;
+let browser: Browser;
+const onBrowserGone = vi.fn();
+const onSecondStart = vi.fn();
+
+beforeEach(async () => {
+  folder = await mkdtemp(path.join(os.tmpdir(), 'mivra-shell-'));
+  const pagesPath = path.join(folder, 'pages');
+  await mkdir(pagesPath);
+  await build({
+    entryPoints: [path.join(import.meta.dirname, 'support/shell-page.ts')],
+    outfile: path.join(pagesPath, 'page.js'),
+    bundle: true,
+    format: 'esm',
+  });
+  for (const name of ['main.html', 'password.html']) {
+    const page = '<!doctype html><body><script type="module" src="/page.js"></script>';
+    await writeFile(path.join(pagesPath, name), page);
+  }
+  vi.stubEnv('MIVRA_BROWSER', createInspectableBrowser(folder));
+  vi.clearAllMocks();
+  await start();
+});
+
+afterEach(async () => {
+  await desktop.quit();
+  vi.unstubAllEnvs();
+  await rm(folder, { recursive: true });
+});
+
+async function start(): Promise<void> {
+  desktop = await launch();
+  desktop.onSyncRequest('getTranslations', () => ({ title: 'Grüße' }));
+  browser = await inspectBrowser(folder);
+}
+
+function launch(): Promise<Shell> {
+  const pagesPath = path.join(folder, 'pages');
+  return startShell({ userDataPath: folder, pagesPath, onBrowserGone, onSecondStart });
+}
+
+async function open(name: PageName, options: Partial<WindowOptions> = {}) {
+  const window = await desktop.openWindow(name, { query: {}, width: 800, height: 600, ...options });
+  return { window, page: await findPage(browser, `${name}.html`) };
+}
+
+test('a page and the main process exchange messages in every style', async () => {
+  const answerTheme = vi.fn();
+  desktop.onSend('answerTheme', (_window, theme) => answerTheme(theme));
+  desktop.onRequest('login', (_window, passPhrase) => {
+    throw Object.assign(new TypeError(`not ${passPhrase}`), { code: 'WRONG' });
+  });
+  const { window, page } = await open('main', { query: { name: 'a & b', theme: undefined } });
+
+  expect(await page.title()).toBe('Grüße');
+  expect(await page.evaluate(() => location.search)).toBe('?name=a+%26+b');
+  await page.evaluate(() => shell.onPush('askTheme', () => shell.send('answerTheme', 'dark')));
+  window.push('askTheme');
+  await eventually(() => expect(answerTheme).toHaveBeenCalledWith('dark'));
+  const error = await page.evaluate(() =>
+    shell.request('login', 'this').catch(({ name, message, code }) => [name, message, code]),
+  );
+  expect(error).toEqual(['TypeError', 'not this', 'WRONG']);
+});
+
+test('overlapping requests get each its own answer, and bytes stay bytes', async () => {
+  const { page } = await open('main');
+  const sizes = await page.evaluate(async () => {
+    const files = [8_000_000, 1, 0, 70_000];
+    await Promise.all(
+      files.map(size => shell.request('writeUserFile', `files/${size}`, new Uint8Array(size))),
+    );
+    const read = files.map(size => shell.request('readUserFile', `files/${size}`));
+    return (await Promise.all(read)).map(bytes => bytes instanceof Uint8Array && bytes.length);
+  });
+  expect(sizes).toEqual([8_000_000, 1, 0, 70_000]);
+});
+
+test('the password window cannot call what only the main window may', async () => {
+  desktop.onSend('sqlJob', () => expect.unreachable());
+  const { page } = await open('password');
+  const error = await page.evaluate(() =>
+    shell.request('readUserFile', 'config.json').catch(({ message }) => message),
+  );
+  expect(error).toBe('The password window cannot call "readUserFile"');
+});
+
+test('a page reaches the outside only through the main process', async () => {
+  const answer = vi.fn((_request, response) => response.writeHead(200, 'Fine').end('outside'));
+  const server = http.createServer(answer);
+  await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve));
+  const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
+  const { page } = await open('main');
+
+  const direct = await page.evaluate(
+    address =>
+      fetch(address, { mode: 'no-cors' })
+        .then(() => 'answered')
+        .catch(() => 'refused'),
+    url,
+  );
+  expect(direct).toBe('refused');
+  expect(answer).not.toHaveBeenCalled();
+  const reply = await page.evaluate(async address => {
+    const { status, statusText, body } = await shell.http({ url: address });
+    return [status, statusText, new TextDecoder().decode(body)];
+  }, url);
+  expect(reply).toEqual([200, 'Fine', 'outside']);
+  server.close();
+  server.closeAllConnections();
+});
+
+test('the close button asks the program, which may keep the window', async () => {
+  const onCloseRequest = vi.fn(window => window.hide());
+  const onClosed = vi.fn();
+  const { window, page } = await open('main', { onCloseRequest, onClosed });
+
+  for (const times of [1, 2]) {
+    await clickCloseButton(page);
+    await eventually(() => expect(onCloseRequest).toHaveBeenCalledTimes(times));
+    expect(window.isVisible()).toBe(false);
+    await window.raise();
+    expect(window.isVisible()).toBe(true);
+  }
+  expect(onClosed).not.toHaveBeenCalled();
+  await window.close();
+  expect(onClosed).toHaveBeenCalledOnce();
+  expect(window.isOpen).toBe(false);
+});
+
+test('a message box needs no other window and obeys the keyboard', async () => {
+  const options = { kind: 'error', message: 'Failed', buttons: ['Quit', 'Copy', 'Wait'] } as const;
+  for (const [keys, answer] of [
+    [['Enter'], 1],
+    [['Tab', 'Enter'], 2],
+    [['Escape'], 0],
+  ] as const) {
+    const chosen = desktop.showMessageBox({ ...options, defaultButton: 1, cancelButton: 0 });
+    const page = await findPage(browser, 'message-box');
+    await page.waitForFunction(() => document.activeElement instanceof HTMLButtonElement);
+    for (const key of keys) {
+      // The window may close before the key is up again.
+      await page.keyboard.press(key).catch(() => {});
+    }
+    expect(await chosen).toBe(answer);
+  }
+});
+
+test('the clipboard takes text from the main process and from pages', async () => {
+  await desktop.writeClipboard('before any window');
+  const { page } = await open('main');
+  expect(await page.evaluate(() => shell.clipboard.readText())).toBe('before any window');
+  await page.evaluate(() => shell.clipboard.writeText('from a page'));
+  await desktop.writeClipboard('with a window');
+  expect(await page.evaluate(() => shell.clipboard.readText())).toBe('with a window');
+});
+
+test('what a page stores survives a restart', async () => {
+  const first = await open('main');
+  await first.page.evaluate(() => localStorage.setItem('wallet', 'kept'));
+  await desktop.quit();
+  await start();
+  const { page } = await open('main');
+  expect(await page.evaluate(() => localStorage.getItem('wallet'))).toBe('kept');
+});
+
+test('a second start on the same folder only makes itself known to the first', async () => {
+  await open('main');
+  await expect(launch()).rejects.toMatchObject({ code: ALREADY_RUNNING });
+  await eventually(() => expect(onSecondStart).toHaveBeenCalledOnce());
+  await eventually(async () => expect(await browser.pages()).toHaveLength(1));
+});
+
+test('the program hears when the browser is killed', async () => {
+  const onClosed = vi.fn(() => expect(onBrowserGone).not.toHaveBeenCalled());
+  await open('main', { onClosed });
+  await killBrowser(browser);
+  await eventually(() => expect(onBrowserGone).toHaveBeenCalledOnce());
+  expect(onClosed).toHaveBeenCalledOnce();
+});

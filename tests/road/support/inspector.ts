@@ -1,0 +1,73 @@
+/**
+ * Lets a test look into the windows. The program itself opens no debugging port: the test hands it a browser that
+ * does, by the same setting with which a user names one.
+ */
+import { readFileSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import puppeteer, { type Browser, type Page } from 'puppeteer-core';
+import { ORIGIN } from '../../../src/shell/frames';
+import { findBrowser } from '../../../src/shell/main/find-browser';
+
+/** Answers the path of a browser that can be inspected; `folder` is where it is written. */
+export function createInspectableBrowser(folder: string): string {
+  const file = path.join(folder, 'browser.sh');
+  const script = `#!/bin/sh\nexec '${findBrowser()}' --remote-debugging-port=0 "$@"\n`;
+  writeFileSync(file, script, { mode: 0o700 });
+  return file;
+}
+
+export async function inspectBrowser(userDataPath: string): Promise<Browser> {
+  const portFile = path.join(userDataPath, 'browser', 'DevToolsActivePort');
+  // The file of an earlier start may still be there, or this one's be half written.
+  return eventually(() => {
+    const [port, address] = readFileSync(portFile, 'utf8').split('\n');
+    return puppeteer.connect({
+      browserWSEndpoint: `ws://127.0.0.1:${port}${address}`,
+      defaultViewport: null,
+    });
+  });
+}
+
+/** The page of the window that shows `file`, as soon as it is loaded. */
+export function findPage(browser: Browser, file: string): Promise<Page> {
+  // A window that just closes may still be listed.
+  return eventually(async () => {
+    const target = browser.targets().find(it => it.url().split('?')[0] === `${ORIGIN}/${file}`);
+    const page = await target?.page();
+    // The address of a target may be ahead of its document.
+    const loaded = await page?.evaluate(
+      () => document.readyState === 'complete' && location.pathname,
+    );
+    if (!page || loaded !== `/${file}`) {
+      throw new Error(`No window shows ${file}`);
+    }
+    return page;
+  });
+}
+
+/** As the user does it, so the window may refuse. */
+export async function clickCloseButton(page: Page): Promise<void> {
+  await page.close({ runBeforeUnload: true });
+}
+
+export async function killBrowser(browser: Browser): Promise<void> {
+  const session = await browser.target().createCDPSession();
+  const { processInfo } = await session.send('SystemInfo.getProcessInfo');
+  const main = processInfo.find(({ type }) => type === 'browser');
+  process.kill(main?.id ?? Number.NaN, 'SIGKILL');
+}
+
+/** Tries until it no longer throws. */
+export async function eventually<T>(attempt: () => T | Promise<T>, timeoutMs = 15_000): Promise<T> {
+  const deadline = Date.now() + timeoutMs;
+  for (;;) {
+    try {
+      return await attempt();
+    } catch (error) {
+      if (Date.now() > deadline) {
+        throw error;
+      }
+      await new Promise(resolve => setTimeout(resolve, 50));
+    }
+  }
+}

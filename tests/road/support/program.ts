@@ -1,0 +1,100 @@
+/** Starts the program as its user does, and looks into it from outside. */
+import { type ChildProcess, spawn } from 'node:child_process';
+import { mkdtemp, readFile } from 'node:fs/promises';
+import os from 'node:os';
+import path from 'node:path';
+import type { Browser, Page } from 'puppeteer-core';
+import {
+  clickCloseButton,
+  createInspectableBrowser,
+  eventually,
+  findPage,
+  inspectBrowser,
+  killBrowser,
+} from './inspector';
+import type * as PageModules from './page-modules';
+
+export class Program {
+  private constructor(
+    private readonly child: ChildProcess,
+    readonly userDataPath: string,
+    readonly browser: Browser,
+    /** The exit code. */
+    readonly ended: Promise<number | null>,
+  ) {}
+
+  /** `home` stands in for the user's own folder: a second start with the same one is the same account. */
+  static async start(home: string, env: NodeJS.ProcessEnv = {}): Promise<Program> {
+    const child = spawn(process.execPath, ['build-road/main/main.mjs'], {
+      env: {
+        ...process.env,
+        NODE_ENV: 'development',
+        HOME: home,
+        XDG_CONFIG_HOME: home,
+        APPDATA: home,
+        MIVRA_BROWSER: createInspectableBrowser(home),
+        ...env,
+      },
+      stdio: ['ignore', 'pipe', 'pipe'],
+    });
+    let output = '';
+    for (const stream of [child.stdout, child.stderr]) {
+      stream.on('data', text => {
+        output += text;
+      });
+    }
+    const ended = new Promise<number | null>(resolve => child.once('exit', resolve));
+    const failed = ended.then(code => {
+      throw new Error(`The program ended with code ${code}:\n${output}`);
+    });
+    const userDataPath = await Promise.race([failed, eventually(() => findUserDataPath(output))]);
+    const browser = await Promise.race([failed, inspectBrowser(userDataPath)]);
+    return new Program(child, userDataPath, browser, ended);
+  }
+
+  /** The page of a window, as soon as it is open: "main", "password", "about" or "debug-log". */
+  page(name: string): Promise<Page> {
+    return findPage(this.browser, `${name}.html`);
+  }
+
+  /** Runs a function in a page with the page's own modules. It must not refer to anything around it. */
+  async run<Args extends unknown[], Result>(
+    page: Page,
+    action: (modules: typeof PageModules, ...args: Args) => Result,
+    ...args: Args
+  ): Promise<Awaited<Result>> {
+    const call = `(${action})(modules, ...${JSON.stringify(args)})`;
+    return (await page.evaluate(
+      `import('/page-modules.js').then(modules => ${call})`,
+    )) as Awaited<Result>;
+  }
+
+  readLog(): Promise<string> {
+    return readFile(path.join(this.userDataPath, 'logs', 'log.log'), 'utf8');
+  }
+
+  clickCloseButton = clickCloseButton;
+
+  killBrowser(): Promise<void> {
+    return killBrowser(this.browser);
+  }
+
+  /** Ends it in order, if it still runs. */
+  async quit(): Promise<number | null> {
+    this.child.kill('SIGTERM');
+    return this.ended;
+  }
+}
+
+/** A new user's folder. Whoever made it removes it. */
+export function createHome(): Promise<string> {
+  return mkdtemp(path.join(os.tmpdir(), 'mivra-road-'));
+}
+
+function findUserDataPath(output: string): string {
+  const [, userDataPath] = /^userData: (.+)$/m.exec(output) ?? [];
+  if (!userDataPath) {
+    throw new Error(`The program named no user-data folder:\n${output}`);
+  }
+  return userDataPath;
+}
