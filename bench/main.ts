@@ -1,7 +1,10 @@
 /** `npm run bench [-- GROUP ...] [--json]`: exits with 1 when a row misses its aim. */
+import { setLogOutput } from '../src/core/log';
+import { crypto } from './crypto';
 import { type BenchGroup, type BenchRow, measure } from './harness';
+import { network } from './network';
 
-const GROUPS: Record<string, () => Promise<BenchGroup>> = {};
+const GROUPS: Record<string, () => Promise<BenchGroup>> = { crypto, network };
 
 const args = process.argv.slice(2);
 const asJson = args.includes('--json');
@@ -13,6 +16,11 @@ if (unknown.length > 0) {
   );
   process.exit(2);
 }
+
+// What the program logs while it is measured is not part of the result.
+const print = console.log;
+console.log = () => {};
+setLogOutput(() => {});
 
 const rows: (BenchRow & { group: string })[] = [];
 for (const [group, prepare] of Object.entries(GROUPS)) {
@@ -30,7 +38,7 @@ for (const [group, prepare] of Object.entries(GROUPS)) {
   await end?.();
 }
 if (asJson) {
-  console.log(JSON.stringify(rows, null, 2));
+  print(JSON.stringify(rows, null, 2));
 }
 process.exit(rows.some(row => row.ratio > row.aim) ? 1 : 0);
 
@@ -43,7 +51,7 @@ function printRow({
   aim,
 }: BenchRow & { group: string }): void {
   const verdict = ratio > aim ? 'MISSED' : 'ok';
-  console.log(
+  print(
     `${group}: ${work}: ${oursMs.toFixed(3)} ms, floor ${floorMs.toFixed(3)} ms, ` +
       `ratio ${ratio.toFixed(2)} of ${aim} ${verdict}`,
   );

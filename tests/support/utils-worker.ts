@@ -22,25 +22,27 @@ const WORKER_SCOPE = `
   self.postMessage = (message, { transfer }) => parentPort.postMessage(message, transfer);
 `;
 
-/** Bundles the worker's own program; each call of the result runs it in a new thread. */
-export async function bundleUtilsWorker(): Promise<() => UtilsWorker> {
+/** Bundles a page's worker program, the real one unless told otherwise. Each call of the result runs it in a new thread. */
+export async function bundleUtilsWorker(
+  program = 'src/core/worker/worker.ts',
+): Promise<() => UtilsWorker> {
   const { outputFiles } = await build({
-    entryPoints: ['src/core/worker/worker.ts'],
+    entryPoints: [program],
     bundle: true,
     write: false,
     platform: 'browser',
     banner: { js: WORKER_SCOPE },
   });
-  const program = outputFiles[0]?.text ?? '';
-  return () => new ThreadWorker(program);
+  const code = outputFiles[0]?.text ?? '';
+  return () => new ThreadWorker(code);
 }
 
 class ThreadWorker extends EventTarget implements UtilsWorker {
   private readonly thread: Worker;
 
-  constructor(program: string) {
+  constructor(code: string) {
     super();
-    this.thread = new Worker(program, { eval: true });
+    this.thread = new Worker(code, { eval: true });
     // The thread alone must not keep the program from ending.
     this.thread.unref();
     this.thread.on('message', data => this.dispatchEvent(new MessageEvent('message', { data })));

@@ -1,0 +1,102 @@
+/** What every message costs before it leaves: its seal, and the four layers of the request that carries it. */
+import sodium from 'libsodium-wrappers-sumo';
+import { type IdentityKeyPair, mivraGenerateKeyPair } from '../src/core/account-keys';
+import { toHex } from '../src/core/encoding';
+import { MessageEncrypter } from '../src/core/message-encrypter';
+import { identitySources } from '../src/core/own-identity';
+import { addMessagePadding } from '../src/core/padding';
+import { PubKey } from '../src/core/pubkey';
+import { OstrelService } from '../src/core/schema';
+import { startUtilsWorker, type UtilsWorker } from '../src/core/worker/bridge';
+import { buildOnionGuardNodePayload } from '../src/network/onion-layers';
+import type { Snode } from '../src/network/snode';
+import { bundleUtilsWorker } from '../tests/support/utils-worker';
+import type { BenchCase, BenchGroup } from './harness';
+import type { RawLayersJob } from './raw-layers';
+
+const AIM = 1.2;
+const WALLET_ADDRESS = 'zq'.padEnd(97, '0');
+
+export async function crypto(): Promise<BenchGroup> {
+  await sodium.ready;
+  startUtilsWorker.fill(await bundleUtilsWorker());
+  const startRawWorker = await bundleUtilsWorker('bench/raw-layers.ts');
+  const rawWorker = startRawWorker();
+  return {
+    cases: [
+      await sealedMessage(),
+      layeredRequest('a four-layer request of 1 KB', 1024, 300, rawWorker),
+      layeredRequest('a four-layer request of 6 MB', 6_000_000, 50, rawWorker),
+    ],
+    end: () => rawWorker.terminate(),
+  };
+}
+
+async function sealedMessage(): Promise<BenchCase> {
+  const sender = await makeIdentity();
+  const recipient = await makeIdentity();
+  becomeOurselves(sender);
+  const device = new PubKey(toHex(recipient.pubKey));
+  const recipientKey = device.withoutPrefixToArray();
+  const content = new Uint8Array(1024).fill(120);
+  const signed = new Uint8Array(
+    WALLET_ADDRESS.length + addMessagePadding(content).length + 2 * recipientKey.length,
+  );
+  const payload = new Uint8Array(signed.length + 32);
+  return {
+    work: 'a sealed message of 1 KB',
+    aim: AIM,
+    runs: 300,
+    ours: () =>
+      MessageEncrypter.encrypt(device, content, OstrelService.Envelope.Type.MIVRA_MESSAGE),
+    floor: () => {
+      sodium.crypto_sign_detached(signed, sender.ed25519KeyPair.privateKey);
+      sodium.crypto_box_seal(payload, recipientKey);
+    },
+  };
+}
+
+function layeredRequest(
+  work: string,
+  size: number,
+  runs: number,
+  rawWorker: UtilsWorker,
+): BenchCase {
+  const path = [makeNode(), makeNode(), makeNode()];
+  const snode = makeNode();
+  const body = 'x'.repeat(size);
+  const recipientKeys = [snode, ...path].map(node => sodium.from_hex(node.pubkey_x25519));
+  const job: RawLayersJob = { recipientKeys, size };
+  return {
+    work,
+    aim: AIM,
+    runs,
+    ours: () => buildOnionGuardNodePayload(path, { kind: 'snode', snode, body }),
+    // In a thread too, since memory costs more there, and asked by a bare message.
+    floor: () =>
+      new Promise(resolve => {
+        rawWorker.addEventListener('message', resolve, { once: true });
+        rawWorker.postMessage(job, []);
+      }),
+  };
+}
+
+function becomeOurselves(identity: IdentityKeyPair): void {
+  globalThis.networkType = 'mainnet';
+  globalThis.localStorage = { getItem: () => WALLET_ADDRESS } as unknown as Storage;
+  identitySources.fill({
+    getItemById: async () => ({ value: identity }),
+    getNumber: () => toHex(identity.pubKey),
+    getSetting: () => undefined,
+    getConversation: () => undefined,
+  });
+}
+
+const makeIdentity = () => mivraGenerateKeyPair(sodium.randombytes_buf(32));
+
+const makeNode = (): Snode => ({
+  ip: '127.0.0.1',
+  port: 22021,
+  pubkey_x25519: sodium.crypto_box_keypair('hex').publicKey,
+  pubkey_ed25519: sodium.crypto_sign_keypair('hex').publicKey,
+});
