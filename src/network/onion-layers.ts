@@ -2,7 +2,7 @@
  * The layers of an onion request: one for the destination, then one around it for every node of the path, the guard's
  * last. Each node learns only where to send the rest.
  */
-import { encodeCiphertextPlusJson } from '../core/onion-frame';
+import { encodeTextPlusJson } from '../core/onion-frame';
 import { callUtilsWorker } from '../core/worker/bridge';
 import type { LayeredRequest } from '../core/worker/onion-layers';
 import { spare } from '../core/worker/transfer';
@@ -58,7 +58,7 @@ function encodeForDestination(destination: OnionDestination): Uint8Array {
     const { method, body, endpoint, headers } = destination.request;
     return new TextEncoder().encode(JSON.stringify({ method, body, endpoint, headers }));
   }
-  return encodeCiphertextPlusJson(new TextEncoder().encode(destination.body), { headers: {} });
+  return encodeTextPlusJson(destination.body, { headers: {} });
 }
 
 /** The last relay's instruction. The order of its members is part of the format. */
