@@ -1,0 +1,134 @@
+/** Finds emoji by name, and tells how large a message of nothing but emoji is shown. */
+import { log } from './log';
+
+/** What we read of an emoji in the picker's data. */
+export interface EmojiRecord {
+  readonly id: string;
+  readonly name: string;
+  readonly keywords: readonly string[];
+  readonly emoticons?: readonly string[];
+  /** The emoji itself, in each of its skin tones. */
+  readonly skins: readonly { readonly native: string }[];
+}
+
+export interface EmojiData {
+  readonly emojis: Readonly<Record<string, EmojiRecord>>;
+}
+
+export interface SearchableEmoji extends EmojiRecord {
+  /** Every search word in lower case behind a comma, so that a word's beginning is found as ",word". */
+  readonly search: string;
+}
+
+export interface NativeEmojiData {
+  readonly emojis: Readonly<Record<string, SearchableEmoji>>;
+  /** From the emoji itself to its name. */
+  readonly ariaLabels: Readonly<Record<string, string>>;
+}
+
+const DEFAULT_MAX_RESULTS = 90;
+
+let langNotSupportedMessageShown = false;
+
+/**
+ * The picker's own texts in the user's language. Gives nothing for English, which the picker has built in, and where
+ * `load` fails because there are none.
+ */
+export async function loadEmojiPanelI18n<Texts>(
+  load: (locale: string) => Promise<Texts>,
+): Promise<Texts | undefined> {
+  const locale = i18n.getLocale();
+  if (locale === 'en') {
+    return undefined;
+  }
+  try {
+    return await load(locale);
+  } catch {
+    if (!langNotSupportedMessageShown) {
+      langNotSupportedMessageShown = true;
+      log.warn(`The emoji picker has no translations for the language ${locale}`);
+    }
+    return undefined;
+  }
+}
+
+export let nativeEmojiData: NativeEmojiData | undefined;
+
+export function initialiseEmojiData(data: EmojiData): void {
+  const emojis: Record<string, SearchableEmoji> = {};
+  const ariaLabels: Record<string, string> = {};
+  for (const [key, emoji] of Object.entries(data.emojis)) {
+    emojis[key] = { ...emoji, search: searchText(emoji) };
+    for (const { native } of emoji.skins) {
+      ariaLabels[native] = emoji.name;
+    }
+  }
+  nativeEmojiData = { emojis, ariaLabels };
+}
+
+function searchText({ id, name, keywords, emoticons = [] }: EmojiRecord): string {
+  const words = [id, ...name.split(/[-|_\s]+/), ...keywords, ...emoticons];
+  return words
+    .filter(word => word.trim())
+    .map(word => `,${word.toLowerCase()}`)
+    .join('');
+}
+
+/** Runs at every keystroke. Every word of the query must begin a search word; the last word decides the order. */
+export function searchSync(
+  query: string | undefined,
+  { maxResults }: { maxResults?: number } = {},
+): SearchableEmoji[] {
+  if (!nativeEmojiData) {
+    log.error('No native emoji data found');
+    return [];
+  }
+  const words = queryWords(query ?? '');
+  if (words.length === 0) {
+    return [];
+  }
+  let found = Object.values(nativeEmojiData.emojis);
+  for (const word of words) {
+    found = found.filter(({ search }) => search.includes(`,${word}`));
+  }
+  const lastWord = words.at(-1) ?? '';
+  const score = ({ id, search }: SearchableEmoji) =>
+    id === lastWord ? 0 : search.indexOf(`,${lastWord}`) + 1;
+  return found
+    .map(emoji => ({ emoji, score: score(emoji) }))
+    .sort((a, b) => a.score - b.score || a.emoji.id.localeCompare(b.emoji.id))
+    .slice(0, maxResults || DEFAULT_MAX_RESULTS)
+    .map(({ emoji }) => emoji);
+}
+
+function queryWords(query: string): string[] {
+  // "thumbs-up" are two words, but the hyphen of "-1" belongs to it.
+  const words = query
+    .toLowerCase()
+    .replace(/(\w)-/, '$1 ')
+    .split(/[\s|,]+/);
+  return [...new Set(words.filter(word => word))];
+}
+
+export function getEmojiDataFromNative(native: string): SearchableEmoji | undefined {
+  return Object.values(nativeEmojiData?.emojis ?? {}).find(({ skins }) =>
+    skins.some(skin => skin.native === native),
+  );
+}
+
+export type EmojiSizeClass = 'small' | 'medium' | 'large' | 'jumbo';
+
+/** The fewer emoji stand alone in a message, the larger they are. */
+export function getEmojiSizeClass(text?: string): EmojiSizeClass {
+  if (!text || text.replace(/\p{Emoji_Presentation}/gu, '').trim()) {
+    return 'small';
+  }
+  const count = text.match(/\p{Emoji_Presentation}/gu)?.length ?? 0;
+  if (count > 6) {
+    return 'small';
+  }
+  if (count > 4) {
+    return 'medium';
+  }
+  return count > 2 ? 'large' : 'jumbo';
+}

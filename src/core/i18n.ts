@@ -1,0 +1,34 @@
+/** Translations: a key and its substitutions become a text in the user's language. */
+import { log } from './log';
+import type { TranslationFunction } from './page-globals';
+
+/** The shortest stretch between two dollar signs that holds something and no line break. */
+const PLACEHOLDER = /\$.+?\$/g;
+
+export function setupi18n(
+  locale: string,
+  messages: Readonly<Record<string, string>>,
+): TranslationFunction {
+  if (!locale) {
+    throw new Error('i18n: locale parameter is required');
+  }
+  if (!messages) {
+    throw new Error('i18n: messages parameter is required');
+  }
+
+  function translate(key: string, substitutions: string | readonly string[] = ''): string {
+    const message = Object.hasOwn(messages, key) ? messages[key] : '';
+    if (!message) {
+      log.error(`i18n: Attempted to get translation for nonexistent key '${key}'`);
+      return '';
+    }
+    const texts = typeof substitutions === 'string' ? [substitutions || undefined] : substitutions;
+    let next = 0;
+    return message.replace(PLACEHOLDER, placeholder => {
+      next += 1;
+      return texts[next - 1] ?? placeholder;
+    });
+  }
+
+  return Object.assign(translate, { getLocale: () => locale });
+}
