@@ -3,7 +3,6 @@ import { rm } from 'node:fs/promises';
 import path from 'node:path';
 import pino from 'pino';
 import { toLogText } from '../core/log-text';
-import { redactAll } from '../core/redact';
 import type { MessageHandlers } from '../shell/main/shell';
 import { cleanupLogs, fetch } from './log-files';
 import { plainConsole } from './plain-console';
@@ -41,7 +40,7 @@ export function captureConsole(): void {
     (level: 'debug' | 'info' | 'warn' | 'error') =>
     (...args: unknown[]) => {
       if (logger) {
-        logger[level](redactAll(toLogText(args)));
+        logger[level](toLogText(args));
       } else {
         plainConsole.log(...args);
       }

@@ -23,7 +23,7 @@ export function startPageLogger(environment: string | undefined): void {
   setLogOutput((level, args) => {
     const printLevel = isProduction ? print : printers[level];
     printLevel(PREFIXES[level], new Date().toISOString(), ...args);
-    send('log', level, redactAll(toLogText(args)));
+    send('log', level, toLogText(args));
   });
   console.log = log.info;
   globalThis.log = log;
