@@ -1,0 +1,46 @@
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { log } from '../core/log';
+import { fetchLog, startPageLogger } from './page-logger';
+
+const { send, request } = vi.hoisted(() => ({ send: vi.fn(), request: vi.fn() }));
+vi.mock('../shell/page/connection', () => ({ send, request }));
+
+const ID = 'c7'.padEnd(66, 'a');
+const page = new EventTarget();
+
+beforeAll(() => {
+  vi.stubGlobal('addEventListener', page.addEventListener.bind(page));
+  vi.stubGlobal('getNodeVersion', () => '20.1.0');
+  vi.stubGlobal('getEnvironment', () => 'test');
+  startPageLogger('production');
+});
+beforeEach(() => send.mockClear());
+
+test('every line reaches the main process redacted, the console included', () => {
+  log.warn('from', ID, { ttl: 3 });
+  console.log('plain');
+  expect(send.mock.calls).toEqual([
+    ['log', 'warn', 'from [REDACTED] {"ttl":3}'],
+    ['log', 'info', 'plain'],
+  ]);
+});
+
+test.each([
+  ['error', { error: { code: 7 } }, 'Top-level unhandled error: {"code":7}'],
+  ['unhandledrejection', { reason: 'gone' }, 'Top-level unhandled promise rejection: gone'],
+])('an unhandled %s is logged', (type, details, line) => {
+  page.dispatchEvent(Object.assign(new Event(type), details));
+  expect(send.mock.calls).toEqual([['log', 'error', line]]);
+});
+
+test('the stored log is one redacted text', async () => {
+  vi.stubGlobal('navigator', { userAgent: 'Browser/1' });
+  const time = '2024-01-01T00:00:00.000Z';
+  request.mockResolvedValue([
+    { level: 30, time, msg: `to ${ID}` },
+    { level: 35, time, msg: 'odd' },
+  ]);
+  expect(await fetchLog()).toBe(
+    `Browser/1 node/20.1.0 env/test\nINFO  ${time} to [REDACTED]\n      ${time} odd`,
+  );
+});
