@@ -1,0 +1,144 @@
+/**
+ * The road of a message beside the HTTPS requests that it cannot do without: bare ones, to the same nodes, on connections
+ * that are kept alive. The nodes run in a process of their own and take their time, as distant ones do.
+ */
+import { spawn } from 'node:child_process';
+import { mkdtemp, readFile, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { createInterface } from 'node:readline';
+import type { NetworkConfiguration } from '../localnet';
+import { toHex } from '../src/core/encoding';
+import { setLogOutput } from '../src/core/log';
+import { startUtilsWorker } from '../src/core/worker/bridge';
+import { forgetNetwork, memory } from '../src/network/memory';
+import { getOnionPath } from '../src/network/paths';
+import { SwarmPolling } from '../src/network/polling';
+import { snodeRpc } from '../src/network/rpc';
+import { NODE_LIST_PARAMS, type Snode } from '../src/network/snode';
+import { handleRequest, networkStore, polledConversations } from '../src/network/surroundings';
+import { nodeHttpClient } from '../src/shell/main/http-client';
+import { createMemoryNetworkStore } from '../tests/support/network';
+import { joinNetwork, makeIdentity } from '../tests/support/network-client';
+import { bundleUtilsWorker } from '../tests/support/utils-worker';
+import type { BenchGroup } from './harness';
+
+/** From hop to hop. Real nodes are further away. */
+const DISTANCE_MS = 10;
+const CALLS_AT_ONCE = 50;
+
+export async function network(): Promise<BenchGroup> {
+  const nodes = await startNodes();
+  setLogOutput(() => {});
+  const identity = await makeIdentity();
+  const store = joinNetwork(nodes, identity);
+  startUtilsWorker.fill(await bundleUtilsWorker());
+  handleRequest.fill(async () => {});
+  polledConversations.fill({ get: () => undefined, getAll: () => [] });
+
+  const onionPath = await getOnionPath();
+  const target = memory.snodePool.find(snode => !memory.onionPaths.flat().includes(snode)) as Snode;
+  const call = { method: 'get_mnodes_for_pubkey', params: { pubKey: toHex(identity.pubKey) } };
+  const callTarget = () => snodeRpc({ ...call, targetNode: target });
+
+  const askDirectly = (snode: Snode) =>
+    post(`https://${snode.ip}:${snode.port}/storage_rpc/v1`, call);
+  const askEachHop = async () => {
+    for (const hop of [...onionPath, target]) {
+      await askDirectly(hop);
+    }
+  };
+  /** Where our swarm is, and what it holds for us. */
+  const askTwice = async () => {
+    await askEachHop();
+    await askEachHop();
+  };
+
+  return {
+    cases: [
+      {
+        work: 'a storage call through three hops',
+        aim: 1.3,
+        runs: 100,
+        ours: callTarget,
+        floor: askEachHop,
+      },
+      {
+        work: `${CALLS_AT_ONCE} storage calls at once`,
+        // Their 200 layers come from one worker.
+        aim: 2.5,
+        ours: () => Promise.all(Array.from({ length: CALLS_AT_ONCE }, callTarget)),
+        floor: () => Promise.all(Array.from({ length: CALLS_AT_ONCE }, askEachHop)),
+      },
+      {
+        work: 'start to first finished poll, with a stored pool',
+        aim: 1.3,
+        ours: () => {
+          forgetNetwork();
+          networkStore.fill(store);
+          return new SwarmPolling().pollForAllKeys();
+        },
+        floor: askTwice,
+      },
+      {
+        work: 'start to first finished poll of a new installation',
+        aim: 1.3,
+        ours: () => {
+          forgetNetwork();
+          networkStore.fill(createMemoryNetworkStore());
+          return new SwarmPolling().pollForAllKeys();
+        },
+        floor: async () => {
+          const [seed] = nodes.configuration.seedNodes.mainnet;
+          await post(`${seed}/json_rpc`, {
+            method: 'get_n_master_nodes',
+            params: NODE_LIST_PARAMS,
+          });
+          // The guards are tested side by side.
+          await Promise.all(onionPath.map(askDirectly));
+          await askTwice();
+        },
+      },
+    ],
+    end: nodes.end,
+  };
+}
+
+function post(url: string, call: object) {
+  const body = JSON.stringify({ jsonrpc: '2.0', id: '0', ...call });
+  return nodeHttpClient({ url, method: 'POST', body, tls: 'any-certificate' });
+}
+
+async function startNodes() {
+  const folder = await mkdtemp(path.join(tmpdir(), 'bench-network-'));
+  const file = path.join(folder, 'network.json');
+  const child = spawn(process.execPath, ['scripts/run.mjs', 'localnet/main.ts', '--write', file], {
+    stdio: ['ignore', 'pipe', 'inherit'],
+  });
+  let control = '';
+  for await (const line of createInterface({ input: child.stdout })) {
+    const [what, where = ''] = line.split(' ');
+    if (what === 'control') {
+      control = where;
+    }
+    if (what === 'ready') {
+      break;
+    }
+  }
+  const configuration: NetworkConfiguration = JSON.parse(await readFile(file, 'utf8'));
+  const nodes: Snode[] = await (await fetch(`${control}/nodes`)).json();
+  for (const { pubkey_ed25519: node } of nodes) {
+    await fetch(`${control}/faults`, {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json' },
+      body: JSON.stringify({ node, faults: { delay: DISTANCE_MS } }),
+    });
+  }
+  return {
+    configuration,
+    end: async () => {
+      child.kill();
+      await rm(folder, { recursive: true });
+    },
+  };
+}
