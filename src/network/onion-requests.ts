@@ -156,8 +156,7 @@ export async function decodeOnionResult(replyKey: Uint8Array, text: string): Pro
     throw new Error('Target node return empty ciphertext');
   }
   try {
-    const ciphertext = await callUtilsWorker('fromBase64ToArrayBuffer', unwrapResult(text));
-    const plaintext = await callUtilsWorker('DecryptAESGCM', replyKey, ciphertext);
+    const plaintext = await callUtilsWorker('openOnionReply', replyKey, unwrapResult(text));
     return new TextDecoder().decode(plaintext);
   } catch (error) {
     log.error('[path] decodeOnionResult failed:', (error as Error).message);

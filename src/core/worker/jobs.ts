@@ -16,9 +16,9 @@ export interface SignedData {
 async function verifyAllSignatures(signed: readonly SignedData[]): Promise<string[]> {
   const verified: string[] = [];
   for (const { sender, base64EncodedSignature, base64EncodedData } of signed) {
-    const data = fromBase64ToArray(base64EncodedData);
-    const signature = fromBase64ToArray(base64EncodedSignature);
     try {
+      const data = fromBase64ToArray(base64EncodedData);
+      const signature = fromBase64ToArray(base64EncodedSignature);
       if (await verifyXeddsa(fromHexToArray(sender), data, signature)) {
         verified.push(base64EncodedData);
       }
@@ -29,11 +29,17 @@ async function verifyAllSignatures(signed: readonly SignedData[]): Promise<strin
   return verified;
 }
 
+/** A reply travels as base64. One job for both steps spares a large one a trip. */
+async function openOnionReply(replyKey: Uint8Array, base64: string): Promise<Uint8Array> {
+  return decryptAesGcm(replyKey, fromBase64ToArray(base64));
+}
+
 export const jobs = {
   arrayBufferToStringBase64: fromUInt8ArrayToBase64,
   fromBase64ToArrayBuffer: fromBase64ToArray,
   encryptForPubkey,
   encryptOnionLayers,
+  openOnionReply,
   DecryptAESGCM: decryptAesGcm,
   deriveSymmetricKey,
   verifyAllSignatures,
