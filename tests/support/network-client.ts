@@ -13,7 +13,7 @@ import { InProcessWorker } from './utils-worker';
 
 /** Starts as a new installation does, or as a restarted one when it is given the store of an earlier run. */
 export function joinNetwork(
-  network: LocalNetwork,
+  network: Pick<LocalNetwork, 'configuration'>,
   identity: IdentityKeyPair,
   store = createMemoryNetworkStore(),
 ): MemoryNetworkStore {
