@@ -1,8 +1,9 @@
 /**
  * Opens the database with its stored key or the user's password, and changes that password.
  *
- * The key stands in `config.json` while there is no password. A change touches that file and the database in turn;
- * while it is under way the file holds both marks, so that one cut short locks nobody out.
+ * The key stands in `config.json` while there is no password. A change touches that file and the database in turn.
+ * While it is under way the file holds the key and tells of a password, too: were the change cut short, the next login
+ * finds out which of them opens the database, and ends it.
  */
 import { createHash, randomBytes } from 'node:crypto';
 import { getPasswordHash, removePasswordHash, savePasswordHash } from './database/password-hash';
@@ -20,43 +21,51 @@ export async function openDatabase(messages: LocaleMessages): Promise<boolean> {
 }
 
 /** Fails with a text to show. */
-export async function logIn(messages: LocaleMessages, password: string): Promise<void> {
+export async function logIn(messages: LocaleMessages, passPhrase: string): Promise<void> {
   const open = (key: string) =>
     initializeSql({ configDir: userDataPath, key, messages, passwordAttempt: true });
+  const password = passPhrase.trim();
   try {
-    await open(password.trim());
+    await open(password);
+    markPassword(password);
   } catch (error) {
-    const key = userConfig.get('key') as string | undefined;
-    const { message } = error as Error;
-    if (message !== 'db is not set') {
+    if ((error as Error).message !== 'db is not set') {
       throw error;
     }
-    if (!key) {
+    const key = userConfig.get('key') as string | undefined;
+    const isOpen = key !== undefined && (await open(key).catch(() => false));
+    if (!isOpen) {
       throw new Error(messages.invalidPassword);
     }
-    // The last change of the password was cut short before it reached the database, or right after.
-    await open(key).catch(() => {
-      throw new Error(messages.invalidPassword);
-    });
+    markNoPassword();
   }
 }
 
 /** Without a new password the database goes back to a key of its own. */
 export function changePassword(newPassword: string | null, oldPassword: string | null): void {
   const oldHash = getPasswordHash();
-  if (oldHash && hashOf(oldPassword ?? '') !== oldHash) {
+  if (oldHash && hashOf((oldPassword ?? '').trim()) !== oldHash) {
     throw new Error('Failed to set password: the old password is wrong');
   }
-  if (!newPassword) {
+  const password = newPassword?.trim();
+  if (password) {
+    userConfig.set('dbHasPassword', true);
+    setSQLPassword(password);
+    markPassword(password);
+  } else {
     setSQLPassword(storeNewKey());
-    removePasswordHash();
-    userConfig.set('dbHasPassword', false);
-    return;
+    markNoPassword();
   }
-  userConfig.set('dbHasPassword', true);
-  setSQLPassword(newPassword.trim());
-  savePasswordHash(hashOf(newPassword));
+}
+
+function markPassword(password: string): void {
+  savePasswordHash(hashOf(password));
   userConfig.set('key', undefined);
+}
+
+function markNoPassword(): void {
+  removePasswordHash();
+  userConfig.set('dbHasPassword', false);
 }
 
 function storeNewKey(): string {
@@ -66,5 +75,5 @@ function storeNewKey(): string {
 }
 
 function hashOf(password: string): string {
-  return createHash('sha512').update(password.trim()).digest('hex');
+  return createHash('sha512').update(password).digest('hex');
 }
