@@ -47,7 +47,6 @@ export async function build({ folder = 'build', pageScripts = {} } = {}) {
     logLevel: 'warning',
     define: { 'process.env.NODE_ENV': '"production"' },
   };
-  const worker = 'src/core/worker/worker.ts';
   const results = await Promise.all([
     bundle({
       ...shared,
@@ -71,7 +70,7 @@ export async function build({ folder = 'build', pageScripts = {} } = {}) {
       ...shared,
       entryPoints: {
         ...Object.fromEntries(PAGES.map(page => [page, `src/pages/${page}/index.ts`])),
-        ...(existsSync(path.join(root, worker)) && { worker }),
+        worker: 'src/core/worker/worker.ts',
         ...pageScripts,
       },
       outdir: pagesFolder,

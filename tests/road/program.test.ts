@@ -1,23 +1,9 @@
 /** The program as its user starts, uses and ends it. */
-import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { readdirSync, readFileSync, rmSync } from 'node:fs';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import type { NetworkFile } from '../../src/core/network-file';
 import { eventually } from './support/inspector';
 import { createHome, Program } from './support/program';
-
-const SERVER = { url: 'http://server.test', publicKey: '' };
-/** The program starts without a network that answers. */
-const NETWORK: NetworkFile = {
-  seedNodes: { mainnet: ['http://127.0.0.1:9'], testnet: [] },
-  seedCertificates: {},
-  fileServer: SERVER,
-  roomServer: SERVER,
-  pushServer: SERVER,
-  iceServers: [],
-  explorer: { mainnet: '', testnet: '' },
-  links: { website: '', privacy: '', terms: '', support: '', releaseNotes: '' },
-};
 
 /** The texts of the log lines that begin with `prefix`, in their order. */
 async function linesOf(program: Program, prefix: string): Promise<string[]> {
@@ -30,7 +16,6 @@ let program: Program | undefined;
 
 beforeEach(async () => {
   home = await createHome();
-  writeFileSync(path.join(home, 'network.json'), JSON.stringify(NETWORK));
 });
 afterEach(async () => {
   await program?.quit();
@@ -39,7 +24,7 @@ afterEach(async () => {
 
 /** A second start within one test is the same account. */
 async function start(env: NodeJS.ProcessEnv = {}): Promise<Program> {
-  program = await Program.start(home, { MIVRA_NETWORK: path.join(home, 'network.json'), ...env });
+  program = await Program.start(home, env);
   return program;
 }
 
@@ -70,6 +55,55 @@ test('a page has its texts at once, and its log lines are stored without what th
       'from [REDACTED] at [REDACTED]:22021 by [REDACTED]',
     ]),
   );
+});
+
+test('settings that the main process keeps never reach the item store', async () => {
+  const page = await (await start()).page('main');
+  await page.waitForFunction(() => globalThis.Events);
+  const read = await page.evaluate(async () => {
+    await setLocalValue('auto-update', 'stored');
+    const before = getSettingValue('auto-update');
+    await setSettingValue('auto-update', false);
+    setMediaPermissions(1);
+    await setSettingValue('zoom-factor-setting', 120);
+    return [
+      [before, getSettingValue('auto-update'), getLocalValue('auto-update')],
+      [getSettingValue('media-permissions'), getSettingValue('call-media-permissions')],
+      ['zoom-factor-setting', 'never-set'].flatMap(id => [
+        getSettingValue(id, true),
+        getSettingValue(id, false),
+      ]),
+    ];
+  });
+  expect(read).toEqual([
+    [true, false, 'stored'],
+    [true, false],
+    [true, 120, false, null],
+  ]);
+});
+
+test('the context menu opens only on fields, links and selected text', async () => {
+  const page = await (await start()).page('main');
+  const opens = await page.evaluate(() => {
+    document.body.innerHTML =
+      '<p>text</p><input><a href="#"><b>link</b></a><div contenteditable="true"><i>edit</i></div>';
+    const opensOn = (selector: string) =>
+      document
+        .querySelector(selector)
+        ?.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }));
+    const withoutSelection = ['p', 'input', 'b', 'i'].map(opensOn);
+    getSelection()?.selectAllChildren(document.querySelector('p') as Element);
+    return [...withoutSelection, opensOn('p')];
+  });
+  expect(opens).toEqual([false, true, true, true, true]);
+});
+
+test('the utility worker runs beside the page', async () => {
+  const page = await (await start()).page('main');
+  const text = await program?.run(page, ({ callUtilsWorker }) =>
+    callUtilsWorker('arrayBufferToStringBase64', new TextEncoder().encode('Mivra')),
+  );
+  expect(text).toBe('TWl2cmE=');
 });
 
 test('the close button ends the program in order, and the theme comes back with the next start', async () => {

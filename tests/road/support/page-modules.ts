@@ -1,5 +1,6 @@
 /** Modules that tests use inside a page. The build shares them with the page's own scripts, and so their state. */
 
+export { callUtilsWorker } from '../../../src/core/worker/bridge';
 export { Data } from '../../../src/data/data';
 export { Storage } from '../../../src/data/item-store';
 export * as connection from '../../../src/shell/page/connection';
