@@ -83,6 +83,14 @@ test('contacts go that were never active and have nothing to do with any message
   ]);
 });
 
+test('fields go that older versions stored with every message', () => {
+  choosePruning(true);
+  fillRoom(0);
+  saveMessages([{ id: 'm', conversationId: ROOM, body: '"recipients"', recipients: [] } as never]);
+  cleanUpOldOpengroups();
+  expect(getMessageById('m')).toEqual({ id: 'm', conversationId: ROOM, body: '"recipients"' });
+});
+
 test('swarms go whose id is no conversation any more', () => {
   saveConversation({ id: 'c7known', type: 'private' });
   updateSwarmNodesForPubkey('c7known', ['node']);

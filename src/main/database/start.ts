@@ -10,7 +10,6 @@ import {
 } from './database-file';
 import { rekeySchema } from './keying';
 import { getMessageCount } from './messages';
-import { repairFtsTable } from './migrations/full-text-index';
 import { updateSchema } from './migrations/update-schema';
 import {
   assertGlobalInstance,
@@ -22,6 +21,9 @@ import { openAndSetUpSQLCipher } from './opening';
 import { cleanUpOldOpengroups, cleanUpUnusedNodeForKeyEntries } from './pruning';
 import { reportStartupFailure } from './startup-failure';
 import { printDbStats } from './statistics';
+import { checkIntegrity, vacuumDatabase } from './upkeep';
+
+const START_CACHE_KIB = 256 * 1024;
 
 /** Gives false after a failure that the user was told of: the process is about to end then. */
 export async function initializeSql({
@@ -65,35 +67,19 @@ function openInstance(key: string): void {
     throw new Error('db is not set');
   }
   try {
+    const usualCache = connection.pragma('cache_size', { simple: true });
+    // The start reads the whole file several times; from memory after the first.
+    connection.pragma(`cache_size = -${START_CACHE_KIB}`);
     updateSchema(connection);
     checkIntegrity(connection);
     setGlobalInstance(connection);
     cleanUp(connection);
+    connection.pragma(`cache_size = ${usualCache}`);
+    connection.pragma('shrink_memory');
   } catch (error) {
     setGlobalInstance(null);
     connection.close();
     throw error;
-  }
-}
-
-/**
- * Reads every page. The cipher's own check is unknown to this library and would answer nothing, as if all were well; but
- * a page whose authentication code is wrong cannot be read, and the database's check stumbles over it.
- */
-function checkIntegrity(connection: Connection): void {
-  let result: string;
-  try {
-    result = String(connection.pragma('quick_check(1)', { simple: true }));
-  } catch (error) {
-    result = `unable to get the page: ${(error as Error).message}`;
-  }
-  if (/(unable|failed) to get (the )?page/.test(result)) {
-    console.error('Database cipher integrity check failed:', result);
-    throw new Error(`Cipher integrity check failed: ${result}`);
-  }
-  if (result !== 'ok') {
-    console.error('Database integrity check failed:', result);
-    throw new Error(`Integrity check failed: ${result}`);
   }
 }
 
@@ -106,14 +92,6 @@ function cleanUp(connection: Connection): void {
   console.log('total message count after cleaning: ', getMessageCount());
   console.log('total conversation count after cleaning: ', getConversationCount());
   vacuumDatabase(connection);
-  repairFtsTable(connection);
-}
-
-function vacuumDatabase(connection: Connection): void {
-  const start = Date.now();
-  console.log('Vacuuming DB. This might take a while.');
-  connection.exec('VACUUM');
-  console.log(`Vacuuming DB Finished in ${Date.now() - start}ms.`);
 }
 
 /**

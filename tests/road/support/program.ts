@@ -1,9 +1,10 @@
 /** Starts the program as its user does, and looks into it from outside. */
 import { type ChildProcess, spawn } from 'node:child_process';
-import { mkdtemp, readFile } from 'node:fs/promises';
+import { mkdtemp, readFile, writeFile } from 'node:fs/promises';
 import os from 'node:os';
 import path from 'node:path';
 import type { Browser, Page } from 'puppeteer-core';
+import type { NetworkFile } from '../../../src/core/network-file';
 import {
   clickCloseButton,
   createInspectableBrowser,
@@ -13,6 +14,19 @@ import {
   killBrowser,
 } from './inspector';
 import type * as PageModules from './page-modules';
+
+const SERVER = { url: 'http://server.test', publicKey: '' };
+/** The program starts without a network that answers. */
+const NO_NETWORK: NetworkFile = {
+  seedNodes: { mainnet: ['http://127.0.0.1:9'], testnet: [] },
+  seedCertificates: {},
+  fileServer: SERVER,
+  roomServer: SERVER,
+  pushServer: SERVER,
+  iceServers: [],
+  explorer: { mainnet: '', testnet: '' },
+  links: { website: '', privacy: '', terms: '', support: '', releaseNotes: '' },
+};
 
 export class Program {
   private constructor(
@@ -33,6 +47,7 @@ export class Program {
         XDG_CONFIG_HOME: home,
         APPDATA: home,
         MIVRA_BROWSER: createInspectableBrowser(home),
+        MIVRA_NETWORK: path.join(home, 'network.json'),
         ...env,
       },
       stdio: ['ignore', 'pipe', 'pipe'],
@@ -87,8 +102,10 @@ export class Program {
 }
 
 /** A new user's folder. Whoever made it removes it. */
-export function createHome(): Promise<string> {
-  return mkdtemp(path.join(os.tmpdir(), 'mivra-road-'));
+export async function createHome(): Promise<string> {
+  const home = await mkdtemp(path.join(os.tmpdir(), 'mivra-road-'));
+  await writeFile(path.join(home, 'network.json'), JSON.stringify(NO_NETWORK));
+  return home;
 }
 
 function findUserDataPath(output: string): string {

@@ -44,27 +44,27 @@ export function rebuildFtsTable(connection: Connection): void {
     `);
   }
   for (const definition of Object.values(TRIGGERS)) {
-    connection.exec(definition.replace('CREATE TRIGGER', 'CREATE TRIGGER IF NOT EXISTS'));
+    connection.exec(definition);
   }
   console.log('rebuildFtsTable built');
 }
 
-/** Compaction may number the messages anew, and the index would then follow the wrong rows. */
-export function repairFtsTable(connection: Connection): void {
-  const isInStep = connection
-    .prepare(
-      `SELECT (SELECT COUNT(*) FROM messages) = (SELECT COUNT(*) FROM messages_fts_docsize)
-        AND NOT EXISTS (
-          SELECT 1 FROM messages LEFT JOIN messages_fts_content AS entry ON entry.id = messages.rowid
-          WHERE entry.c0 IS NOT messages.id
-        )`,
-    )
-    .pluck()
-    .get();
-  if (!isInStep) {
-    connection.transaction(() => {
-      dropFtsAndTriggers(connection);
-      rebuildFtsTable(connection);
-    })();
+/** Files of earlier versions come with an index whose entries have rowids of their own. */
+export function upgradeFtsTable(connection: Connection): void {
+  const readDefinition = connection
+    .prepare("SELECT sql FROM sqlite_master WHERE type = 'trigger' AND name = ?")
+    .pluck();
+  const isCurrent = Object.entries(TRIGGERS).every(
+    ([name, definition]) => readDefinition.get(name) === definition,
+  );
+  if (!isCurrent) {
+    renewFtsTable(connection);
   }
+}
+
+export function renewFtsTable(connection: Connection): void {
+  connection.transaction(() => {
+    dropFtsAndTriggers(connection);
+    rebuildFtsTable(connection);
+  })();
 }

@@ -240,3 +240,25 @@ test('the search index follows every change of a message', () => {
   connection.exec('DELETE FROM messages');
   expect(connection.prepare('SELECT COUNT(*) FROM messages_fts').pluck().get()).toBe(0);
 });
+
+test('an index that an earlier version built is built anew, once', () => {
+  updateSchema(connection);
+  connection.exec(`
+    INSERT INTO messages (id, json, body) VALUES ('m1', '{}', 'one'), ('m2', '{}', 'two');
+    DROP TRIGGER messages_on_delete;
+    CREATE TRIGGER messages_on_delete AFTER DELETE ON messages BEGIN
+      DELETE FROM messages_fts WHERE id = old.id;
+    END;
+    DELETE FROM messages_fts;
+    INSERT INTO messages_fts (rowid, id, body) VALUES (7, 'm1', 'one'), (1, 'm2', 'two');
+  `);
+  const entries = () => read('SELECT rowid, id FROM messages_fts');
+  updateSchema(connection);
+  expect(entries()).toEqual([
+    { rowid: 1, id: 'm1' },
+    { rowid: 2, id: 'm2' },
+  ]);
+  connection.exec('DELETE FROM messages_fts');
+  updateSchema(connection);
+  expect(entries()).toEqual([]);
+});

@@ -5,7 +5,7 @@
 import { type ConversationRecord, updateConversation } from '../conversation-row';
 import type { Connection } from '../open-instance';
 import { jsonToObject, objectToJSON } from '../record-text';
-import { dropFtsAndTriggers, rebuildFtsTable } from './full-text-index';
+import { dropFtsAndTriggers, rebuildFtsTable, renewFtsTable } from './full-text-index';
 import type { MigrationStep } from './user-version-track';
 import { writeMivraSchemaVersion } from './versions';
 
@@ -228,10 +228,7 @@ const updateToMivraSchemaVersion17 = productStep(17, connection =>
   `),
 );
 
-const updateToMivraSchemaVersion18 = productStep(18, connection => {
-  dropFtsAndTriggers(connection);
-  rebuildFtsTable(connection);
-});
+const updateToMivraSchemaVersion18 = productStep(18, renewFtsTable);
 
 const updateToMivraSchemaVersion19 = productStep(19, connection =>
   connection.exec(`

@@ -1,5 +1,6 @@
 /** Brings a freshly opened file to the newest schema: each start runs the steps that the file still lacks. */
 import { type Connection, tableExists } from '../open-instance';
+import { upgradeFtsTable } from './full-text-index';
 import { MIVRA_SCHEMA_VERSIONS } from './product-track';
 import { SCHEMA_VERSIONS } from './user-version-track';
 import {
@@ -37,6 +38,7 @@ export function updateSchema(connection: Connection): void {
     step(userVersion, connection);
   }
   updateMivraSchema(connection);
+  upgradeFtsTable(connection);
 }
 
 function updateMivraSchema(connection: Connection): void {

@@ -1,0 +1,58 @@
+/** The database as the main window's page reaches it. */
+import { rmSync } from 'node:fs';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { createHome, Program } from './support/program';
+
+let home: string;
+let program: Program;
+
+beforeEach(async () => {
+  home = await createHome();
+  program = await Program.start(home);
+});
+afterEach(async () => {
+  await program.quit();
+  rmSync(home, { recursive: true, force: true, maxRetries: 5 });
+});
+
+test('what a page stores comes back as it went, also after a restart', async () => {
+  const page = await program.page('main');
+  const stored = await program.run(page, async ({ Data, Storage }) => {
+    await new Promise<void>(ready => Storage.onready(ready));
+    const keys = { pubKey: Uint8Array.of(0xc7, 0, 255), privKey: new Uint8Array(32).fill(7) };
+    await Storage.put('identityKey', keys);
+    await Storage.put('nothing', null);
+    await Data.createOrUpdateItem({ id: 'fields', value: 'ü€😀', none: null, absent: undefined });
+    await Data.saveMessage({ id: 'm1', conversationId: 'c7', body: 'hello', sent: true });
+    return true;
+  });
+  expect(stored).toBe(true);
+  await program.quit();
+
+  program = await Program.start(home);
+  const next = await program.page('main');
+  const read = await program.run(next, async ({ Data, Storage }) => {
+    await new Promise<void>(ready => Storage.onready(ready));
+    const { pubKey, privKey } = Storage.get('identityKey') as Record<string, Uint8Array>;
+    return {
+      areBytes: pubKey instanceof Uint8Array && privKey instanceof Uint8Array,
+      pubKey: [...(pubKey ?? [])],
+      nothing: Storage.get('nothing', 'default'),
+      fields: await Data.getItemById('fields'),
+      missing: (await Data.getItemById('missing')) === null,
+      noMessage: (await Data.getFirstUnreadMessageIdInConversation('c7')) === undefined,
+      messages: await Data.searchMessages('hel*', 10),
+    };
+  });
+  expect(read).toEqual({
+    areBytes: true,
+    pubKey: [0xc7, 0, 255],
+    nothing: null,
+    fields: { id: 'fields', value: 'ü€😀', none: null },
+    missing: true,
+    noMessage: true,
+    messages: [
+      { id: 'm1', conversationId: 'c7', body: 'hello', sent: 1, snippet: '<<left>>hello<<right>>' },
+    ],
+  });
+});
