@@ -54,7 +54,8 @@ afterEach(async () => {
 });
 
 async function start(): Promise<void> {
-  desktop = await launch();
+  // A browser that was killed may hold its profile for another moment.
+  desktop = await eventually(launch);
   desktop.onSyncRequest('getTranslations', () => ({ title: 'Grüße' }));
   browser = await inspectBrowser(folder);
 }
@@ -202,4 +203,12 @@ test('the program hears when the browser is killed', async () => {
   await killBrowser(browser);
   await eventually(() => expect(onBrowserGone).toHaveBeenCalledOnce());
   expect(onClosed).toHaveBeenCalledOnce();
+});
+
+test('a window that opens while the browser ends leaves nothing behind', async () => {
+  const opening = open('main');
+  await Promise.all([expect(opening).rejects.toThrow(), killBrowser(browser)]);
+  // Nobody holds the profile, so the next start has it for itself.
+  await start();
+  await open('main');
 });

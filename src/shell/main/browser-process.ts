@@ -74,10 +74,16 @@ export async function startBrowser(
  * as a target with this address.
  */
 export function openAppWindow(executable: string, profilePath: string, url: string): void {
-  spawn(executable, [...profileFlags(profilePath), `--app=${url}`], { stdio: 'ignore' }).on(
-    'error',
-    error => console.error('Cannot open a window:', error),
+  // Should that browser just have ended, this one would take its place. A closed pipe makes it end, too.
+  const child = spawn(
+    executable,
+    [...profileFlags(profilePath), `--app=${url}`, '--remote-debugging-pipe'],
+    { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] },
   );
+  child.on('error', error => console.error('Cannot open a window:', error));
+  for (const pipe of child.stdio) {
+    pipe?.destroy();
+  }
 }
 
 function profileFlags(profilePath: string): string[] {

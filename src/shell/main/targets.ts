@@ -77,10 +77,13 @@ export async function watchTargets(
       const url = `${ORIGIN}/blank?${randomUUID()}`;
       let closed = Promise.resolve();
       const targetId = await new Promise<string>((resolve, reject) => {
-        const timer = setTimeout(() => {
+        const fail = (reason: string) => {
+          clearTimeout(timer);
           awaited.delete(url);
-          reject(new Error(`The browser opened no window within ${OPENING_TIMEOUT_MS} ms`));
-        }, OPENING_TIMEOUT_MS);
+          reject(new Error(`The browser opened no window: ${reason}`));
+        };
+        const timer = setTimeout(fail, OPENING_TIMEOUT_MS, `${OPENING_TIMEOUT_MS} ms are over`);
+        ended.then(() => fail('it is gone'));
         awaited.set(url, id => {
           clearTimeout(timer);
           closed = new Promise(gone => known.set(id, gone));

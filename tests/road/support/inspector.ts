@@ -16,9 +16,9 @@ export function createInspectableBrowser(folder: string): string {
   return file;
 }
 
-export async function inspectBrowser(userDataPath: string): Promise<Browser> {
+export function inspectBrowser(userDataPath: string): Promise<Browser> {
   const portFile = path.join(userDataPath, 'browser', 'DevToolsActivePort');
-  // The file of an earlier start may still be there, or this one's be half written.
+  // The file may be missing yet, or tell of an earlier start.
   return eventually(() => {
     const [port, address] = readFileSync(portFile, 'utf8').split('\n');
     return puppeteer.connect({
