@@ -8,7 +8,7 @@ export interface NetworkServer {
 
 export interface NetworkFile {
   readonly seedNodes: { readonly mainnet: readonly string[]; readonly testnet: readonly string[] };
-  /** By host name. A seed node without an entry is asked without pins. */
+  /** By host name. Needed for seeds over https only: one without an entry is not asked. */
   readonly seedCertificates: Readonly<
     Record<
       string,
