@@ -75,9 +75,11 @@ export class BrowserAppWindow implements AppWindow, PageClient {
         source: firstScript(secret, onCloseRequest !== undefined),
       }),
     ]);
-    await navigate(session, addressOf(page, options.query));
-    // The browser asks before it closes a window only if the user did something in it.
-    await evaluate(session, '0');
+    const shown = navigate(session, addressOf(page, options.query))
+      // The browser asks before it closes a window only if the user did something in it.
+      .then(() => evaluate(session, '0'));
+    // Who closes it at once need not wait for its page.
+    await Promise.race([shown, target.closed]);
     return window;
   }
 

@@ -11,6 +11,15 @@ export interface BrowserProcess {
   kill(): void;
 }
 
+const DISABLED_FEATURES = [
+  // Lets the timers of a window that is hidden for minutes run only once a minute.
+  'IntensiveWakeUpThrottling',
+  'AutofillServerCommunication',
+  'MediaRouter',
+  'OptimizationHints',
+  'Translate',
+];
+
 const FLAGS = [
   '--no-startup-window',
   '--no-first-run',
@@ -32,7 +41,7 @@ const FLAGS = [
   '--disable-sync',
   '--no-pings',
   '--password-store=basic',
-  '--disable-features=Translate,MediaRouter,OptimizationHints,AutofillServerCommunication',
+  `--disable-features=${DISABLED_FEATURES.join()}`,
 ];
 
 /** The browser finds `host` (a name with its port) at the given port of this machine, and no other host at all. */

@@ -72,7 +72,7 @@ export async function startShell({
   const targets = await watchTargets(browser, openWindowAt, url => {
     if (url === SECOND_START) {
       onSecondStart();
-    } else if (/^https?:/.test(url)) {
+    } else if (/^https?:/.test(url) && new URL(url).origin !== ORIGIN) {
       openExternal(url);
     }
   });
@@ -90,7 +90,8 @@ export async function startShell({
     ],
   });
   await Promise.all([
-    ...DENIED.map(name => setPermission(connection, name, false)),
+    // Older browsers don't know every name, nor what it stands for.
+    ...DENIED.map(name => setPermission(connection, name, false).catch(() => {})),
     ...GRANTED.map(name => setPermission(connection, name, true)),
   ]);
 
