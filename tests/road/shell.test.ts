@@ -54,8 +54,7 @@ afterEach(async () => {
 });
 
 async function start(): Promise<void> {
-  // A browser that was killed may hold its profile for another moment.
-  desktop = await eventually(launch);
+  desktop = await launch();
   desktop.onSyncRequest('getTranslations', () => ({ title: 'Grüße' }));
   browser = await inspectBrowser(folder);
 }
@@ -208,7 +207,7 @@ test('the program hears when the browser is killed', async () => {
 test('a window that opens while the browser ends leaves nothing behind', async () => {
   const opening = open('main');
   await Promise.all([expect(opening).rejects.toThrow(), killBrowser(browser)]);
-  // Nobody holds the profile, so the next start has it for itself.
-  await start();
+  // The late window's own browser ends after a moment, and the next start has the profile for itself.
+  await eventually(start, 2000);
   await open('main');
 });

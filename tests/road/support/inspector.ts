@@ -58,8 +58,8 @@ export async function killBrowser(browser: Browser): Promise<void> {
 }
 
 /** Tries until it no longer throws. */
-export async function eventually<T>(attempt: () => T | Promise<T>, timeoutMs = 15_000): Promise<T> {
-  const deadline = Date.now() + timeoutMs;
+export async function eventually<T>(attempt: () => T | Promise<T>, pauseMs = 50): Promise<T> {
+  const deadline = Date.now() + 15_000;
   for (;;) {
     try {
       return await attempt();
@@ -67,7 +67,7 @@ export async function eventually<T>(attempt: () => T | Promise<T>, timeoutMs = 1
       if (Date.now() > deadline) {
         throw error;
       }
-      await new Promise(resolve => setTimeout(resolve, 50));
+      await new Promise(resolve => setTimeout(resolve, pauseMs));
     }
   }
 }

@@ -5,3 +5,4 @@ export { Data } from '../../../src/data/data';
 export { Storage } from '../../../src/data/item-store';
 export * as connection from '../../../src/shell/page/connection';
 export * as http from '../../../src/shell/page/http';
+export * as correspondent from './correspondent';
