@@ -32,5 +32,6 @@ const packr = new Packr({ useRecords: false, copyBuffers: true });
 export const packFrame = (frame: PageFrame | MainFrame): Uint8Array<ArrayBuffer> =>
   packr.pack(frame) as Uint8Array<ArrayBuffer>;
 
+/** Bytes copied from one of Node's buffers would be buffers too, which turn into another JSON than byte arrays do. */
 export const unpackFrame = <Frame extends PageFrame | MainFrame>(data: Uint8Array): Frame =>
-  packr.unpack(data);
+  packr.unpack(new Uint8Array(data.buffer, data.byteOffset, data.byteLength));
