@@ -12,14 +12,17 @@ import { getSwarmFor } from './swarms';
 type DeletionResult = string[] | null;
 
 export function forceNetworkDeletion(): Promise<DeletionResult> {
-  return deleteFromSwarm(async node => ({
+  return deleteFromSwarm('forceNetworkDeletion', 'everything', async node => ({
     method: 'delete_all',
     timestamp: await getNetworkTime(node),
   }));
 }
 
 export function networkDeleteMessages(hashes: readonly string[]): Promise<DeletionResult> {
-  return deleteFromSwarm(async () => ({ method: 'delete', messages: hashes }));
+  return deleteFromSwarm('networkDeleteMessages', 'message', async () => ({
+    method: 'delete',
+    messages: hashes,
+  }));
 }
 
 export async function getNetworkTime(snode: Snode): Promise<number> {
@@ -32,19 +35,21 @@ export async function getNetworkTime(snode: Snode): Promise<number> {
 }
 
 async function deleteFromSwarm(
+  operation: string,
+  what: string,
   makeDeletion: (node: Snode) => Promise<Deletion>,
 ): Promise<DeletionResult> {
   const pubkey = getOurPubKeyStrFromCache();
   const keyPair = await getUserED25519KeyPair();
   if (!keyPair) {
-    log.warn('Cannot delete from the network, did not find user ed25519 key.');
+    log.warn(`Cannot ${operation}, did not find user ed25519 key.`);
     return null;
   }
 
   const askOneMember = async () => {
     const node = pickRandom(await getSwarmFor(pubkey));
     if (!node) {
-      throw new AbortRetryError('Cannot delete from the network, without a valid swarm node.');
+      throw new AbortRetryError(`Cannot ${operation}, without a valid swarm node.`);
     }
     const askOnce = async () => {
       const deletion = await makeDeletion(node);
@@ -53,12 +58,12 @@ async function deleteFromSwarm(
       const { body } = await snodeRpc({ method, params, targetNode: node, associatedWith: pubkey });
       return findMembersWithoutProof(pubkey, deletion, readSwarm(body, method, node));
     };
-    return retry(askOnce, retryOptions('INNER'));
+    return retry(askOnce, retryOptions(`${operation} INNER`));
   };
   try {
-    return await retry(askOneMember, retryOptions('OUTER'));
+    return await retry(askOneMember, retryOptions(`${operation} OUTER`));
   } catch (error) {
-    log.warn('failed to delete on network:', error);
+    log.warn(`failed to delete ${what} on network:`, error);
     return null;
   }
 }
@@ -86,6 +91,6 @@ const retryOptions = (loop: string): RetryOptions => ({
   minTimeoutMs: 500,
   onFailedAttempt: (error, attempt, retriesLeft) =>
     log.warn(
-      `delete ${loop} request attempt #${attempt} failed. ${retriesLeft} retries left... ${error.message}`,
+      `${loop} request attempt #${attempt} failed. ${retriesLeft} retries left... ${error.message}`,
     ),
 });

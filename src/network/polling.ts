@@ -124,7 +124,7 @@ export class SwarmPolling {
         const name = polledConversations.get().get(pubkey.key)?.idForLogging() ?? pubkey.key;
         const isDue = gap >= interval;
         log.info(
-          `${isDue ? 'Polling' : 'Not polling'} for ${name}; timeout: ${interval}; diff: ${gap}`,
+          `${isDue ? 'Polling' : 'Not polling'} for ${name}; timeout: ${interval} ; diff: ${gap}`,
         );
         return isDue;
       })
