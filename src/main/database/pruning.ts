@@ -79,15 +79,17 @@ function removeInactiveContacts(ourPubkey: string): void {
   );
 }
 
-/** Fields that older versions stored with every message. Looking for the names is quicker than reading each record. */
+/** Fields that older versions stored with every message. */
 function cleanUpMessagesJson(): void {
   console.log('cleanUpMessagesJson ');
   const start = Date.now();
   prepare(
     `UPDATE messages
       SET json = json_remove(json, '$.schemaVersion', '$.recipients', '$.decrypted_at', '$.sourceDevice')
-      WHERE INSTR(json, '"schemaVersion"') OR INSTR(json, '"recipients"')
-        OR INSTR(json, '"decrypted_at"') OR INSTR(json, '"sourceDevice"')`,
+      WHERE json_type(json, '$.schemaVersion') IS NOT NULL
+        OR json_type(json, '$.recipients') IS NOT NULL
+        OR json_type(json, '$.decrypted_at') IS NOT NULL
+        OR json_type(json, '$.sourceDevice') IS NOT NULL`,
   ).run();
   console.log(`cleanUpMessagesJson took ${Date.now() - start}ms`);
 }

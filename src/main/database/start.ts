@@ -23,7 +23,7 @@ import { reportStartupFailure } from './startup-failure';
 import { printDbStats } from './statistics';
 import { checkIntegrity, vacuumDatabase } from './upkeep';
 
-const START_CACHE_KIB = 256 * 1024;
+export const START_CACHE_KIB = 256 * 1024;
 
 /** Gives false after a failure that the user was told of: the process is about to end then. */
 export async function initializeSql({
