@@ -1,6 +1,8 @@
 /** The database as the main window's page reaches it. */
-import { rmSync } from 'node:fs';
+import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { eventually, findPage } from './support/inspector';
 import { createHome, Program } from './support/program';
 
 let home: string;
@@ -12,7 +14,8 @@ beforeEach(async () => {
 });
 afterEach(async () => {
   await program.quit();
-  rmSync(home, { recursive: true, force: true, maxRetries: 5 });
+  // After a failed start the browser ends a moment later than the program.
+  await eventually(() => rmSync(home, { recursive: true, force: true }));
 });
 
 test('what a page stores comes back as it went, also after a restart', async () => {
@@ -55,4 +58,29 @@ test('what a page stores comes back as it went, also after a restart', async () 
       { id: 'm1', conversationId: 'c7', body: 'hello', sent: 1, snippet: '<<left>>hello<<right>>' },
     ],
   });
+});
+
+test('a database that does not open can be cleared, after a second question', async () => {
+  await program.page('main');
+  await program.quit();
+  const config = path.join(program.userDataPath, 'config.json');
+  const database = path.join(program.userDataPath, 'sql', 'db.sqlite');
+  const { key, ...others } = JSON.parse(readFileSync(config, 'utf8'));
+  writeFileSync(config, JSON.stringify({ ...others, key: key.replaceAll(/\d/g, '0') }));
+
+  const startAndClear = async (secondAnswer: string) => {
+    program = await Program.start(home);
+    const failure = await findPage(program.browser, 'message-box');
+    await failure.locator('::-p-text(db is not set)').wait();
+    await failure.locator('button::-p-text(Clear Data)').click();
+    await eventually(() => expect(failure.isClosed()).toBe(true));
+    const question = await findPage(program.browser, 'message-box');
+    await question.locator('::-p-text(permanently erases)').wait();
+    await question.locator(`button::-p-text(${secondAnswer})`).click();
+    expect(await program.ended).toBe(1);
+  };
+  await startAndClear('Cancel');
+  expect([existsSync(config), existsSync(database)]).toEqual([true, true]);
+  await startAndClear('Clear Data');
+  expect([existsSync(config), existsSync(database)]).toEqual([false, false]);
 });
