@@ -2,9 +2,18 @@
 import { setLogOutput } from '../src/core/log';
 import { crypto } from './crypto';
 import { type BenchGroup, type BenchRow, measure } from './harness';
+import { jobs } from './jobs';
 import { network } from './network';
+import { start } from './start';
+import { store } from './store';
 
-const GROUPS: Record<string, () => Promise<BenchGroup>> = { crypto, network };
+const GROUPS: Record<string, () => Promise<BenchGroup>> = {
+  crypto,
+  network,
+  store,
+  start,
+  jobs,
+};
 
 const args = process.argv.slice(2);
 const asJson = args.includes('--json');
