@@ -16,7 +16,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { removeDB } from './database-file';
 import { createOrUpdateItem } from './items';
 import { searchMessages } from './message-search';
-import { getMessageById, getMessageCount, saveMessages } from './messages';
+import { getMessageById, getMessageCount, removeMessage, saveMessages } from './messages';
 import { updateSchema } from './migrations/update-schema';
 import { assertGlobalInstance, isInitialized } from './open-instance';
 import { getPasswordHash, savePasswordHash } from './password-hash';
@@ -78,7 +78,9 @@ test('64 hex digits are the key itself', async () => {
 
 test('the file takes a new key and goes back to the old one, with all that it holds', async () => {
   await open(RAW_KEY);
-  saveMessages([message('m1')]);
+  saveMessages([message('m1'), message('m2')]);
+  removeMessage('m1');
+  const expectAll = () => expect(searchMessages('needle', 10).map(({ id }) => id)).toEqual(['m2']);
   for (const [oldKey, newKey] of [
     [RAW_KEY, 'my password'],
     ['my password', 'ABC123'],
@@ -87,11 +89,12 @@ test('the file takes a new key and goes back to the old one, with all that it ho
     setSQLPassword(newKey);
     savePasswordHash(`hash of ${newKey}`);
     expect(assertGlobalInstance().pragma('journal_mode', { simple: true })).toBe('wal');
+    expectAll();
     close();
     await expect(open(oldKey)).rejects.toThrow('db is not set');
     await open(newKey);
     expect(getPasswordHash()).toBe(`hash of ${newKey}`);
-    expect(getMessageCount()).toBe(1);
+    expectAll();
   }
   savePasswordHash('');
   expect(getPasswordHash()).toBeNull();

@@ -62,10 +62,7 @@ export async function initializeSql({
 /** On a failure nothing stays open, so that another key can be tried. */
 function openInstance(key: string): void {
   removeCopy();
-  const connection = openAndSetUpSQLCipher(getDatabasePath(), { key });
-  if (!connection) {
-    throw new Error('db is not set');
-  }
+  const connection = openFile(getDatabasePath(), key);
   try {
     const usualCache = connection.pragma('cache_size', { simple: true });
     // The start reads the whole file several times; from memory after the first.
@@ -111,13 +108,19 @@ export function setSQLPassword(key: string): void {
   } finally {
     connection.exec('DETACH rekeyed');
   }
+  // Only a copy that opens may take the place of the file.
+  openFile(getCopyPath(), key).close();
   close();
   replaceWithCopy();
-  const reopened = openAndSetUpSQLCipher(getDatabasePath(), { key });
-  if (!reopened) {
-    throw new Error('setSQLPassword: the database does not open with its new key');
+  setGlobalInstance(openFile(getDatabasePath(), key));
+}
+
+function openFile(path: string, key: string): Connection {
+  const connection = openAndSetUpSQLCipher(path, { key });
+  if (!connection) {
+    throw new Error('db is not set');
   }
-  setGlobalInstance(reopened);
+  return connection;
 }
 
 export function close(): void {

@@ -1,0 +1,41 @@
+/** A database job from the main window's page to the main process and back, beside a bare request on the same road. */
+import { rm } from 'node:fs/promises';
+import path from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { createHome, Program } from '../tests/road/support/program';
+import type { BenchGroup } from './harness';
+
+export async function jobs(): Promise<BenchGroup> {
+  // Builds the program, so it must run from its own place.
+  const { setup } = await import(pathToFileURL(path.resolve('tests/road/support/set-up.mjs')).href);
+  const tearDown = await setup();
+  const home = await createHome();
+  const program = await Program.start(home);
+  const page = await program.page('main');
+  await program.run(page, ({ Storage }) => new Promise<void>(ready => Storage.onready(ready)));
+  return {
+    cases: [
+      {
+        work: '100 database jobs, one after another',
+        aim: 1.5,
+        ours: () =>
+          program.run(page, async ({ Data }) => {
+            for (let job = 0; job < 100; job += 1) {
+              await Data.getItemById('theme-setting');
+            }
+          }),
+        floor: () =>
+          program.run(page, async ({ connection }) => {
+            for (let call = 0; call < 100; call += 1) {
+              await connection.request('getStartInTray');
+            }
+          }),
+      },
+    ],
+    end: async () => {
+      await program.quit();
+      await rm(home, { recursive: true, force: true, maxRetries: 5 });
+      await tearDown();
+    },
+  };
+}

@@ -1,0 +1,53 @@
+/**
+ * Each step of the database's start with 100,000 messages, beside one plain pass over the same file: no start that checks
+ * its file can be quicker. Opening takes a millisecond or two and is left out.
+ */
+import { saveConversation } from '../src/main/database/conversations';
+import { createOrUpdateItem } from '../src/main/database/items';
+import { saveMessages } from '../src/main/database/messages';
+import { openTestDatabase } from '../src/main/database/open-test-database';
+import { cleanUpOldOpengroups, cleanUpUnusedNodeForKeyEntries } from '../src/main/database/pruning';
+import { START_CACHE_KIB } from '../src/main/database/start';
+import { printDbStats } from '../src/main/database/statistics';
+import { checkIntegrity, vacuumDatabase } from '../src/main/database/upkeep';
+import type { BenchGroup } from './harness';
+import { makeMessages, quietly } from './store';
+
+const RUNS = 3;
+
+export async function start(): Promise<BenchGroup> {
+  // The second file has in memory what the check has read, as it is at a start; the first has not.
+  const cold = openTestDatabase();
+  quietly(() => {
+    saveMessages(makeMessages(0, 100_000));
+    saveConversation({ id: 'publicChat:room@http://rooms.test', type: 'group' });
+    createOrUpdateItem({ id: 'number_id', value: 'c7.1' });
+    createOrUpdateItem({ id: 'prune-setting', value: true });
+  });
+  const warm = openTestDatabase(cold.connection);
+  warm.connection.pragma(`cache_size = -${START_CACHE_KIB}`);
+  checkIntegrity(warm.connection);
+
+  const step = (work: string, aim: number, ours: () => void) => ({
+    work: `start: ${work}`,
+    aim,
+    runs: RUNS,
+    ours: () => quietly(ours),
+    floor: () => cold.connection.pragma('quick_check'),
+  });
+  return {
+    cases: [
+      step('check every page', 1.2, () => checkIntegrity(cold.connection)),
+      step('prune and count', 0.5, () => {
+        cleanUpOldOpengroups();
+        cleanUpUnusedNodeForKeyEntries();
+        printDbStats();
+      }),
+      step('compact the file', 5, () => vacuumDatabase(warm.connection)),
+    ],
+    end: () => {
+      warm.end();
+      cold.end();
+    },
+  };
+}
