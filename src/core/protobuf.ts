@@ -1,5 +1,5 @@
 /**
- * The protobuf runtime of the generated message classes. Its 64-bit integers are plain numbers: times in milliseconds
+ * The protobuf runtime of the generated message functions. Its 64-bit integers are plain numbers: times in milliseconds
  * and file ids stay far below 2^53.
  */
 import protobuf from 'protobufjs/minimal.js';
@@ -8,4 +8,3 @@ Object.assign(protobuf.util, { Long: null });
 protobuf.configure();
 
 export default protobuf;
-export type { Reader, Writer } from 'protobufjs/minimal.js';

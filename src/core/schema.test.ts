@@ -8,12 +8,7 @@ test('a field without a value is absent, one with a zero value is not', () => {
   const type = Envelope.Type.MIVRA_MESSAGE;
   const bytes = Envelope.encode({ type, timestamp: 1, isVynHolder: false }).finish();
   expect(toHex(bytes)).toBe('080628014800');
-  const { isVynHolder, source, content } = Envelope.decode(bytes);
-  expect({ isVynHolder, source, content }).toEqual({
-    isVynHolder: false,
-    source: null,
-    content: null,
-  });
+  expect(Envelope.decode(bytes)).toStrictEqual({ type, timestamp: 1, isVynHolder: false });
 });
 
 test('times are numbers, and repeated ones are written one by one', () => {
@@ -21,11 +16,11 @@ test('times are numbers, and repeated ones are written one by one', () => {
   const bytes = ReceiptMessage.encode({ type: 1, timestamp }).finish();
   expect(toHex(bytes)).toBe('080110fbbee9f0dd331001');
   expect(ReceiptMessage.decode(bytes).timestamp).toEqual(timestamp);
+  expect(ReceiptMessage.decode(Uint8Array.of(8, 1)).timestamp).toEqual([]);
 });
 
 test('a message without a required field fails, one with an unknown field does not', () => {
   expect(() => Unsend.decode(fromHexToArray('0801'))).toThrow();
   const { Payment } = DataMessage;
-  const payment = Payment.decode(fromHexToArray('0a01351201781a0161'));
-  expect({ ...payment }).toEqual({ amount: '5', txnId: 'a' });
+  expect(Payment.decode(fromHexToArray('0a01351201781a0161'))).toEqual({ amount: '5', txnId: 'a' });
 });

@@ -30,7 +30,7 @@ const { Content, Envelope, WebSocketMessage } = OstrelService;
 const schema = protobuf.loadSync(
   path.join(import.meta.dirname, '../../protos/OstrelService.proto'),
 );
-const fieldsOf = (type: string, json: Record<string, unknown>) =>
+const fieldsOf = (type: string, json: Record<string, unknown>): object =>
   schema.lookupType(`ostrelservice.${type}`).fromObject(json);
 
 export async function run(testCase: Case) {
