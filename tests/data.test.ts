@@ -123,6 +123,15 @@ test('messages are cleaned on their way in, and their files go after them', asyn
   expect(cleanUpMessage).toHaveBeenCalledOnce();
 });
 
+test('messages that begin their countdowns together get an end, and the alarm is set', async () => {
+  const rearm = vi.fn();
+  updateExpiringMessagesCheck.fill(rearm);
+  const countdown = { expireTimer: 60, expirationStartTimestamp: 1000 };
+  await Data.saveMessages([{ id: 'm1', conversationId: 'c7', ...countdown }]);
+  expect(await Data.getNextExpiringMessage()).toMatchObject([{ id: 'm1', expires_at: 61_000 }]);
+  expect(rearm).toHaveBeenCalledOnce();
+});
+
 test('a long conversation is emptied in batches', async () => {
   const cleanUpMessage = vi.fn(async () => {});
   recordHandlers.fill({ ...recordHandlers.get(), cleanUpMessage });

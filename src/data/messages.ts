@@ -21,6 +21,8 @@ export async function saveMessage(message: MessageAttributes): Promise<string> {
 
 export async function saveMessages(messages: MessageAttributes[]): Promise<void> {
   await channels.saveMessages(messages.map(_cleanData));
+  // Messages that were read together have begun their countdowns.
+  updateExpiringMessagesCheck.peek()?.();
 }
 
 export async function removeMessage(id: string): Promise<void> {
