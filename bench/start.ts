@@ -11,19 +11,17 @@ import { START_CACHE_KIB } from '../src/main/database/start';
 import { printDbStats } from '../src/main/database/statistics';
 import { checkIntegrity, vacuumDatabase } from '../src/main/database/upkeep';
 import type { BenchGroup } from './harness';
-import { makeMessages, quietly } from './store';
+import { makeMessages } from './store';
 
 const RUNS = 3;
 
 export async function start(): Promise<BenchGroup> {
   // The second file has in memory what the check has read, as it is at a start; the first has not.
   const cold = openTestDatabase();
-  quietly(() => {
-    saveMessages(makeMessages(0, 100_000));
-    saveConversation({ id: 'publicChat:room@http://rooms.test', type: 'group' });
-    createOrUpdateItem({ id: 'number_id', value: 'c7.1' });
-    createOrUpdateItem({ id: 'prune-setting', value: true });
-  });
+  saveMessages(makeMessages(0, 100_000));
+  saveConversation({ id: 'publicChat:room@http://rooms.test', type: 'group' });
+  createOrUpdateItem({ id: 'number_id', value: 'c7.1' });
+  createOrUpdateItem({ id: 'prune-setting', value: true });
   const warm = openTestDatabase(cold.connection);
   warm.connection.pragma(`cache_size = -${START_CACHE_KIB}`);
   checkIntegrity(warm.connection);
@@ -32,7 +30,7 @@ export async function start(): Promise<BenchGroup> {
     work: `start: ${work}`,
     aim,
     runs: RUNS,
-    ours: () => quietly(ours),
+    ours,
     floor: () => cold.connection.pragma('quick_check'),
   });
   return {

@@ -17,7 +17,7 @@ const WORDS = (
 
 export async function store(): Promise<BenchGroup> {
   const plain = openTestDatabase();
-  quietly(() => saveMessages(makeMessages(0, MESSAGE_COUNT)));
+  saveMessages(makeMessages(0, MESSAGE_COUNT));
   const indexed = openTestDatabase(plain.connection);
   // The last one opened is what the operations work on.
   const ours = openTestDatabase(plain.connection);
@@ -29,17 +29,6 @@ export async function store(): Promise<BenchGroup> {
       }
     },
   };
-}
-
-/** The program logs some operations; the bench prints its rows only. */
-export function quietly(work: () => void): void {
-  const { log } = console;
-  console.log = () => {};
-  try {
-    work();
-  } finally {
-    console.log = log;
-  }
 }
 
 export function makeMessages(firstNumber: number, count: number): MessageAttributes[] {
@@ -139,7 +128,7 @@ function save(plain: Connection): BenchCase {
   return {
     work: 'save 1,000 messages',
     aim: 2,
-    ours: () => quietly(() => saveMessages(next())),
+    ours: () => saveMessages(next()),
     floor: () => insertAll(next()),
   };
 }
