@@ -26,6 +26,8 @@ test.each<[Encoding, string, number[]]>([
   ['hex', 'ZZ', []],
   ['base64', '-_8', [251, 255]],
   ['base64', ' A\nP9\t6 ', [0, 255, 122]],
+  ['base64', 'AP96A', [0, 255, 122]],
+  ['base64', 'AP9=6AP9', [0, 255]],
   ['base64', '→¼\u200e', []],
   ['binary', '\u2192', [0x92]],
 ])('%s reads %j as far as it goes', (encoding, text, bytes) => {
@@ -34,7 +36,8 @@ test.each<[Encoding, string, number[]]>([
 
 test.each<Encoding>(['utf8', 'hex', 'base64', 'binary'])('%s carries 100,000 bytes', encoding => {
   const bytes = Uint8Array.from({ length: 100_000 }, (_, i) => i % 128);
-  expect(new Uint8Array(encode(decode(bytes, encoding), encoding))).toEqual(bytes);
+  const carried = new Uint8Array(encode(decode(bytes, encoding), encoding));
+  expect(Buffer.compare(carried, bytes)).toBe(0);
 });
 
 describe('bytes', () => {

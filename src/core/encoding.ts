@@ -1,17 +1,16 @@
 /** Conversions between texts and bytes. Every result is a copy of its own; large data goes through the worker. */
 
-export type Encoding = 'utf8' | 'hex' | 'base64' | 'binary';
-
-const ALPHABET = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/';
-const BASE64_DIGITS = Uint8Array.from(ALPHABET, digit => digit.charCodeAt(0));
-/** By character code; 255 marks what is no digit. The URL-safe "-" and "_" count as "+" and "/". */
-const BASE64_VALUES = new Uint8Array(128).fill(255);
-for (const [value, code] of BASE64_DIGITS.entries()) {
-  BASE64_VALUES[code] = value;
+declare global {
+  /** Many times faster than any code of ours. Node.js and older browsers lack them. */
+  interface Uint8Array {
+    toBase64?(): string;
+  }
+  interface Uint8ArrayConstructor {
+    fromBase64?(base64: string): Uint8Array<ArrayBuffer>;
+  }
 }
-BASE64_VALUES['-'.charCodeAt(0)] = 62;
-BASE64_VALUES['_'.charCodeAt(0)] = 63;
-const EQUALS_SIGN = '='.charCodeAt(0);
+
+export type Encoding = 'utf8' | 'hex' | 'base64' | 'binary';
 
 const HEX_DIGITS = Uint8Array.from('0123456789abcdef', digit => digit.charCodeAt(0));
 
@@ -109,51 +108,31 @@ function bytesToHex(bytes: Uint8Array): string {
   return utf8Decoder.decode(text);
 }
 
-/** Skips what is no base64 digit and ends at the first "=". */
 function base64ToBytes(base64: string): Uint8Array<ArrayBuffer> {
-  const bytes = new Uint8Array(Math.floor((base64.length * 3) / 4));
-  let length = 0;
-  let bits = 0;
-  let bitCount = 0;
-  for (let i = 0; i < base64.length; i += 1) {
-    const code = base64.charCodeAt(i);
-    if (code === EQUALS_SIGN) {
-      break;
+  try {
+    const bytes = Uint8Array.fromBase64?.(base64);
+    if (bytes) {
+      return bytes;
     }
-    const value = BASE64_VALUES[code] ?? 255;
-    if (value === 255) {
-      continue;
-    }
-    bits = (bits << 6) | value;
-    bitCount += 6;
-    if (bitCount >= 8) {
-      bitCount -= 8;
-      bytes[length] = bits >> bitCount;
-      length += 1;
-    }
+  } catch {
+    // It takes well-formed texts only.
   }
-  return length === bytes.length ? bytes : bytes.slice(0, length);
+  return readOddBase64(base64);
+}
+
+/** Skips what is no base64 digit and ends at the first "=". The URL-safe "-" and "_" count as "+" and "/". */
+function readOddBase64(base64: string): Uint8Array<ArrayBuffer> {
+  const digits = base64
+    .replace(/=.*/s, '')
+    .replaceAll('-', '+')
+    .replaceAll('_', '/')
+    .replace(/[^A-Za-z0-9+/]+/g, '');
+  // A last digit alone is less than a byte.
+  return binaryToBytes(atob(digits.length % 4 === 1 ? digits.slice(0, -1) : digits));
 }
 
 function bytesToBase64(bytes: Uint8Array): string {
-  const text = new Uint8Array(Math.ceil(bytes.length / 3) * 4).fill(EQUALS_SIGN);
-  const digit = (value: number) => BASE64_DIGITS[value & 63] as number;
-  let to = 0;
-  for (let from = 0; from < bytes.length; from += 3) {
-    const left = bytes.length - from;
-    const group =
-      ((bytes[from] as number) << 16) | ((bytes[from + 1] ?? 0) << 8) | (bytes[from + 2] ?? 0);
-    text[to] = digit(group >> 18);
-    text[to + 1] = digit(group >> 12);
-    if (left > 1) {
-      text[to + 2] = digit(group >> 6);
-    }
-    if (left > 2) {
-      text[to + 3] = digit(group);
-    }
-    to += 4;
-  }
-  return utf8Decoder.decode(text);
+  return bytes.toBase64?.() ?? btoa(bytesToBinary(bytes));
 }
 
 function binaryToBytes(text: string): Uint8Array<ArrayBuffer> {

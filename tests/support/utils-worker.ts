@@ -20,6 +20,10 @@ const WORKER_SCOPE = `
   globalThis.self = globalThis;
   self.addEventListener = (type, listener) => parentPort.on(type, data => listener({ data }));
   self.postMessage = (message, { transfer }) => parentPort.postMessage(message, transfer);
+  Uint8Array.fromBase64 = text => new Uint8Array(Buffer.from(text, 'base64'));
+  Uint8Array.prototype.toBase64 = function () {
+    return Buffer.from(this.buffer, this.byteOffset, this.byteLength).toString('base64');
+  };
 `;
 
 /** Bundles a page's worker program, the real one unless told otherwise. Each call of the result runs it in a new thread. */
