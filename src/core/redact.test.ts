@@ -29,6 +29,11 @@ describe('redactAll', () => {
     );
   });
 
+  test('takes no time for a text that was made to cost some', { timeout: 1000 }, () => {
+    const text = 'group('.repeat(50_000);
+    expect(redactAll(text)).toBe(text);
+  });
+
   test('refuses anything but a text', () => {
     expect(() => redactAll(undefined as unknown as string)).toThrow("'text' must be a string");
   });

@@ -5,7 +5,8 @@ const PLACEHOLDER = '[REDACTED]';
 const WEB_ADDRESS = /https?:\/\/[-\w@:%.+~#=]{1,256}\.[a-zA-Z0-9()]{1,63}\b[-\w()@:%+.~#?&/=]*/g;
 const IPV4_ADDRESS = /(?:25[0-5]|2[0-4]\d|[01]?\d?\d)(?:\.(?:25[0-5]|2[0-4]\d|[01]?\d?\d)){3}/g;
 const ACCOUNT_ID = /\b(?:c7)?[0-9a-f]{64}\b/gi;
-const GROUP_ID = /group\(([^)]+)\)/g;
+/** Also matches to the text's end where no bracket closes: trying anew at every "group(" could take minutes. */
+const GROUP_ID = /group\(([^)]+)(\)?)/g;
 
 let isOn = true;
 let appFolder: RegExp | undefined;
@@ -37,7 +38,9 @@ export function redactAll(text: string): string {
     .replace(WEB_ADDRESS, PLACEHOLDER)
     .replace(IPV4_ADDRESS, PLACEHOLDER)
     .replace(ACCOUNT_ID, PLACEHOLDER)
-    .replace(GROUP_ID, (_match, id: string) => `group(${PLACEHOLDER}${lastThree(id)})`);
+    .replace(GROUP_ID, (match, id: string, end: string) =>
+      end ? `group(${PLACEHOLDER}${lastThree(id)})` : match,
+    );
   return appFolder ? redacted.replace(appFolder, PLACEHOLDER) : redacted;
 }
 
