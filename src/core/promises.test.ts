@@ -95,7 +95,11 @@ test.each([
   ['false check', () => waitUntil(() => false, 20), 'fails: Periodic check timeout'],
   ['no results', () => firstTrue([]), 'gives false'],
   ['late value', () => firstTrue([giveAfter(1, undefined), giveAfter(9, 'node')]), 'gives node'],
-  ['early failure', () => firstTrue([failAfter(1, 'no'), giveAfter(9, 'node')]), 'fails: no'],
+  [
+    'early failure',
+    () => firstTrue([Promise.reject(new Error('no')), Promise.resolve('node')]),
+    'fails: no',
+  ],
   ['late failure', () => firstTrue([failAfter(9, 'no'), giveAfter(1, 'node')]), 'gives node'],
 ])('%s', async (_name, start, outcome) => {
   expect(await outcomeOf(start())).toBe(outcome);

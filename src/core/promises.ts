@@ -148,13 +148,14 @@ export function firstTrue<T>(
   pending: readonly Promise<T | false | null | undefined>[],
 ): Promise<T | false> {
   return new Promise((resolve, reject) => {
-    const watched = pending.map(async promise => {
-      const value = await promise;
-      if (value) {
-        resolve(value);
-      }
-    });
-    Promise.all(watched).then(() => resolve(false), reject);
+    const watched = pending.map(promise =>
+      promise.then(value => {
+        if (value) {
+          resolve(value);
+        }
+      }, reject),
+    );
+    Promise.all(watched).then(() => resolve(false));
   });
 }
 
