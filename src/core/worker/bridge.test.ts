@@ -9,8 +9,8 @@ class SilentWorker extends EventTarget {
   readonly posted: unknown[][] = [];
   isTerminated = false;
 
-  postMessage(message: unknown): void {
-    this.posted.push(message as unknown[]);
+  postMessage(message: unknown, transfer: ArrayBuffer[]): void {
+    this.posted.push(structuredClone(message, { transfer }) as unknown[]);
   }
 
   terminate(): void {
@@ -75,6 +75,13 @@ describe('WorkerInterface', () => {
     workers[0]?.reply(1, '', 'late');
   });
 
+  test('callers keep their bytes', () => {
+    const bytes = Uint8Array.of(1, 2, 3);
+    bridge.callWorker('a', bytes, { bytes });
+    expect(workers[0]?.posted).toEqual([[1, 'a', bytes, { bytes }]]);
+    expect(bytes).toHaveLength(3);
+  });
+
   test('a failed worker fails its jobs at once, and the next job starts another', async () => {
     const lost = [bridge.callWorker('a'), bridge.callWorker('b')];
     workers[0]?.fail('out of memory');
@@ -84,6 +91,7 @@ describe('WorkerInterface', () => {
     expect(workers[0]?.isTerminated).toBe(true);
     expect(workers).toHaveLength(1);
     const next = bridge.callWorker('c');
+    workers[0]?.fail('out of memory');
     workers[1]?.reply(3, '', 'alive');
     expect(await next).toBe('alive');
   });

@@ -72,9 +72,12 @@ export class WorkerInterface {
   private start(): UtilsWorker {
     const worker = this.startWorker();
     worker.addEventListener('message', event => this.handleReply(event.data));
-    worker.addEventListener('error', event =>
-      this.handleFailure(event.message || 'it did not start'),
-    );
+    worker.addEventListener('error', event => {
+      // One failure can raise several events, and the later ones find the next worker at work.
+      if (worker === this._utilWorker) {
+        this.handleFailure(event.message || 'it did not start');
+      }
+    });
     return worker;
   }
 

@@ -18,17 +18,18 @@ export function detachable(args: readonly unknown[]): unknown[] {
   );
 }
 
-/** The buffers that change threads with the values: bytes, or records of bytes. */
+/** The buffers that change threads with the values. */
 export function buffersOf(values: readonly unknown[]): ArrayBuffer[] {
   return values
-    .flatMap(value => (isRecord(value) ? Object.values(value) : value))
     .filter(value => value instanceof Uint8Array)
     .filter(ownsBuffer)
     .map(bytes => bytes.buffer);
 }
 
-function isRecord(value: unknown): value is object {
-  return typeof value === 'object' && value !== null && !(value instanceof Uint8Array);
+/** Nobody keeps a job's result, so it moves whole: bytes, or a record of bytes. */
+export function buffersOfResult(result: unknown): ArrayBuffer[] {
+  const isRecord = typeof result === 'object' && result !== null && !(result instanceof Uint8Array);
+  return buffersOf(isRecord ? Object.values(result) : [result]);
 }
 
 /** Others may look at the rest of a buffer that the bytes do not fill. */
