@@ -14,6 +14,8 @@ const PAGES = ['main', 'password', 'about', 'debug-log'];
 /** Folders that the pages read from as they are. */
 const STATIC_FOLDERS = ['images', 'stylesheets', 'fonts', 'sound'];
 
+const CHUNK_LIFE_MS = 24 * 60 * 60 * 1000;
+
 /** Packages with compiled parts, and optional ones that are not installed. */
 const EXTERNAL = [
   'better-sqlite3-multiple-ciphers',
@@ -157,10 +159,16 @@ async function replaceFile(file, contents) {
   await rename(temporary, file);
 }
 
+/** A window that is open may load one of its chunks much later. */
 async function removeOldChunks(folder, current) {
   const names = await readdir(folder).catch(() => []);
   const old = names.map(name => path.join(folder, name)).filter(file => !current.has(file));
-  await Promise.all(old.map(file => rm(file, { force: true })));
+  for (const file of old) {
+    const { mtimeMs } = await stat(file);
+    if (mtimeMs < Date.now() - CHUNK_LIFE_MS) {
+      await rm(file, { force: true });
+    }
+  }
 }
 
 if (process.argv[1] === fileURLToPath(import.meta.url)) {

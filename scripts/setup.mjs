@@ -49,7 +49,7 @@ export function installPackages() {
 }
 
 function runNpmInstall() {
-  const args = ['install', '--no-save', '--no-audit', '--no-fund'];
+  const args = ['install', '--include=dev', '--no-save', '--no-audit', '--no-fund'];
   // On Windows npm is a script, which only a shell runs.
   const options = { cwd: root, stdio: 'inherit', shell: process.platform === 'win32' };
   return spawnSync('npm', args, options).status === 0;

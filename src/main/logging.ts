@@ -45,6 +45,10 @@ export function captureConsole(): void {
         plainConsole.log(...args);
       }
     };
+  for (const stream of [process.stdout, process.stderr]) {
+    // The terminal that started us may be gone. Were that a fatal error, its own report would fail the same way.
+    stream.on('error', () => {});
+  }
   console.debug = capture('debug');
   console.log = capture('info');
   console.info = console.log;

@@ -28,7 +28,7 @@ export async function start(): Promise<void> {
     userDataPath,
     pagesPath: fileURLToPath(new URL('../pages', import.meta.url)),
     onBrowserGone: () => starting.then(quit),
-    onSecondStart: () => getWindow('main')?.raise(),
+    onSecondStart: () => (getWindow('main') ?? getWindow('password'))?.raise(),
   });
   setupGlobalErrorHandler(starting);
   const shell = await starting.catch(error => {

@@ -2,7 +2,8 @@
 import { readdirSync, readFileSync, rmSync } from 'node:fs';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { eventually } from './support/inspector';
+import { MAX_LOGIN_TRIES } from '../../src/pages/password/PasswordPrompt';
+import { clickCloseButton, eventually, findPage, inspectBrowser } from './support/inspector';
 import { createHome, Program } from './support/program';
 
 /** The texts of the log lines that begin with `prefix`, in their order. */
@@ -19,7 +20,8 @@ beforeEach(async () => {
 });
 afterEach(async () => {
   await program?.quit();
-  rmSync(home, { recursive: true, force: true, maxRetries: 5 });
+  // A program that started itself again may still be ending.
+  await eventually(() => rmSync(home, { recursive: true, force: true }));
 });
 
 /** A second start within one test is the same account. */
@@ -55,6 +57,18 @@ test('a page has its texts at once, and its log lines are stored without what th
       'from [REDACTED] at [REDACTED]:22021 by [REDACTED]',
     ]),
   );
+});
+
+test('the program goes on without the terminal that started it', async () => {
+  const program = await start();
+  const page = await program.page('main');
+  program.closeOutput();
+  await page.evaluate(() => ['alone 1', 'alone 2'].map(text => log.info(text)));
+  await eventually(async () =>
+    expect(await linesOf(program, 'alone')).toEqual(['alone 1', 'alone 2']),
+  );
+  expect(await program.quit()).toBe(0);
+  expect(await linesOf(program, 'Unhandled')).toEqual([]);
 });
 
 test('settings that the main process keeps never reach the item store', async () => {
@@ -177,6 +191,35 @@ test('a password is set, asked for at the next start, changed and removed', asyn
 
   const third = await start();
   await third.page('main');
+});
+
+test('who has forgotten the password can start over with an empty account', async () => {
+  const first = await start();
+  const page = await first.page('main');
+  await page.evaluate(async () => {
+    localStorage.setItem('userAddress', 'old');
+    await setPassword('forgotten');
+  });
+  await first.quit();
+
+  const locked = await start();
+  const prompt = await locked.page('password');
+  for (let attempt = 0; attempt < MAX_LOGIN_TRIES; attempt += 1) {
+    await prompt.locator('#password-prompt-input').fill('wrong');
+    await prompt.keyboard.press('Enter');
+    await prompt.locator('[role=alert]').wait();
+  }
+  await prompt.locator('::-p-text(Reset Database)').click();
+  await prompt.locator('button.danger').click();
+  expect(await locked.ended).toBe(0);
+
+  // The program has started itself again.
+  const browser = await inspectBrowser(locked.userDataPath);
+  const fresh = await findPage(browser, 'main.html');
+  expect(await fresh.evaluate(() => localStorage.getItem('userAddress'))).toBeNull();
+  const ended = new Promise<void>(resolve => browser.once('disconnected', () => resolve()));
+  await clickCloseButton(fresh);
+  await ended;
 });
 
 test('the debug-log window shows the log and saves it to the desktop', async () => {

@@ -94,6 +94,12 @@ export class Program {
     return killBrowser(this.browser);
   }
 
+  /** As when the terminal that started it is closed. */
+  closeOutput(): void {
+    this.child.stdout?.destroy();
+    this.child.stderr?.destroy();
+  }
+
   /** Ends it in order, if it still runs. */
   async quit(): Promise<number | null> {
     this.child.kill('SIGTERM');
