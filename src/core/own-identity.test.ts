@@ -60,9 +60,12 @@ test('the signing keys are read from bytes and from what JSON makes of them', as
 });
 
 test('an identity without both signing keys has none', async () => {
-  const ed25519KeyPair = { publicKey: identityKey.ed25519KeyPair.publicKey };
-  const { getUserED25519KeyPair } = await load({ identityKey: { ...identityKey, ed25519KeyPair } });
-  expect(await getUserED25519KeyPair()).toBeUndefined();
+  const { publicKey } = identityKey.ed25519KeyPair;
+  for (const ed25519KeyPair of [undefined, { publicKey }, { publicKey, privateKey: {} }]) {
+    const stored = { ...identityKey, ed25519KeyPair };
+    const { getUserED25519KeyPair } = await load({ identityKey: stored });
+    expect(await getUserED25519KeyPair()).toBeUndefined();
+  }
 });
 
 test('our profile comes from our own conversation', async () => {

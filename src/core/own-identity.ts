@@ -101,15 +101,14 @@ export function getOurProfile(): OwnProfile | undefined {
 }
 
 function readIdentity({ pubKey, privKey, ed25519KeyPair }: StoredIdentity): StoredIdentity {
-  if (!ed25519KeyPair?.publicKey || !ed25519KeyPair.privateKey) {
-    return { pubKey, privKey };
-  }
-  const publicKey = readBytes(ed25519KeyPair.publicKey);
-  const privateKey = readBytes(ed25519KeyPair.privateKey);
-  return { pubKey, privKey, ed25519KeyPair: { publicKey, privateKey } };
+  const publicKey = readBytes(ed25519KeyPair?.publicKey);
+  const privateKey = readBytes(ed25519KeyPair?.privateKey);
+  return publicKey.length > 0 && privateKey.length > 0
+    ? { pubKey, privKey, ed25519KeyPair: { publicKey, privateKey } }
+    : { pubKey, privKey };
 }
 
 /** Bytes that went through JSON come back as a map from index to byte. Such keys are in index order by themselves. */
-function readBytes(stored: Uint8Array | Readonly<Record<string, number>>): Uint8Array {
+function readBytes(stored: Uint8Array | Readonly<Record<string, number>> = {}): Uint8Array {
   return stored instanceof Uint8Array ? stored : Uint8Array.from(Object.values(stored));
 }
