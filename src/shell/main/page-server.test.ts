@@ -1,5 +1,7 @@
+import { once } from 'node:events';
 import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import http from 'node:http';
+import { connect as connectTcp } from 'node:net';
 import os from 'node:os';
 import path from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -88,6 +90,17 @@ test.each([
   expect(await ask('GET', '/main.html', headers)).toMatchObject({ status: 403 });
   expect(await ask('POST', '/message', headers, call)).toMatchObject({ status: 403 });
   expect(await connect(headers, SECRET)).toContain('403');
+});
+
+test('a caller who breaks off disturbs nobody', async () => {
+  for (let times = 0; times < 10; times += 1) {
+    const socket = connectTcp(server.port, '127.0.0.1');
+    await once(socket, 'connect');
+    socket.write('GET / HTTP/1.1\r\nHost: a\r\nConnection: Upgrade\r\nUpgrade: websocket\r\n\r\n');
+    socket.resetAndDestroy();
+  }
+  // An error that nobody catches would end the program, as it fails the test run.
+  expect(await connect(OURS, SECRET)).toBe('welcome');
 });
 
 test('without the secret of a window no message passes', async () => {

@@ -95,7 +95,9 @@ export async function startPageServer(pagesPath: string, cookie: string): Promis
     // The only place for a secret in a page's WebSocket request, its address apart.
     const client = clients.get(String(request.headers['sec-websocket-protocol']));
     if (!client || request.headers.origin !== ORIGIN || !isFromOurBrowser(request, cookie)) {
-      socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n');
+      // The server leaves this socket to us, and so its errors and its end.
+      socket.on('error', () => {});
+      socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n', () => socket.destroy());
       return;
     }
     sockets.handleUpgrade(request, socket, head, webSocket => client.connect(webSocket));
