@@ -2,18 +2,30 @@ import { createHash, X509Certificate } from 'node:crypto';
 import http from 'node:http';
 import https from 'node:https';
 import type { AddressInfo, Socket } from 'node:net';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { selfSignedCertificate } from '../../../localnet/certificate';
 import { nodeHttpClient } from './http-client';
 
 const certificate = selfSignedCertificate('localhost');
+/** The connections that carried a request. */
 const sockets = new Set<Socket>();
 
-/** Answers with what it got; "/slow" begins a reply and never ends it. */
+/** Answers with what it got, but for a few paths. */
 async function answer(request: http.IncomingMessage, response: http.ServerResponse) {
+  sockets.add(request.socket);
   const body = Buffer.concat(await request.toArray());
   if (request.url === '/slow') {
     response.write('begun');
+    return;
+  }
+  if (request.url === '/endless') {
+    const chunk = Buffer.alloc(1_000_000);
+    const write = () => response.write(chunk, error => error || write());
+    write();
+    return;
+  }
+  if (request.url === '/other-protocol') {
+    response.writeHead(101, { Connection: 'Upgrade', Upgrade: 'other' }).flushHeaders();
     return;
   }
   response.writeHead(421, 'Other Room', { 'X-Length': body.length }).end(body);
@@ -26,12 +38,13 @@ let secureUrl: string;
 
 beforeAll(async () => {
   for (const server of [plain, secure]) {
-    server.on('connection', socket => sockets.add(socket));
     await new Promise<void>(resolve => server.listen(0, 'localhost', resolve));
   }
   plainUrl = `http://localhost:${(plain.address() as AddressInfo).port}`;
   secureUrl = `https://localhost:${(secure.address() as AddressInfo).port}`;
 });
+
+beforeEach(() => sockets.clear());
 
 afterAll(() => {
   for (const server of [plain, secure]) {
@@ -49,22 +62,42 @@ test('bodies of 15 MB pass unchanged, with status, reason phrase and headers', a
 });
 
 test('the next request takes the same connection', async () => {
-  sockets.clear();
   for (let round = 0; round < 3; round += 1) {
     await nodeHttpClient({ url: secureUrl, tls: 'any-certificate' });
   }
   expect(sockets.size).toBe(1);
 });
 
-test('a kept connection that the server closed meanwhile is replaced', async () => {
+test.each([1, 8_000_000])(
+  'a kept connection that the server closed meanwhile is replaced for a body of %d bytes',
+  async size => {
+    for (const close of ['resetAndDestroy', 'destroy'] as const) {
+      await nodeHttpClient({ url: plainUrl });
+      const reply = nodeHttpClient({ url: plainUrl, method: 'POST', body: new Uint8Array(size) });
+      // The end of the connection meets the request on its way.
+      for (const socket of sockets) {
+        socket[close]();
+      }
+      expect((await reply).body).toHaveLength(size);
+    }
+  },
+);
+
+test('a connection that rested too long, as in a sleeping laptop, is replaced', async () => {
   await nodeHttpClient({ url: plainUrl });
-  const reply = nodeHttpClient({ url: plainUrl, method: 'POST', body: 'again' });
-  // The reset meets the request on its way.
-  for (const socket of sockets) {
-    socket.resetAndDestroy();
-  }
-  expect(Buffer.from((await reply).body).toString()).toBe('again');
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 3_600_000 });
+  await nodeHttpClient({ url: plainUrl });
+  vi.useRealTimers();
+  expect(sockets.size).toBe(2);
 });
+
+test.each(['/endless', '/other-protocol'])(
+  'the reply of a hostile server (%s) fails and its connection closes',
+  async path => {
+    await expect(nodeHttpClient({ url: plainUrl + path })).rejects.toThrow();
+    await vi.waitFor(() => expect([...sockets].map(it => it.destroyed)).toEqual([true]));
+  },
+);
 
 test('the time-out bounds the whole reply', async () => {
   const reply = nodeHttpClient({ url: `${plainUrl}/slow`, timeoutMs: 100 });

@@ -10,6 +10,16 @@ const systemAgent = new https.Agent({ keepAlive: true });
 /** For servers that prove themselves otherwise: service nodes by the keys that requests are encrypted to. */
 const anyCertificateAgent = new https.Agent({ keepAlive: true, rejectUnauthorized: false });
 
+/** A connection that rested longer may be dead without our knowing, as after a laptop's sleep. */
+const MAX_REST_MS = 60_000;
+const restsSince = new WeakMap<object, number>();
+for (const agent of [plainAgent, systemAgent, anyCertificateAgent]) {
+  agent.on('free', socket => restsSince.set(socket, Date.now()));
+}
+
+/** Far more than the largest file and its encodings need. A hostile server could go on for ever. */
+const MAX_BODY_BYTES = 64 * 1024 * 1024;
+
 export const nodeHttpClient: HttpClient = ({
   url,
   method = 'GET',
@@ -25,16 +35,20 @@ export const nodeHttpClient: HttpClient = ({
     let request: http.ClientRequest | undefined;
 
     function begin() {
+      closeRested(agent);
       const current = (isSecure ? https : http).request(url, { method, headers, agent });
       request = current;
       current.on('error', (error: NodeJS.ErrnoException) => {
         // The server closed a kept connection while our request was on its way: a new one is due.
-        if (current.reusedSocket && error.code === 'ECONNRESET' && !isSettled) {
+        const isClosed = error.code === 'ECONNRESET' || error.code === 'EPIPE';
+        if (current.reusedSocket && isClosed && !isSettled) {
           begin();
         } else {
           fail(error);
         }
       });
+      // Without a listener the request would end with neither a response nor an error.
+      current.on('upgrade', () => stop('Error', 'the server changed to another protocol'));
       current.on('response', response => {
         readReply(response).then(reply => settle(() => resolve(reply)), fail);
       });
@@ -67,8 +81,24 @@ export const nodeHttpClient: HttpClient = ({
     }
   });
 
+function closeRested({ freeSockets }: http.Agent): void {
+  for (const socket of Object.values(freeSockets).flatMap(sockets => sockets ?? [])) {
+    if (Date.now() - (restsSince.get(socket) ?? 0) > MAX_REST_MS) {
+      socket.destroy();
+    }
+  }
+}
+
 async function readReply(response: http.IncomingMessage): Promise<HttpResponse> {
-  const chunks: Buffer[] = await response.toArray();
+  const chunks: Buffer[] = [];
+  let size = 0;
+  for await (const chunk of response) {
+    chunks.push(chunk);
+    size += chunk.length;
+    if (size > MAX_BODY_BYTES) {
+      throw new Error(`The reply is longer than ${MAX_BODY_BYTES} bytes`);
+    }
+  }
   return {
     status: response.statusCode ?? 0,
     statusText: response.statusMessage ?? '',
