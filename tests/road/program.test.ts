@@ -112,12 +112,22 @@ test('the context menu opens only on fields, links and selected text', async () 
   expect(opens).toEqual([false, true, true, true, true]);
 });
 
-test('the utility worker runs beside the page', async () => {
+test("the utility worker's base64 is that of the browser, but takes odd texts too", async () => {
+  const texts = ['TWl2cmE=', 'TWl2cmE', ' TWl2\ncmE= ', 'TWl2cm-_', 'TWl2cmE=TW', 'TWl2c', '→', ''];
   const page = await (await start()).page('main');
-  const text = await program?.run(page, ({ callUtilsWorker }) =>
-    callUtilsWorker('arrayBufferToStringBase64', new TextEncoder().encode('Mivra')),
+  const read = await program?.run(
+    page,
+    ({ callUtilsWorker }, texts) =>
+      Promise.all(
+        texts.map(async text => {
+          const bytes = await callUtilsWorker('fromBase64ToArrayBuffer', text);
+          return callUtilsWorker('arrayBufferToStringBase64', bytes);
+        }),
+      ),
+    texts,
   );
-  expect(text).toBe('TWl2cmE=');
+  const whole = 'TWl2cmE=';
+  expect(read).toEqual([whole, whole, whole, 'TWl2cm+/', whole, 'TWl2', '', '']);
 });
 
 test('the close button ends the program in order, and the theme comes back with the next start', async () => {
