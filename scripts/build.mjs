@@ -6,7 +6,6 @@ import { existsSync } from 'node:fs';
 import { cp, mkdir, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { generateSchema } from './generate-schema.mjs';
 
 const root = path.resolve(path.dirname(fileURLToPath(import.meta.url)), '..');
 
@@ -37,7 +36,9 @@ export async function build({ folder = 'build', pageScripts = {} } = {}) {
     return false;
   }
   const startedAt = Date.now();
+  // Only now: most starts have nothing to build.
   const { build: bundle } = await import('esbuild');
+  const { generateSchema } = await import('./generate-schema.mjs');
   await generateSchema();
   const shared = {
     absWorkingDir: root,
