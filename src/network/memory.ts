@@ -13,9 +13,9 @@ interface NetworkMemory {
   guardNodes: readonly Snode[];
   /** `paths.ts`: at most one path for each guard. */
   onionPaths: readonly OnionPath[];
-  /** `failures.ts`: failures of the path behind each guard, by the guard's Ed25519 key. A new pool empties it. */
+  /** `failures.ts`: failures of the path behind each guard, by the guard's Ed25519 key. */
   pathFailureCount: Map<string, number>;
-  /** `failures.ts`: failures of each node, by its Ed25519 key. A new pool empties it. */
+  /** `failures.ts`: failures of each node, by its Ed25519 key. */
   snodeFailureCount: Map<string, number>;
   /** `network-time.ts`: unset until a node has told its time. */
   latestTimestampOffset: number | undefined;
@@ -35,6 +35,14 @@ const emptyMemory = (): NetworkMemory => ({
 });
 
 export const memory = emptyMemory();
+
+export function resetPathFailureCount(): void {
+  memory.pathFailureCount.clear();
+}
+
+export function resetSnodeFailureCount(): void {
+  memory.snodeFailureCount.clear();
+}
 
 /** The state of a page that has just started. */
 export function forgetNetwork(): void {

@@ -72,8 +72,8 @@ export async function decryptRecord(
   }
   const sodium = await getSodiumRenderer();
   const key = deriveKey(sodium, name, nonce ? 'current' : 'older');
-  const ciphertext = fromHexToArray(encryptedValue);
   try {
+    const ciphertext = fromHexToArray(encryptedValue);
     const value = nonce
       ? sodium.crypto_aead_xchacha20poly1305_ietf_decrypt(
           null,

@@ -1,7 +1,7 @@
 /** Deleting our own messages from our swarm. Every member must prove with its signature that it did. */
 import { log } from '../core/log';
 import { getOurPubKeyStrFromCache, getUserED25519KeyPair } from '../core/own-identity';
-import { AbortRetryError, type RetryOptions, retry } from '../core/retry';
+import { AbortRetryError, retry } from '../core/retry';
 import { pickRandom } from './random';
 import { snodeRpc } from './rpc';
 import { type Deletion, findMembersWithoutProof, signDeletion } from './signed-requests';
@@ -11,18 +11,31 @@ import { getSwarmFor } from './swarms';
 /** The Ed25519 keys of the swarm members that may still hold messages, or null when nothing could be deleted. */
 type DeletionResult = string[] | null;
 
+interface Operation {
+  readonly name: string;
+  readonly method: Deletion['method'];
+  /** For the log. */
+  readonly what: string;
+  /** Made anew for each request: it may hold the node's time. */
+  makeDeletion(node: Snode): Promise<Deletion>;
+}
+
 export function forceNetworkDeletion(): Promise<DeletionResult> {
-  return deleteFromSwarm('forceNetworkDeletion', 'everything', async node => ({
+  return deleteFromSwarm({
+    name: 'forceNetworkDeletion',
     method: 'delete_all',
-    timestamp: await getNetworkTime(node),
-  }));
+    what: 'everything',
+    makeDeletion: async node => ({ method: 'delete_all', timestamp: await getNetworkTime(node) }),
+  });
 }
 
 export function networkDeleteMessages(hashes: readonly string[]): Promise<DeletionResult> {
-  return deleteFromSwarm('networkDeleteMessages', 'message', async () => ({
+  return deleteFromSwarm({
+    name: 'networkDeleteMessages',
     method: 'delete',
-    messages: hashes,
-  }));
+    what: 'message',
+    makeDeletion: async () => ({ method: 'delete', messages: hashes }),
+  });
 }
 
 export async function getNetworkTime(snode: Snode): Promise<number> {
@@ -34,63 +47,61 @@ export async function getNetworkTime(snode: Snode): Promise<number> {
   return timestamp;
 }
 
-async function deleteFromSwarm(
-  operation: string,
-  what: string,
-  makeDeletion: (node: Snode) => Promise<Deletion>,
-): Promise<DeletionResult> {
+async function deleteFromSwarm({
+  name,
+  method,
+  what,
+  makeDeletion,
+}: Operation): Promise<DeletionResult> {
   const pubkey = getOurPubKeyStrFromCache();
   const keyPair = await getUserED25519KeyPair();
   if (!keyPair) {
-    log.warn(`Cannot ${operation}, did not find user ed25519 key.`);
+    log.warn(`Cannot ${name}, did not find user ed25519 key.`);
     return null;
   }
 
+  const askOnce = async (node: Snode) => {
+    const deletion = await makeDeletion(node);
+    const params = await signDeletion(pubkey, deletion, keyPair);
+    const { body } = await snodeRpc({ method, params, targetNode: node, associatedWith: pubkey });
+    try {
+      return await findMembersWithoutProof(pubkey, deletion, JSON.parse(String(body)).swarm);
+    } catch (error) {
+      if (error instanceof AbortRetryError) {
+        throw error;
+      }
+      throw new Error(
+        `Invalid JSON response got for ${method} on snode ${ed25519Str(node.pubkey_ed25519)}, ${body}`,
+      );
+    }
+  };
   const askOneMember = async () => {
     const node = pickRandom(await getSwarmFor(pubkey));
     if (!node) {
-      throw new AbortRetryError(`Cannot ${operation}, without a valid swarm node.`);
+      log.warn(`Cannot ${name}, without a valid swarm node.`);
+      return null;
     }
-    const askOnce = async () => {
-      const deletion = await makeDeletion(node);
-      const { method } = deletion;
-      const params = await signDeletion(pubkey, deletion, keyPair);
-      const { body } = await snodeRpc({ method, params, targetNode: node, associatedWith: pubkey });
-      return findMembersWithoutProof(pubkey, deletion, readSwarm(body, method, node));
-    };
-    return retry(askOnce, retryOptions(`${operation} INNER`));
+    return retry(() => askOnce(node), {
+      ...DELETION_RETRIES,
+      onFailedAttempt: (_, attempt, retriesLeft) =>
+        log.warn(
+          `${method} INNER request attempt #${attempt} failed. ${retriesLeft} retries left...`,
+        ),
+    });
   };
   try {
-    return await retry(askOneMember, retryOptions(`${operation} OUTER`));
+    return await retry(askOneMember, {
+      ...DELETION_RETRIES,
+      onFailedAttempt: (error, attempt, retriesLeft) =>
+        log.warn(
+          `${method} OUTER request attempt #${attempt} failed. ${retriesLeft} retries left...`,
+          error.message,
+        ),
+    });
   } catch (error) {
     log.warn(`failed to delete ${what} on network:`, error);
     return null;
   }
 }
 
-function readSwarm(body: unknown, method: string, node: Snode) {
-  const reply = parseOrNothing(String(body));
-  if (!reply?.swarm || Object.keys(reply.swarm).length === 0) {
-    throw new Error(
-      `Invalid JSON response got for ${method} on snode ${ed25519Str(node.pubkey_ed25519)}, ${body}`,
-    );
-  }
-  return reply.swarm;
-}
-
-function parseOrNothing(text: string) {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
-}
-
-const retryOptions = (loop: string): RetryOptions => ({
-  retries: 3,
-  minTimeoutMs: 500,
-  onFailedAttempt: (error, attempt, retriesLeft) =>
-    log.warn(
-      `${loop} request attempt #${attempt} failed. ${retriesLeft} retries left... ${error.message}`,
-    ),
-});
+const DELETION_RETRIES = { retries: 3, minTimeoutMs: 500 };

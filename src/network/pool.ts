@@ -3,7 +3,7 @@
  * stored whole, so that a restart needs no seed node.
  */
 import { log } from '../core/log';
-import { memory } from './memory';
+import { memory, resetPathFailureCount, resetSnodeFailureCount } from './memory';
 import { pickRandom } from './random';
 import { fetchSnodePoolFromSeedNodeWithRetries } from './seed-nodes';
 import { ed25519Str, isUsableSnode, type Snode } from './snode';
@@ -11,6 +11,8 @@ import { networkStore } from './surroundings';
 
 /** The least number of nodes that we work with. A load wants one more; a random draw is content with these. */
 export const minSnodePoolCount = 12;
+/** The least number of nodes that three lists must have in common to replace the pool. */
+export const requiredSnodesForAgreement = 2 * minSnodePoolCount;
 
 /**
  * The pool, loaded from the database or the seed nodes if it is too small. It may still be too small, or empty, when no
@@ -58,9 +60,11 @@ export async function fetchFromSeedWithRetriesAndWriteToDb(): Promise<void> {
 export async function replaceSnodePool(snodes: readonly Snode[]): Promise<void> {
   memory.snodePool = snodes;
   await storeSnodePool();
-  memory.pathFailureCount.clear();
-  memory.snodeFailureCount.clear();
+  resetPathFailureCount();
+  resetSnodeFailureCount();
 }
+
+export const getRandomSnodePool = () => getSnodePoolFromDBOrFetchFromSeed();
 
 /** A node drawn from those outside the list. */
 export async function getRandomSnode(

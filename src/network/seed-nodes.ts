@@ -13,6 +13,9 @@ import { seedCertificates } from './surroundings';
 
 const REQUEST_TIMEOUT_MS = 5000;
 
+/** The wait before the second attempt; each further one is twice as long. */
+export const getMinTimeout = () => 1000;
+
 /** The network's service nodes in random order, at least one. */
 export async function fetchSnodePoolFromSeedNodeWithRetries(
   seedNodes: readonly string[],
@@ -41,14 +44,17 @@ function getSnodeListFromSeednode(seedNodes: readonly string[]): Promise<Snode[]
     () => {
       log.info('getSnodeListFromSeednode starting...');
       const seedNode = pickRandom(seedNodes);
-      if (!seedNode) {
+      if (seedNode === undefined) {
         throw new Error('getSnodeListFromSeednode - seedNodes are empty');
+      }
+      if (seedNode === '') {
+        throw new Error('fetchSnodePoolFromSeedNodeRetryable: Seed nodes are empty #2');
       }
       return getSnodesFromSeedUrl(parseSeedUrl(seedNode));
     },
     {
       retries: 3,
-      minTimeoutMs: 1000,
+      minTimeoutMs: getMinTimeout(),
       onFailedAttempt: (error, attempt, retriesLeft) =>
         log.warn(
           `fetchSnodePoolFromSeedNodeRetryable attempt #${attempt} failed. ${retriesLeft} retries left... Error: ${error.message}`,
@@ -78,7 +84,7 @@ async function getSnodesFromSeedUrl(url: URL): Promise<Snode[]> {
       params: NODE_LIST_PARAMS,
     }),
     timeoutMs: REQUEST_TIMEOUT_MS,
-    tls: url.protocol === PROTOCOLS.HTTP ? undefined : certificateOf(url.hostname),
+    tls: getSslAgentForSeedNode(url.hostname, url.protocol !== PROTOCOLS.HTTP),
   });
 
   if (response.status !== 200) {
@@ -112,7 +118,10 @@ function readNodeList(body: string, url: URL): unknown[] {
   return states;
 }
 
-function certificateOf(host: string): PinnedCertificate {
+function getSslAgentForSeedNode(host: string, isSsl: boolean): PinnedCertificate | undefined {
+  if (!isSsl) {
+    return undefined;
+  }
   const certificate = seedCertificates.peek()?.[host];
   if (!certificate) {
     throw new Error(`Unknown seed node: ${host}`);

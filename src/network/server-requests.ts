@@ -1,6 +1,6 @@
 /** Requests to room, file and push servers: none of them is contacted directly, each request is an onion request. */
 import { PROTOCOLS } from '../core/constants';
-import { fromUInt8ArrayToBase64 } from '../core/encoding';
+import { fromUInt8ArrayToBase64, toHex } from '../core/encoding';
 import { log } from '../core/log';
 import { retry } from '../core/retry';
 import type { FinalRelayOptions, OnionDestination, ServerRequest } from './onion-layers';
@@ -23,7 +23,7 @@ export interface NonSnodeResponse {
 
 /** Completes with nothing when the request failed; a server's refusal is no failure. */
 export async function sendViaOnionToNonSnode(
-  destinationX25519Key: string,
+  destinationX25519Key: string | Uint8Array,
   url: URL,
   fetchOptions: ServerFetchOptions,
   { noJson = false }: { noJson?: boolean } = {},
@@ -32,7 +32,10 @@ export async function sendViaOnionToNonSnode(
   try {
     const destination: OnionDestination = {
       kind: 'server',
-      x25519Key: destinationX25519Key,
+      x25519Key:
+        typeof destinationX25519Key === 'string'
+          ? destinationX25519Key
+          : toHex(destinationX25519Key),
       relayOptions: buildRelayOptions(url),
       request: await buildServerRequest(url, fetchOptions),
     };
@@ -62,7 +65,9 @@ async function getOnionPathForSending(): Promise<OnionPath | undefined> {
   try {
     return await getOnionPath();
   } catch (error) {
-    log.error(`sendViaOnion - getOnionPath Error ${(error as Error).message}`);
+    const { code, message } = error as { code?: string; message: string };
+    log.error(`sendViaOnion - getOnionPath Error ${code} ${message}`);
+    log.error('sendViaOnion - failing, no path available');
     return undefined;
   }
 }
@@ -71,7 +76,7 @@ export async function buildServerRequest(
   url: URL,
   { method = 'GET', headers = {}, body = '' }: ServerFetchOptions,
 ): Promise<ServerRequest> {
-  const endpoint = decodeIfRequired(`${url.pathname.slice(1)}${url.search}`);
+  const endpoint = endpointRequiresDecoding(`${url.pathname.slice(1)}${url.search}`);
   if (typeof body === 'string') {
     return { method, body, endpoint, headers };
   }
@@ -82,7 +87,7 @@ export async function buildServerRequest(
 }
 
 /** Servers match the emoji of a reaction itself, not its escapes. */
-function decodeIfRequired(endpoint: string): string {
+function endpointRequiresDecoding(endpoint: string): string {
   return endpoint.includes('/reaction') ? decodeURIComponent(endpoint) : endpoint;
 }
 

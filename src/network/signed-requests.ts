@@ -4,6 +4,7 @@ import { log } from '../core/log';
 import type { Ed25519KeyPairHex } from '../core/own-identity';
 import { AbortRetryError } from '../core/retry';
 import { getSodiumRenderer } from '../core/sodium';
+import { ed25519Str } from './snode';
 
 export interface RetrieveParams {
   readonly pubKey: string;
@@ -49,19 +50,21 @@ interface MemberAnswer {
   readonly signature?: string;
 }
 
-/** The Ed25519 keys of the members that did not delete or did not prove it. */
+/** The Ed25519 keys of the members that did not delete or did not prove it. Fails when the swarm is no record of answers. */
 export async function findMembersWithoutProof(
   pubkey: string,
   deletion: Deletion,
   swarm: Readonly<Record<string, MemberAnswer>>,
 ): Promise<string[]> {
+  const answers = Object.entries(swarm);
+  if (answers.length === 0) {
+    throw new Error('No member of the swarm answered');
+  }
   const sodium = await getSodiumRenderer();
   const withoutProof: string[] = [];
-  for (const [memberEd25519, { failed, reason, code, deleted, signature }] of Object.entries(
-    swarm,
-  )) {
+  for (const [memberEd25519, { failed, reason, code, deleted, signature }] of answers) {
     if (failed) {
-      log.warn(`Could not ${deletion.method} on a member of the swarm:`, reason, code);
+      logFailedMember(deletion, memberEd25519, reason, code);
       if (code === 421) {
         throw new AbortRetryError('421 error on network delete_all. Retrying with a new snode');
       }
@@ -81,6 +84,22 @@ export async function findMembersWithoutProof(
     }
   }
   return withoutProof;
+}
+
+function logFailedMember(
+  { method }: Deletion,
+  memberEd25519: string,
+  reason: string | undefined,
+  code: number | undefined,
+): void {
+  const failure = `Could not ${method} on ${ed25519Str(memberEd25519)}`;
+  if (reason && code) {
+    log.warn(`${failure} due to error: ${reason}: ${code}`);
+  } else if (method === 'delete_all') {
+    log.warn(failure);
+  } else {
+    log.info(failure);
+  }
 }
 
 async function sign(text: string, { privKey }: Ed25519KeyPairHex): Promise<string> {

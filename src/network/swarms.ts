@@ -24,24 +24,29 @@ export async function getSwarmFor(pubkey: string): Promise<Snode[]> {
   return members;
 }
 
-/** Asks up to four random nodes, each up to four times. */
+/** Empty when no node could tell. */
 async function requestSnodesForPubkey(pubKey: string): Promise<Snode[]> {
-  const askRandomNode = async () => askRepeatedly(pubKey, await getRandomSnode());
   try {
-    return await retry(askRandomNode, {
-      retries: 3,
-      minTimeoutMs: 100,
-      maxTimeoutMs: 4000,
-      onFailedAttempt: logFailedAttempt('requestSnodesForPubkeyRetryable'),
-    });
+    return await requestSnodesForPubkeyRetryable(pubKey);
   } catch (error) {
     log.error('MivraSnodeAPI::requestSnodesForPubkey - error', error);
     return [];
   }
 }
 
-function askRepeatedly(pubKey: string, targetNode: Snode): Promise<Snode[]> {
-  return retry(() => requestSnodesFromNode(pubKey, targetNode), {
+/** Asks up to four random nodes. */
+function requestSnodesForPubkeyRetryable(pubKey: string): Promise<Snode[]> {
+  return retry(async () => requestSnodesForPubkeyWithTargetNode(pubKey, await getRandomSnode()), {
+    retries: 3,
+    minTimeoutMs: 100,
+    maxTimeoutMs: 4000,
+    onFailedAttempt: logFailedAttempt('requestSnodesForPubkeyRetryable'),
+  });
+}
+
+/** Asks the node up to four times. */
+function requestSnodesForPubkeyWithTargetNode(pubKey: string, targetNode: Snode): Promise<Snode[]> {
+  return retry(() => requestSnodesForPubkeyWithTargetNodeRetryable(pubKey, targetNode), {
     retries: 3,
     minTimeoutMs: 100,
     maxTimeoutMs: 2000,
@@ -52,7 +57,10 @@ function askRepeatedly(pubKey: string, targetNode: Snode): Promise<Snode[]> {
 const logFailedAttempt = (operation: string) => (_: Error, attempt: number, retriesLeft: number) =>
   log.warn(`${operation} attempt #${attempt} failed. ${retriesLeft} retries left...`);
 
-async function requestSnodesFromNode(pubKey: string, targetNode: Snode): Promise<Snode[]> {
+async function requestSnodesForPubkeyWithTargetNodeRetryable(
+  pubKey: string,
+  targetNode: Snode,
+): Promise<Snode[]> {
   const { status, body } = await snodeRpc({
     method: 'get_mnodes_for_pubkey',
     params: { pubKey },
@@ -62,7 +70,12 @@ async function requestSnodesFromNode(pubKey: string, targetNode: Snode): Promise
   if (status !== 200) {
     throw new Error('requestSnodesForPubkeyWithTargetNodeRetryable: Invalid status code');
   }
-  const reply = JSON.parse(String(body)) as { mnodes?: unknown; t?: unknown } | null;
+  let reply: { mnodes?: unknown; t?: unknown } | null;
+  try {
+    reply = JSON.parse(String(body));
+  } catch {
+    throw new Error('Invalid json');
+  }
   if (!Array.isArray(reply?.mnodes)) {
     throw new Error('Invalid json (empty)');
   }
