@@ -20,15 +20,14 @@ const at = (index: number) => snodes[index] as Snode;
 const keyOf = (index: number) => at(index).pubkey_ed25519;
 /** The path that fails, its guard first. */
 const [GUARD, RELAY, LAST_RELAY] = [0, 3, 4];
-const paths: OnionPath[] = [
-  [at(GUARD), at(RELAY), at(LAST_RELAY)],
-  [at(1), at(5), at(6)],
-  [at(2), at(7), at(8)],
-];
+const failingPath = [GUARD, RELAY, LAST_RELAY].map(at);
+const OTHER_GUARD = 1;
+const paths: OnionPath[] = [failingPath, [at(OTHER_GUARD), at(5), at(6)], [at(2), at(7), at(8)]];
 const TARGET = 20;
 const SWARM = [TARGET, 21, 22];
 const newSwarm = JSON.stringify({ mnodes: [at(23), at(24), at(25)] });
-const relayMissing = `Next node not found: ${keyOf(LAST_RELAY)}`;
+const missing = (index: number) => `Next node not found: ${keyOf(index)}`;
+const relayMissing = missing(LAST_RELAY);
 
 let store: MemoryNetworkStore;
 
@@ -99,11 +98,14 @@ describe('the status on the path', () => {
         dropped: LAST_RELAY,
       },
     ],
+    // No relay can cost us a guard with a lie.
+    [502, missing(GUARD), pathFailure(502)],
+    [502, missing(OTHER_GUARD), pathFailure(502)],
   ])('%s %j', async (httpStatusCode, text, outcome) => {
     const judgement = processOnionRequestErrorOnPath({
       httpStatusCode,
       text,
-      guardNodeEd25519: keyOf(GUARD),
+      nodePath: failingPath,
       destinationEd25519: keyOf(TARGET),
       associatedWith: ACCOUNT,
     });
@@ -119,6 +121,11 @@ describe('the status at a storage node', () => {
     [421, newSwarm, { error: NEW_TARGET, aborts: true, counted: [TARGET], swarm: [23, 24, 25] }],
     [421, 'no JSON', { error: NEW_TARGET, aborts: true, counted: [TARGET], swarm: [21, 22] }],
     [421, '{}', { error: NEW_TARGET, aborts: true, counted: [TARGET], swarm: [21, 22] }],
+    [
+      421,
+      '{"mnodes":[null,{"pubkey_ed25519":"no key"}]}',
+      { error: NEW_TARGET, aborts: true, counted: [TARGET], swarm: [21, 22] },
+    ],
     [400, 'Kirv Server error', { error: 'Kirv Server error', aborts: true }],
     [
       502,
@@ -135,6 +142,11 @@ describe('the status at a storage node', () => {
       { error: 'Bad Path handled. Retry this request. Status: 500', counted: [TARGET] },
     ],
     [
+      502,
+      missing(OTHER_GUARD),
+      { error: 'Bad Path handled. Retry this request. Status: 502', counted: [TARGET] },
+    ],
+    [
       undefined,
       '',
       { error: 'Bad Path handled. Retry this request. Status: undefined', counted: [TARGET] },
@@ -143,6 +155,7 @@ describe('the status at a storage node', () => {
     const judgement = processOnionRequestErrorAtDestination({
       statusCode,
       body,
+      nodePath: failingPath,
       destinationEd25519: keyOf(TARGET),
       associatedWith: ACCOUNT,
     });
@@ -158,7 +171,10 @@ test.each<[number | undefined, string, Outcome]>([
   [421, newSwarm, { error: SENSELESS_421 }],
   [500, 'Kirv Server error', { error: 'Kirv Server error', aborts: true }],
 ])('the status %s %j of a server counts against no node', async (statusCode, body, outcome) => {
-  await expectOutcome(processOnionRequestErrorAtDestination({ statusCode, body }), outcome);
+  await expectOutcome(
+    processOnionRequestErrorAtDestination({ statusCode, body, nodePath: failingPath }),
+    outcome,
+  );
 });
 
 test('a storage node leaves swarm, pool and path at its third failure', async () => {
@@ -166,6 +182,7 @@ test('a storage node leaves swarm, pool and path at its third failure', async ()
     processOnionRequestErrorAtDestination({
       statusCode: 500,
       body: '',
+      nodePath: failingPath,
       destinationEd25519: keyOf(TARGET),
       associatedWith: ACCOUNT,
     }).catch(() => undefined);
@@ -189,7 +206,7 @@ test('three failures of a path replace its relays, then its guard', async () => 
     const judgement = processOnionRequestErrorOnPath({
       httpStatusCode: 500,
       text: '',
-      guardNodeEd25519: keyOf(GUARD),
+      nodePath: failingPath,
     }).catch(() => undefined);
     await vi.runAllTimersAsync();
     await judgement;

@@ -7,8 +7,8 @@ import { AbortRetryError } from '../core/retry';
 import { memory } from './memory';
 import { dropPathStartingWithGuardNode, dropSnodeFromPath, findPathIndex } from './paths';
 import { dropSnodeFromSnodePool } from './pool';
-import { ed25519Str, type Snode } from './snode';
-import { dropSnodeFromSwarmIfNeeded, updateSwarmFor } from './swarm-cache';
+import { ed25519Str, isSnodeKey, type OnionPath, type Snode } from './snode';
+import { dropSnodeFromSwarmIfNeeded, getSwarmFromCacheOrDb, updateSwarmFor } from './swarm-cache';
 
 export const CLOCK_OUT_OF_SYNC_MESSAGE_ERROR =
   'Your clock is out of sync with the network. Check your clock.';
@@ -26,20 +26,20 @@ interface SwarmContext {
   readonly associatedWith?: string;
 }
 
+interface RequestContext extends SwarmContext {
+  readonly nodePath: OnionPath;
+  /** The target node; absent for servers. */
+  readonly destinationEd25519?: string;
+}
+
 /** Judges the guard's HTTP status, which speaks for the path. */
 export async function processOnionRequestErrorOnPath({
   httpStatusCode,
   text,
-  guardNodeEd25519,
+  nodePath,
   destinationEd25519,
   associatedWith,
-}: SwarmContext & {
-  httpStatusCode: number;
-  text: string;
-  guardNodeEd25519: string;
-  /** Absent for servers. */
-  destinationEd25519?: string;
-}): Promise<void> {
+}: RequestContext & { httpStatusCode: number; text: string }): Promise<void> {
   if (httpStatusCode === 200) {
     return;
   }
@@ -52,11 +52,11 @@ export async function processOnionRequestErrorOnPath({
   }
 
   log.warn(`[path] Got status: ${httpStatusCode}`);
-  const ed25519NotFound = readNodeNotFound(text);
+  const ed25519NotFound = readNodeNotFound(text, [...relaysOf(nodePath), destinationEd25519]);
   if (ed25519NotFound) {
     await handleNodeNotFound({ ed25519NotFound, associatedWith });
   } else {
-    await incrementBadPathCountOrDrop(guardNodeEd25519);
+    await incrementBadPathCountOrDrop((nodePath[0] as Snode).pubkey_ed25519);
   }
   if (text === KIRV_SERVER_ERROR) {
     throw new AbortRetryError(KIRV_SERVER_ERROR);
@@ -68,14 +68,13 @@ export async function processOnionRequestErrorOnPath({
 export async function processOnionRequestErrorAtDestination({
   statusCode,
   body,
+  nodePath,
   destinationEd25519,
   associatedWith,
-}: SwarmContext & {
+}: RequestContext & {
   /** Absent when the reply names none. */
   statusCode: number | undefined;
   body: unknown;
-  /** Absent for servers. */
-  destinationEd25519?: string;
 }): Promise<void> {
   if (statusCode === 200) {
     return;
@@ -96,7 +95,8 @@ export async function processOnionRequestErrorAtDestination({
   }
 
   log.warn(`[path] Got status at destination: ${statusCode}`);
-  const ed25519NotFound = readNodeNotFound(body);
+  const swarm = associatedWith ? await getSwarmFromCacheOrDb(associatedWith) : [];
+  const ed25519NotFound = readNodeNotFound(body, [...relaysOf(nodePath), ...swarm]);
   if (ed25519NotFound) {
     await handleNodeNotFound({ ed25519NotFound, associatedWith });
     throw new AbortRetryError(
@@ -107,10 +107,17 @@ export async function processOnionRequestErrorAtDestination({
   throw new Error(`Bad Path handled. Retry this request. Status: ${statusCode}`);
 }
 
-function readNodeNotFound(text: unknown): string | undefined {
-  return typeof text === 'string' && text.startsWith(NEXT_NODE_NOT_FOUND_PREFIX)
-    ? text.slice(NEXT_NODE_NOT_FOUND_PREFIX.length)
-    : undefined;
+const relaysOf = (path: OnionPath) => path.slice(1).map(relay => relay.pubkey_ed25519);
+
+/**
+ * The missing node that the text names. It must be one that the request could have needed: otherwise a single lying node
+ * could rid us of every honest one, the guards first.
+ */
+function readNodeNotFound(
+  text: unknown,
+  neededNodes: readonly (string | undefined)[],
+): string | undefined {
+  return neededNodes.find(node => node && text === `${NEXT_NODE_NOT_FOUND_PREFIX}${node}`);
 }
 
 /** The asked node no longer serves the id: takes over the swarm that it names, or else leaves the node out. */
@@ -146,7 +153,8 @@ async function handle421InvalidSwarm({
 
 function readSwarm(body: unknown): Pick<Snode, 'pubkey_ed25519'>[] {
   const reply = JSON.parse(String(body)) as { mnodes?: unknown } | null;
-  return Array.isArray(reply?.mnodes) ? reply.mnodes : [];
+  const members: (Snode | null)[] = Array.isArray(reply?.mnodes) ? reply.mnodes : [];
+  return members.filter(member => member !== null && isSnodeKey(member.pubkey_ed25519)) as Snode[];
 }
 
 /** One report is enough: the node is gone. */

@@ -44,12 +44,10 @@ export async function mivraOnionFetch({
   associatedWith?: string;
   body: string;
 }): Promise<OnionReply> {
-  const attempt = async () =>
-    sendOnionRequestHandlingSnodeEject({
-      nodePath: await getOnionPath({ toExclude: targetNode }),
-      destination: { kind: 'snode', snode: targetNode, body },
-      associatedWith,
-    });
+  const attempt = async () => {
+    const nodePath = await getOnionPath({ toExclude: targetNode });
+    return sendOnionRequestSnodeDest(nodePath, targetNode, body, associatedWith);
+  };
   try {
     return await retry(attempt, {
       retries: 3,
@@ -64,6 +62,7 @@ export async function mivraOnionFetch({
     const { message } = error as Error;
     log.warn(`onionFetchRetryable failed ${message}`);
     if (isNetworkUnreachable(error)) {
+      showIsOnline(false);
       throw new Error(ERROR_CODE_NO_CONNECT);
     }
     if (message === CLOCK_OUT_OF_SYNC_MESSAGE_ERROR) {
@@ -74,48 +73,35 @@ export async function mivraOnionFetch({
   }
 }
 
+/** One attempt to reach a storage node. */
+function sendOnionRequestSnodeDest(
+  nodePath: OnionPath,
+  targetNode: Snode,
+  body: string,
+  associatedWith: string | undefined,
+): Promise<OnionReply> {
+  const destination: OnionDestination = { kind: 'snode', snode: targetNode, body };
+  return sendOnionRequestHandlingSnodeEject({ nodePath, destination, associatedWith });
+}
+
 /** One attempt. Failures are charged to the nodes that they speak against. */
-export async function sendOnionRequestHandlingSnodeEject({
-  nodePath,
-  destination,
-  abortHandle,
-  associatedWith,
-}: OnionRequest): Promise<OnionReply> {
+export async function sendOnionRequestHandlingSnodeEject(
+  request: OnionRequest,
+): Promise<OnionReply> {
+  const { nodePath, destination, abortHandle } = request;
   // A layer that cannot be built, for a wrong server key perhaps, speaks against no node.
   const { payload, replyKey } = await buildOnionGuardNodePayload(nodePath, destination);
-  const guard = nodePath[0] as Snode;
-  const response = await postToGuard(guard, payload, abortHandle);
+  const response = await postToGuard(nodePath[0] as Snode, payload, abortHandle);
   if (
     destination.kind === 'server' &&
     response?.status === 502 &&
     response.statusText === 'Bad Gateway'
   ) {
+    log.warn('sendOnionRequest error message: ENETUNREACH');
     // The last relay cannot reach the server.
     throw new AbortRetryError('ENETUNREACH');
   }
-  if (abortHandle?.aborted) {
-    throw new AbortRetryError('Request got aborted');
-  }
-
-  const destinationEd25519 =
-    destination.kind === 'snode' ? destination.snode.pubkey_ed25519 : undefined;
-  const text = new TextDecoder().decode(response?.body);
-  await processOnionRequestErrorOnPath({
-    httpStatusCode: response?.status || STATUS_NO_STATUS,
-    text,
-    guardNodeEd25519: guard.pubkey_ed25519,
-    destinationEd25519,
-    associatedWith,
-  });
-
-  const reply = readReply(await decodeOnionResult(replyKey, text));
-  await processOnionRequestErrorAtDestination({
-    statusCode: reply.status_code || reply.status,
-    body: reply.body,
-    destinationEd25519,
-    associatedWith,
-  });
-  return reply;
+  return processOnionResponse(request, response, replyKey);
 }
 
 /** Gives nothing when the guard did not answer; fails only when the machine has no network. */
@@ -137,11 +123,40 @@ async function postToGuard(
     showIsOnline(true);
     return response;
   } catch (error) {
-    log.warn('sendOnionRequest error message:', (error as Error).message);
+    log.warn(`sendOnionRequest error message: ${(error as Error).message}`);
     if (isNetworkUnreachable(error)) {
       throw error;
     }
     return undefined;
+  }
+}
+
+async function processOnionResponse(
+  { nodePath, destination, abortHandle, associatedWith }: OnionRequest,
+  response: HttpResponse | undefined,
+  replyKey: Uint8Array,
+): Promise<OnionReply> {
+  if (abortHandle?.aborted) {
+    throw new AbortRetryError('Request got aborted');
+  }
+  const destinationEd25519 =
+    destination.kind === 'snode' ? destination.snode.pubkey_ed25519 : undefined;
+  const context = { nodePath, destinationEd25519, associatedWith };
+  const text = new TextDecoder().decode(response?.body);
+  const httpStatusCode = response?.status || STATUS_NO_STATUS;
+  await processOnionRequestErrorOnPath({ httpStatusCode, text, ...context });
+
+  const plaintext = await decodeOnionResult(replyKey, text);
+  try {
+    const reply = readReply(plaintext);
+    const statusCode = reply.status_code || reply.status;
+    await processOnionRequestErrorAtDestination({ statusCode, body: reply.body, ...context });
+    return reply;
+  } catch (error) {
+    log.warn(
+      `[path] mivraRpc::processingOnionResponse - Rethrowing error ${(error as Error).message}'`,
+    );
+    throw error;
   }
 }
 
@@ -165,12 +180,11 @@ export async function decodeOnionResult(replyKey: Uint8Array, text: string): Pro
 }
 
 function unwrapResult(text: string): string {
-  try {
-    const { result } = JSON.parse(text);
-    return typeof result === 'string' ? result : text;
-  } catch {
+  if (!/^\s*{/.test(text)) {
     return text;
   }
+  const { result } = JSON.parse(text);
+  return String(result);
 }
 
 function readReply(plaintext: string): OnionReply {

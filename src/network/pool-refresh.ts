@@ -8,13 +8,11 @@ import {
   getSnodePoolFromDBOrFetchFromSeed,
   minSnodePoolCount,
   replaceSnodePool,
+  requiredSnodesForAgreement,
 } from './pool';
 import { shuffled } from './random';
 import { snodeRpc } from './rpc';
 import { NODE_LIST_PARAMS, type Snode, snodesFromNodeList } from './snode';
-
-/** The least number of nodes that the three lists must have in common. */
-const requiredSnodesForAgreement = 2 * minSnodePoolCount;
 
 /** Never fails: when neither the nodes nor the seeds help, the pool stays as it is. */
 export async function forceRefreshRandomSnodePool(): Promise<readonly Snode[]> {
@@ -54,11 +52,11 @@ function tryToGetConsensusWithSnodesWithRetries(): Promise<void> {
 async function getSnodePoolFromSnodes(): Promise<Snode[]> {
   const pool = await getSnodePoolFromDBOrFetchFromSeed();
   if (pool.length <= minSnodePoolCount) {
-    throw new Error(
-      `Cannot get snodes list from snodes; not enough snodes even after refetching from seed', ${pool.length}`,
-    );
+    const shortage = `Cannot get snodes list from snodes; not enough snodes even after refetching from seed', ${pool.length}`;
+    log.warn(shortage);
+    throw new Error(shortage);
   }
-  const lists = await Promise.all(shuffled(pool).slice(0, 3).map(requestNodeList));
+  const lists = await Promise.all(shuffled(pool).slice(0, 3).map(getSnodePoolFromSnode));
   const commonNodes = intersectNodeLists(lists);
   if (commonNodes.length < requiredSnodesForAgreement) {
     throw new Error(
@@ -68,21 +66,31 @@ async function getSnodePoolFromSnodes(): Promise<Snode[]> {
   return commonNodes;
 }
 
-/** Nodes are compared by address; the first list gives the records and their order. */
-export function intersectNodeLists([first = [], ...others]: readonly Snode[][]): Snode[] {
+/**
+ * Nodes are compared by address, in the order of the first list. Two lists must give a node the same keys: otherwise one
+ * lying node could put its own in the place of everybody's, and read all our onion layers.
+ */
+export function intersectNodeLists(lists: readonly (readonly Snode[])[]): Snode[] {
   const addressOf = ({ ip, port }: Snode) => `${ip}:${port}`;
-  const otherAddresses = others.map(list => new Set(list.map(addressOf)));
-  const common = new Map<string, Snode>();
-  for (const snode of first) {
-    const address = addressOf(snode);
-    if (!common.has(address) && otherAddresses.every(addresses => addresses.has(address))) {
-      common.set(address, snode);
-    }
-  }
-  return [...common.values()];
+  // Reversed, so that of equal addresses the first counts.
+  const byAddress = lists.map(
+    list => new Map(list.toReversed().map(snode => [addressOf(snode), snode])),
+  );
+  return [...new Set(lists[0]?.map(addressOf))].flatMap(address => {
+    const records = byAddress.flatMap(list => list.get(address) ?? []);
+    const agreed = records.find(
+      record => records.filter(other => haveSameKeys(record, other)).length > 1,
+    );
+    return agreed && records.length === lists.length ? agreed : [];
+  });
 }
 
-async function requestNodeList(targetNode: Snode): Promise<Snode[]> {
+function haveSameKeys(one: Snode, other: Snode): boolean {
+  return one.pubkey_ed25519 === other.pubkey_ed25519 && one.pubkey_x25519 === other.pubkey_x25519;
+}
+
+/** Empty when the node's answer is no list. */
+async function getSnodePoolFromSnode(targetNode: Snode): Promise<Snode[]> {
   const { status, body } = await snodeRpc({
     method: 'torviad_request',
     params: { endpoint: 'get_master_nodes', params: NODE_LIST_PARAMS },
@@ -91,13 +99,17 @@ async function requestNodeList(targetNode: Snode): Promise<Snode[]> {
   if (status !== 200) {
     throw new Error('Invalid result');
   }
-  const reply = JSON.parse(String(body)) as {
-    result?: { master_node_states?: unknown };
-    t?: unknown;
-  } | null;
+  let reply: { result?: { master_node_states?: unknown }; t?: unknown } | null;
+  try {
+    reply = JSON.parse(String(body));
+  } catch {
+    log.error('Invalid json response');
+    return [];
+  }
   const states = reply?.result?.master_node_states;
-  if (!Array.isArray(states)) {
-    throw new Error('getSnodePoolFromSnode - invalid result from snode');
+  if (!Array.isArray(states) || states.length === 0) {
+    log.error('getSnodePoolFromSnode - invalid result from snode', body);
+    return [];
   }
   handleTimestampOffset(reply?.t);
   return snodesFromNodeList(states);

@@ -17,7 +17,9 @@ export function ed25519Str(key: string): string {
   return `(...${key.slice(58)})`;
 }
 
-const KEY_PATTERN = /^[0-9a-f]{64}$/i;
+export function isSnodeKey(value: unknown): value is string {
+  return typeof value === 'string' && /^[0-9a-f]{64}$/i.test(value);
+}
 
 /** A node without a public address reports "0.0.0.0" and cannot be used. */
 export function isUsableSnode(value: unknown): value is Snode {
@@ -27,8 +29,8 @@ export function isUsableSnode(value: unknown): value is Snode {
     node.ip !== '' &&
     node.ip !== '0.0.0.0' &&
     Number.isInteger(node.port) &&
-    KEY_PATTERN.test(node.pubkey_x25519) &&
-    KEY_PATTERN.test(node.pubkey_ed25519)
+    isSnodeKey(node.pubkey_x25519) &&
+    isSnodeKey(node.pubkey_ed25519)
   );
 }
 

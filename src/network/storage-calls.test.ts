@@ -83,10 +83,15 @@ describe('the swarm of an id', () => {
 describe('the refresh of the pool', () => {
   const nodes = makeSnodes(30);
 
-  test('keeps what three lists share, as the first has it', () => {
-    const renamed = nodes.map(node => ({ ...node, pubkey_ed25519: 'another key' }));
-    const lists = [nodes.slice(0, 28), renamed.slice(3).reverse(), [...renamed, ...nodes]];
+  test('keeps what three lists share, in the order of the first', () => {
+    const lists = [nodes.slice(0, 28), nodes.slice(3).reverse(), [...nodes, ...nodes]];
     expect(intersectNodeLists(lists)).toEqual(nodes.slice(3, 28));
+  });
+
+  test.each([0, 1, 2])('takes no keys on the word of one node, be it the %s.', liar => {
+    const lies = nodes.map(node => ({ ...node, pubkey_x25519: 'f'.repeat(64) }));
+    const lists = [nodes, nodes, nodes].with(liar, lies);
+    expect(intersectNodeLists(lists)).toEqual(nodes);
   });
 
   test('takes over what the nodes agree on, without a seed', async () => {
