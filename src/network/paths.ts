@@ -15,7 +15,7 @@ import {
 } from './pool';
 import { pickRandom, shuffled } from './random';
 import { ed25519Str, type OnionPath, type Snode } from './snode';
-import { showPaths } from './status-view';
+import { showIsOnline, showPaths } from './status-view';
 
 const ONION_REQUEST_HOPS = 3;
 const RELAYS_PER_PATH = ONION_REQUEST_HOPS - 1;
@@ -25,6 +25,25 @@ const MAX_BUILDS_PER_LOOKUP = 10;
 
 /** A random path, built first if need be, that does not hold the given node. */
 export async function getOnionPath({ toExclude }: { toExclude?: Snode } = {}): Promise<OnionPath> {
+  try {
+    await buildMissingPaths();
+  } catch (error) {
+    showIsOnline(false);
+    throw error;
+  } finally {
+    showPaths(memory.onionPaths);
+  }
+  const paths = memory.onionPaths.filter(
+    path => !toExclude || !holds(path, toExclude.pubkey_ed25519),
+  );
+  const path = pickRandom(paths);
+  if (!path) {
+    throw new Error(`No onion paths available${toExclude ? ' after filtering' : ''}`);
+  }
+  return path;
+}
+
+async function buildMissingPaths(): Promise<void> {
   for (let builds = 0; memory.onionPaths.length < MINIMUM_PATH_COUNT; builds += 1) {
     if (builds === MAX_BUILDS_PER_LOOKUP) {
       log.error(`Failed to get an onion path after ${MAX_BUILDS_PER_LOOKUP} attempts`);
@@ -40,16 +59,6 @@ export async function getOnionPath({ toExclude }: { toExclude?: Snode } = {}): P
       throw buildError;
     }
   }
-  showPaths(memory.onionPaths);
-
-  const paths = memory.onionPaths.filter(
-    path => !toExclude || !holds(path, toExclude.pubkey_ed25519),
-  );
-  const path = pickRandom(paths);
-  if (!path) {
-    throw new Error(`No onion paths available${toExclude ? ' after filtering' : ''}`);
-  }
-  return path;
 }
 
 /** Joins a running build. Completes with what made the build fail, if anything did. */

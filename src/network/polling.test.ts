@@ -144,6 +144,29 @@ test('leaves a node that answers nonsense for another member of the swarm', asyn
   expect(countOf(envelope)).toBe(1);
 });
 
+test('does not wait for a silent node, and hands on nothing twice when it answers after all', async () => {
+  const polling = new SwarmPolling();
+  const before = network.log.length;
+  await polling.pollForAllKeys();
+  const [silent] = retrievals(ourId, before);
+  const envelope = await send();
+  network.setFaults(String(silent?.node), { delay: 1000 });
+  const asked = network.log.length;
+
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const tick = polling.pollForAllKeys();
+  await vi.advanceTimersByTimeAsync(10_000);
+  await tick;
+  vi.useRealTimers();
+  expect(countOf(envelope)).toBe(0);
+  await polling.pollForAllKeys();
+  expect(countOf(envelope)).toBe(1);
+
+  await vi.waitFor(() => expect(retrievals(ourId, asked)).toHaveLength(2), 3000);
+  await polling.pollForAllKeys();
+  expect(countOf(envelope)).toBe(1);
+});
+
 test('follows its swarm when that moves', async () => {
   const polling = new SwarmPolling();
   await polling.pollForAllKeys();

@@ -1,26 +1,24 @@
 /**
- * Swarm polling, the receiving side's main loop: fetches what is new for our account and our closed groups and hands it
- * to the receive pipeline. A message counts as received only when the pipeline has it in its cache.
+ * Swarm polling, the receiving side's main loop: fetches what is new for our account and our closed groups, each at its
+ * own pace, and hands it on.
  */
 import { DURATION, SWARM_POLLING_TIMEOUT } from '../core/constants';
-import { fromBase64ToArray } from '../core/encoding';
+import { TaskTimedOutError } from '../core/errors';
 import { log } from '../core/log';
 import { getOurPubKeyFromCache } from '../core/own-identity';
-import { perfEnd, perfStart } from '../core/perf';
+import { timeout } from '../core/promises';
 import { PubKey } from '../core/pubkey';
-import { retry } from '../core/retry';
-import { OstrelService } from '../core/schema';
-import { ERROR_CODE_NO_CONNECT } from './guards';
+import { handOn } from './hand-on';
 import { getHasSeenHF170, getHasSeenHF180 } from './hard-forks';
-import { pickRandom } from './random';
-import { ed25519Str, type Snode } from './snode';
+import { Mailbox, PATIENCE_MS } from './mailbox';
+import { ed25519Str } from './snode';
 import { showIsOnline } from './status-view';
-import { type RetrievedMessage, retrieveNextMessages } from './storage-calls';
-import { handleRequest, networkStore, polledConversations } from './surroundings';
-import { getSwarmFor } from './swarms';
+import { polledConversations } from './surroundings';
 
 /** A reply this long was probably cut: the rest is fetched at the next tick. */
 const FULL_REPLY = 95;
+/** More than any group rests between polls. */
+const OVERDUE_MS = SWARM_POLLING_TIMEOUT.INACTIVE + SWARM_POLLING_TIMEOUT.ACTIVE;
 
 interface GroupPollingEntry {
   readonly pubkey: PubKey;
@@ -38,10 +36,10 @@ export function getSwarmPollingInstance(): SwarmPolling {
 
 export class SwarmPolling {
   private groupPolling: GroupPollingEntry[] = [];
-  /** By node, polled id and namespace; spares the database a question at every tick. */
-  private readonly lastHashes = new Map<string, string>();
-  /** The member of each id's swarm that was polled last, and whether it answered. */
-  private readonly lastNodes = new Map<string, { ed25519: string; answered: boolean }>();
+  /** By id and namespace. */
+  private readonly mailboxes = new Map<string, Mailbox>();
+  /** What is handed on last for each id. */
+  private readonly turns = new Map<string, Promise<void>>();
   private runningTick: Promise<void> | undefined;
   private nextTick: ReturnType<typeof setTimeout> | undefined;
   private isStarted = false;
@@ -63,8 +61,13 @@ export class SwarmPolling {
     clearTimeout(this.nextTick);
   }
 
+  /** Polls no group any more. Our account is still polled. */
+  resetSwarmPolling(): void {
+    this.groupPolling = [];
+  }
+
   addGroupId(pubkey: PubKey): void {
-    if (this.groupPolling.some(group => group.pubkey.isEqual(pubkey))) {
+    if (this.findGroup(pubkey)) {
       return;
     }
     log.info('Swarm addGroupId: adding pubkey to polling', pubkey.key);
@@ -75,6 +78,13 @@ export class SwarmPolling {
     const pubkey = PubKey.cast(pk);
     log.info('Swarm removePubkey: removing pubkey from polling', pubkey.key);
     this.groupPolling = this.groupPolling.filter(group => !pubkey.isEqual(group.pubkey));
+  }
+
+  forcePolledTimestamp(pubkey: PubKey | string, lastPoll: number): void {
+    const group = this.findGroup(PubKey.cast(pubkey));
+    if (group) {
+      group.lastPolledTimestamp = lastPoll;
+    }
   }
 
   /** One tick: our account always, each closed group when it is due. Joins a tick that runs already. */
@@ -104,145 +114,93 @@ export class SwarmPolling {
       return;
     }
     const ourId = getOurPubKeyFromCache();
-    const dueGroups = this.findDueGroups(Date.now());
-    const polls = await Promise.allSettled([
-      this.pollOnceForKey(ourId, false, 0),
-      ...dueGroups.map(pubkey => this.pollGroup(pubkey)),
-    ]);
-    // All have ended, so the next tick never polls an id whose messages are still being handed on.
+    const now = Date.now();
+    const polls = await Promise.allSettled(
+      [
+        this.pollOnceForKey(ourId, false, 0),
+        ...this.groupPolling.map(group => this.pollGroupIfDue(group, now)),
+      ].map(waitPatiently),
+    );
     const failed = polls.find(poll => poll.status === 'rejected');
     if (failed) {
       throw failed.reason;
     }
   }
 
-  private findDueGroups(now: number): PubKey[] {
-    return this.groupPolling
-      .filter(({ pubkey, lastPolledTimestamp }) => {
-        const interval = getPollingTimeout(pubkey, now);
-        const gap = now - lastPolledTimestamp;
-        const name = polledConversations.get().get(pubkey.key)?.idForLogging() ?? pubkey.key;
-        const isDue = gap >= interval;
-        log.info(
-          `${isDue ? 'Polling' : 'Not polling'} for ${name}; timeout: ${interval} ; diff: ${gap}`,
-        );
-        return isDue;
-      })
-      .map(group => group.pubkey);
+  private async pollGroupIfDue(
+    { pubkey, lastPolledTimestamp }: GroupPollingEntry,
+    now: number,
+  ): Promise<void> {
+    const interval = getPollingTimeout(pubkey, now);
+    const gap = now - lastPolledTimestamp;
+    const name = polledConversations.get().get(pubkey.key)?.idForLogging() ?? pubkey.key;
+    if (gap < interval) {
+      log.info(`Not polling for ${name}; timeout: ${interval} ; diff: ${gap}`);
+      return;
+    }
+    const seen170 = await getHasSeenHF170();
+    const seen180 = await getHasSeenHF180();
+    log.info(
+      `Polling for ${name}; timeout: ${interval}; diff: ${gap} ; hardfork190Happened: ${seen170}; hardfork191Happened: ${seen180} `,
+    );
+    await Promise.all(
+      closedGroupNamespaces(seen170, seen180).map(namespace =>
+        this.pollOnceForKey(pubkey, true, namespace),
+      ),
+    );
   }
 
-  private async pollGroup(pubkey: PubKey): Promise<void> {
-    const namespaces = await getClosedGroupNamespaces();
-    await Promise.all(namespaces.map(namespace => this.pollOnceForKey(pubkey, true, namespace)));
-  }
-
-  /** Asks one member of the id's swarm. */
+  /** Asks one member of the id's swarm and hands on what is new. */
   private async pollOnceForKey(
     pubkey: PubKey,
     isGroup: boolean,
     namespace: number | undefined,
   ): Promise<void> {
-    const node = this.chooseNode(pubkey.key, await getSwarmFor(pubkey.key));
-    const messages = node && (await this.pollNodeForKey(node, pubkey.key, namespace));
+    const id = pubkey.key;
+    const mailbox = this.mailboxOf(id, namespace);
+    const reply = await mailbox.poll();
     if (isGroup) {
-      this.noteGroupPoll(pubkey, messages);
+      this.noteGroupPoll(pubkey, reply?.messages.length);
     }
-    if (!messages || messages.length === 0) {
+    if (!reply || reply.messages.length === 0) {
       return;
     }
-    const safe = await handOn(messages, pubkey.key, isGroup ? { conversationId: pubkey.key } : {});
-    const last = safe.at(-1);
-    if (last) {
-      await this.updateLastHash(node.pubkey_ed25519, pubkey.key, namespace, last);
-    }
-  }
-
-  /** The node that answered last, for it knows our last hash. After a failure, another member's turn comes. */
-  private chooseNode(id: string, swarm: readonly Snode[]): Snode | undefined {
-    const last = this.lastNodes.get(id);
-    const lastNode = swarm.find(node => node.pubkey_ed25519 === last?.ed25519);
-    if (lastNode && last?.answered) {
-      return lastNode;
-    }
-    return pickRandom(swarm.filter(node => node !== lastNode)) ?? lastNode;
-  }
-
-  /** Gives nothing when the node failed twice. */
-  private async pollNodeForKey(
-    node: Snode,
-    id: string,
-    namespace: number | undefined,
-  ): Promise<RetrievedMessage[] | undefined> {
-    const ed25519 = node.pubkey_ed25519;
-    const attempt = async () =>
-      retrieveNextMessages(node, await this.getLastHash(ed25519, id, namespace), id, namespace);
-    try {
-      const messages = await retry(attempt, {
-        retries: 1,
-        minTimeoutMs: 100,
-        onFailedAttempt: (error, attemptNumber, retriesLeft) =>
-          log.warn(
-            `retrieveNextMessages attempt #${attemptNumber} failed. ${retriesLeft} retries left... ${error.name}`,
-          ),
-      });
-      this.lastNodes.set(id, { ed25519, answered: true });
-      return messages;
-    } catch (error) {
-      const { message } = error as Error;
-      log.info('pollNodeForKey failed with', message);
-      if (message === ERROR_CODE_NO_CONNECT) {
-        showIsOnline(false);
-      } else {
-        this.lastNodes.set(id, { ed25519, answered: false });
+    await this.inTurn(id, async () => {
+      const done = await handOn(reply.messages, id, isGroup ? { conversationId: id } : {});
+      const last = done.at(-1);
+      if (last) {
+        await mailbox.updateLastHash(reply.node, last);
       }
-      return undefined;
-    }
+    });
+  }
+
+  private mailboxOf(id: string, namespace: number | undefined): Mailbox {
+    const key = `${id} ${namespace}`;
+    const mailbox = this.mailboxes.get(key) ?? new Mailbox(id, namespace);
+    this.mailboxes.set(key, mailbox);
+    return mailbox;
+  }
+
+  /** Two members may return the same message at once. The second reply waits, and then finds it seen. */
+  private inTurn(id: string, work: () => Promise<void>): Promise<void> {
+    const turn = (this.turns.get(id) ?? Promise.resolve()).then(work, work);
+    this.turns.set(id, turn);
+    return turn;
   }
 
   /** Without an answer the group stays due. */
-  private noteGroupPoll(pubkey: PubKey, messages: readonly RetrievedMessage[] | undefined): void {
+  private noteGroupPoll(pubkey: PubKey, messageCount: number | undefined): void {
     const name = `group(${ed25519Str(pubkey.key)})`;
-    if (!messages) {
+    if (messageCount === undefined) {
       log.info(`Polled for ${name}:, but no snode returned something else than null.`);
       return;
     }
-    log.info(`Polled for ${name}:, got ${messages.length} messages back.`);
-    const group = this.groupPolling.find(entry => entry.pubkey.isEqual(pubkey));
-    if (group) {
-      group.lastPolledTimestamp = messages.length >= FULL_REPLY ? 0 : Date.now();
-    }
+    log.info(`Polled for ${name}:, got ${messageCount} messages back.`);
+    this.forcePolledTimestamp(pubkey, Date.now() - (messageCount >= FULL_REPLY ? OVERDUE_MS : 0));
   }
 
-  /** The hash after which the node shall go on; empty when it has given us nothing yet. */
-  private async getLastHash(
-    nodeEd25519: string,
-    id: string,
-    namespace: number | undefined,
-  ): Promise<string> {
-    const key = lastHashKey(nodeEd25519, id, namespace);
-    const known = this.lastHashes.get(key);
-    if (known) {
-      return known;
-    }
-    const stored = await networkStore.get().getLastHashBySnode(id, nodeEd25519, namespace ?? 0);
-    this.lastHashes.set(key, stored ?? '');
-    return stored ?? '';
-  }
-
-  private async updateLastHash(
-    nodeEd25519: string,
-    id: string,
-    namespace: number | undefined,
-    { hash, expiration }: RetrievedMessage,
-  ): Promise<void> {
-    await networkStore.get().updateLastHash({
-      convoId: id,
-      snode: nodeEd25519,
-      hash,
-      expiresAt: expiration,
-      namespace: namespace ?? 0,
-    });
-    this.lastHashes.set(lastHashKey(nodeEd25519, id, namespace), hash);
+  private findGroup(pubkey: PubKey): GroupPollingEntry | undefined {
+    return this.groupPolling.find(group => group.pubkey.isEqual(pubkey));
   }
 
   private loadGroupIds(): void {
@@ -256,15 +214,24 @@ export class SwarmPolling {
   }
 }
 
-const lastHashKey = (nodeEd25519: string, id: string, namespace = 0) =>
-  `${nodeEd25519} ${id} ${namespace}`;
+/** The tick goes on without a poll that takes too long. */
+async function waitPatiently(poll: Promise<void>): Promise<void> {
+  try {
+    await timeout(poll, PATIENCE_MS);
+  } catch (error) {
+    if (!(error instanceof TaskTimedOutError)) {
+      throw error;
+    }
+    poll.catch(lateError => log.info('pollForAllKeys exception: ', lateError));
+  }
+}
 
 /** Closed groups moved to a namespace of their own with hard fork 17.0, and left the old one with 18.0. */
-async function getClosedGroupNamespaces(): Promise<(number | undefined)[]> {
-  if (!(await getHasSeenHF170())) {
+function closedGroupNamespaces(seen170: boolean, seen180: boolean): (number | undefined)[] {
+  if (!seen170) {
     return [0];
   }
-  return (await getHasSeenHF180()) ? [-10] : [undefined, -10];
+  return seen180 ? [-10] : [undefined, -10];
 }
 
 /** How long a group rests between polls: the quieter, the longer. */
@@ -277,63 +244,4 @@ export function getPollingTimeout(convoId: PubKey, now = Date.now()): number {
   return age <= 7 * DURATION.DAYS
     ? SWARM_POLLING_TIMEOUT.MEDIUM_ACTIVE
     : SWARM_POLLING_TIMEOUT.INACTIVE;
-}
-
-/**
- * Hands on the messages that are new. Their hashes are stored after the receiver has cached them: a crash in between
- * brings a message again, never loses it. Gives the messages that need no further poll, up to the first that the receiver
- * could not keep.
- */
-async function handOn(
-  messages: readonly RetrievedMessage[],
-  id: string,
-  options: { conversationId?: string },
-): Promise<readonly RetrievedMessage[]> {
-  const prefix = `handleSeenMessages-${id}`;
-  perfStart(prefix);
-  const hashes = messages.map(message => message.hash);
-  const seen = new Set(await networkStore.get().getSeenMessagesByHashList(hashes));
-  perfEnd(prefix, 'handleSeenMessages');
-
-  const unseen = messages.filter(
-    ({ hash }, index) => !seen.has(hash) && hashes.indexOf(hash) === index,
-  );
-  // All at once: the pipeline keeps the order of the calls.
-  const outcomes = await Promise.allSettled(
-    unseen.map(({ data, hash }) => processMessage(data, options, hash)),
-  );
-  const isKept = (_: unknown, index: number) => outcomes[index]?.status === 'fulfilled';
-  const kept = unseen.filter(isKept);
-  if (kept.length > 0) {
-    await networkStore
-      .get()
-      .saveSeenMessageHashes(kept.map(({ hash, expiration }) => ({ hash, expiresAt: expiration })));
-  }
-  const firstLost = unseen.find((message, index) => !isKept(message, index));
-  if (!firstLost) {
-    return messages;
-  }
-  log.error('The receiver could not keep a message; it is fetched again', firstLost.hash);
-  return messages.slice(0, messages.indexOf(firstLost));
-}
-
-/** Fails only when the receiver could not keep the envelope. */
-async function processMessage(
-  message: string,
-  options: { conversationId?: string },
-  messageHash: string,
-): Promise<void> {
-  const wrapper = decodeWrapper(message);
-  if (wrapper?.type === OstrelService.WebSocketMessage.Type.REQUEST) {
-    await handleRequest.get()(wrapper.request?.body ?? undefined, options, messageHash);
-  }
-}
-
-function decodeWrapper(message: string): OstrelService.WebSocketMessage | undefined {
-  try {
-    return OstrelService.WebSocketMessage.decode(fromBase64ToArray(message));
-  } catch (error) {
-    log.warn('HTTP-Resources Failed to handle message:', (error as Error).message);
-    return undefined;
-  }
 }

@@ -1,0 +1,80 @@
+/**
+ * Hands polled messages to the receive pipeline, each once. A message counts as received only when the pipeline has it
+ * in its cache: a crash before that brings it again, never loses it.
+ */
+import { fromBase64ToArray } from '../core/encoding';
+import { log } from '../core/log';
+import { perfEnd, perfStart } from '../core/perf';
+import { OstrelService } from '../core/schema';
+import type { RetrievedMessage } from './storage-calls';
+import { handleRequest, networkStore } from './surroundings';
+
+interface HandOnOptions {
+  /** The closed group that the messages were polled for. */
+  readonly conversationId?: string;
+}
+
+/** Gives the messages that need no further poll: all, or those before the first that the receiver could not keep. */
+export async function handOn(
+  messages: readonly RetrievedMessage[],
+  id: string,
+  options: HandOnOptions,
+): Promise<readonly RetrievedMessage[]> {
+  const unseen = await handleSeenMessages(messages, id);
+  // All at once: the pipeline keeps the order of the calls.
+  const outcomes = await Promise.allSettled(
+    unseen.map(({ data, hash }) => processMessage(data, options, hash)),
+  );
+  const kept = unseen.filter((_, index) => outcomes[index]?.status === 'fulfilled');
+  if (kept.length > 0) {
+    await networkStore
+      .get()
+      .saveSeenMessageHashes(kept.map(({ hash, expiration }) => ({ hash, expiresAt: expiration })));
+  }
+  const firstLost = unseen[outcomes.findIndex(outcome => outcome.status === 'rejected')];
+  if (!firstLost) {
+    return messages;
+  }
+  log.error('The receiver could not keep a message; it is fetched again', firstLost.hash);
+  return messages.slice(0, messages.indexOf(firstLost));
+}
+
+/** Leaves out what we have received before, and what comes twice. */
+async function handleSeenMessages(
+  messages: readonly RetrievedMessage[],
+  id: string,
+): Promise<RetrievedMessage[]> {
+  const prefix = `handleSeenMessages-${id}`;
+  perfStart(prefix);
+  const byHash = new Map(messages.toReversed().map(message => [message.hash, message]));
+  const seen = await networkStore.get().getSeenMessagesByHashList([...byHash.keys()]);
+  for (const hash of seen) {
+    byHash.delete(hash);
+  }
+  perfEnd(prefix, 'handleSeenMessages');
+  return messages.filter(message => byHash.get(message.hash) === message);
+}
+
+/** Fails only when the receiver could not keep the envelope. */
+export async function processMessage(
+  message: string,
+  options: HandOnOptions,
+  messageHash: string,
+): Promise<void> {
+  const wrapper = decodeWrapper(message);
+  if (wrapper?.type === OstrelService.WebSocketMessage.Type.REQUEST) {
+    await handleRequest.get()(wrapper.request?.body ?? undefined, options, messageHash);
+  }
+}
+
+function decodeWrapper(message: string): OstrelService.WebSocketMessage | undefined {
+  try {
+    return OstrelService.WebSocketMessage.decode(fromBase64ToArray(message));
+  } catch (error) {
+    log.warn('HTTP-Resources Failed to handle message:', {
+      message,
+      error: (error as Error).message,
+    });
+    return undefined;
+  }
+}
