@@ -1,13 +1,16 @@
 /** Keeps a page in its window: neither a browser key, nor a link, nor a dropped file may lead it elsewhere. */
 
+/** Help and reload. */
+const BROWSER_KEYS = new Set(['F1', 'F5']);
+
 /** Reload, and what opens, closes or leaves a browser's window. */
-const BROWSER_KEYS = new Set(['h', 'j', 'n', 'o', 'p', 'r', 's', 't', 'u', 'w']);
+const BROWSER_KEYS_WITH_CONTROL = new Set(['h', 'j', 'n', 'o', 'p', 'r', 's', 't', 'u', 'w']);
 
 export function guardWindow(openExternal: (url: string) => void): void {
   addEventListener('keydown', event => {
     const isBrowserKey =
-      event.key === 'F5' ||
-      ((event.ctrlKey || event.metaKey) && BROWSER_KEYS.has(event.key.toLowerCase()));
+      BROWSER_KEYS.has(event.key) ||
+      ((event.ctrlKey || event.metaKey) && BROWSER_KEYS_WITH_CONTROL.has(event.key.toLowerCase()));
     if (isBrowserKey) {
       event.preventDefault();
     }
