@@ -1,6 +1,6 @@
 /** A question to the user in a small window of its own, which needs none of the program's pages. */
 import { ORIGIN } from '../frames';
-import { evaluate, navigate } from './browser-connection';
+import { type BrowserSession, evaluate, navigate } from './browser-connection';
 import type { MessageBoxOptions } from './shell';
 import type { Target } from './targets';
 
@@ -12,22 +12,26 @@ export async function showMessageBox(
   { defaultButton = 0, cancelButton = defaultButton, ...options }: MessageBoxOptions,
 ): Promise<number> {
   const { session, closed } = target;
-  await navigate(session, `${ORIGIN}/message-box`);
-  const { windowId } = await session.send('Browser.getWindowForTarget');
   const box = { ...options, defaultButton, cancelButton };
-  const bounds = await evaluate(session, `(${drawBox})(${JSON.stringify(box)}, ${WIDTH})`);
-  await session.send('Browser.setWindowBounds', {
-    windowId,
-    bounds: bounds as ReturnType<typeof drawBox>,
-  });
-  await session.send('Page.bringToFront');
-  // The answer of a closed window never comes.
+  // A window that closes leaves questions to it open.
+  await Promise.race([draw(session, box), closed]);
   const answer = await Promise.race([
     evaluate(session, 'answer').catch(() => cancelButton),
     closed.then(() => cancelButton),
   ]);
   await target.close().catch(() => {});
   return Number(answer);
+}
+
+async function draw(session: BrowserSession, box: Parameters<typeof drawBox>[0]): Promise<void> {
+  await navigate(session, `${ORIGIN}/message-box`);
+  const { windowId } = await session.send('Browser.getWindowForTarget');
+  const bounds = await evaluate(session, `(${drawBox})(${JSON.stringify(box)}, ${WIDTH})`);
+  await session.send('Browser.setWindowBounds', {
+    windowId,
+    bounds: bounds as ReturnType<typeof drawBox>,
+  });
+  await session.send('Page.bringToFront');
 }
 
 /** Runs in the window, so it refers to nothing around it. Answers the bounds that the window needs. */
