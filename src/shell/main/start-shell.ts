@@ -68,6 +68,7 @@ export async function startShell({
       throw error;
     },
   );
+  browser.ended.then(server.close);
   const { connection } = browser;
   const targets = await watchTargets(browser, openWindowAt, url => {
     if (url === SECOND_START) {
@@ -100,7 +101,6 @@ export async function startShell({
   const windows = new Set<BrowserAppWindow>();
   let isQuitting = false;
   browser.ended.then(() => {
-    server.close();
     if (!isQuitting) {
       // The windows hear of their end first.
       setImmediate(onBrowserGone);
