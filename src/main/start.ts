@@ -94,6 +94,7 @@ function answerMessages(shell: Shell, locale: Locale): void {
   shell.onSend('resetDatabase', () => quit(shell, { erase: true, restart: true }));
   shell.onSend('restart', () => quit(shell, { restart: true }));
   shell.onSend('showWindow', window => window.raise());
+  shell.onSend('drawAttention', window => window.drawAttention());
   shell.onSend('latestRelease', (_window, version) => setLastestRelease(version));
   shell.onSend('closeAbout', () => getWindow('about')?.close());
   shell.onSend('openDebugLog', () => openWindow(shell, 'debugLog', name));

@@ -8,6 +8,7 @@ import { build } from 'esbuild';
 import type { Browser } from 'puppeteer-core';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { PageName } from '../../src/shell/catalogue';
+import { ORIGIN } from '../../src/shell/frames';
 import { ALREADY_RUNNING, type Shell, type WindowOptions } from '../../src/shell/main/shell';
 import { startShell } from '../../src/shell/main/start-shell';
 import {
@@ -88,17 +89,50 @@ test('a page and the main process exchange messages in every style', async () =>
   expect(error).toEqual(['TypeError', 'not this', 'WRONG']);
 });
 
-test('overlapping requests get each its own answer, and bytes stay bytes', async () => {
+test('hundreds of requests with small and large bodies get each its own answer', async () => {
   const { page } = await open('main');
-  const sizes = await page.evaluate(async () => {
-    const files = [8_000_000, 1, 0, 70_000];
-    await Promise.all(
-      files.map(size => shell.request('writeUserFile', `files/${size}`, new Uint8Array(size))),
-    );
-    const read = files.map(size => shell.request('readUserFile', `files/${size}`));
-    return (await Promise.all(read)).map(bytes => bytes instanceof Uint8Array && bytes.length);
+  const sizes = [8_000_000, 0, 70_000, ...Array.from({ length: 300 }, (_, index) => index + 1)];
+  const read = await page.evaluate(async sizes => {
+    const write = (size: number) =>
+      shell.request('writeUserFile', `files/${size}`, new Uint8Array(size));
+    await Promise.all(sizes.map(write));
+    const [files] = await Promise.all([
+      Promise.all(sizes.map(size => shell.request('readUserFile', `files/${size}`))),
+      write(8_000_001),
+    ]);
+    return files.map(bytes => bytes instanceof Uint8Array && bytes.length);
+  }, sizes);
+  expect(read).toEqual(sizes);
+});
+
+test('a page that loads anew gets only the answers to its own questions', async () => {
+  const refuse: (() => void)[] = [];
+  desktop.onRequest('login', (_window, passPhrase) => {
+    return new Promise((_, reject) => refuse.push(() => reject(new Error(passPhrase))));
   });
-  expect(sizes).toEqual([8_000_000, 1, 0, 70_000]);
+  const { page } = await open('password');
+  const ask = (passPhrase: string) =>
+    page.evaluate(text => shell.request('login', text).catch(it => it.message), passPhrase);
+  ask('of the old page').catch(() => {});
+  await eventually(() => expect(refuse).toHaveLength(1));
+  await page.reload();
+  const answer = ask('of the new page');
+  await eventually(() => expect(refuse).toHaveLength(2));
+  for (const answerInOrder of refuse) {
+    answerInOrder();
+  }
+  expect(await answer).toBe('of the new page');
+});
+
+test('requests fail when the connection has ended', async () => {
+  const { page } = await open('main');
+  const errors = await page.evaluate(async () => {
+    // No message may be as long as this.
+    const tooLong = shell.request('writeUserFile', 'file', new Uint8Array(101 * 2 ** 20));
+    const first = await tooLong.catch(({ message }) => message);
+    return [first, await shell.request('getUserDataPath').catch(({ message }) => message)];
+  });
+  expect(errors).toEqual(Array(2).fill('The connection to the main process ended'));
 });
 
 test('the password window cannot call what only the main window may', async () => {
@@ -151,6 +185,45 @@ test('the close button asks the program, which may keep the window', async () =>
   await window.close();
   expect(onClosed).toHaveBeenCalledOnce();
   expect(window.isOpen).toBe(false);
+});
+
+test('the main window can neither be reloaded nor led elsewhere, and does not take that for its end', async () => {
+  const onCloseRequest = vi.fn();
+  const { page } = await open('main', { onCloseRequest });
+  const session = await page.createCDPSession();
+  const objections = vi.fn();
+  session.on('Page.javascriptDialogClosed', objections);
+  await session.send('Page.enable');
+  const born = await page.evaluate(() => performance.timeOrigin);
+
+  await session.send('Page.reload');
+  await eventually(() => expect(objections).toHaveBeenCalledTimes(1));
+  await page.evaluate(() => location.assign('https://elsewhere.example'));
+  await eventually(() => expect(objections).toHaveBeenCalledTimes(2));
+  expect(await page.evaluate(() => performance.timeOrigin)).toBe(born);
+  expect(onCloseRequest).not.toHaveBeenCalled();
+  await clickCloseButton(page);
+  await eventually(() => expect(onCloseRequest).toHaveBeenCalledOnce());
+});
+
+test('a window that somebody else opens on our pages closes at once', async () => {
+  await open('main');
+  const stranger = await browser.newPage();
+  const closed = new Promise(resolve => stranger.once('close', resolve));
+  await stranger.goto(`${ORIGIN}/main.html`).catch(() => {});
+  await closed;
+});
+
+test('a window draws attention with its title until the user turns to it', async () => {
+  const { window, page } = await open('main');
+  const other = await open('password');
+  await other.page.bringToFront();
+  await page.waitForFunction(() => !document.hasFocus());
+  await window.drawAttention();
+  await window.drawAttention();
+  expect(await page.title()).toBe('● Grüße');
+  await window.raise();
+  await page.waitForFunction(() => document.title === 'Grüße');
 });
 
 test('a message box needs no other window and obeys the keyboard', async () => {

@@ -12,7 +12,7 @@ import {
   type SentError,
   unpackFrame,
 } from '../frames';
-import { evaluate, navigate } from './browser-connection';
+import { type BrowserSession, evaluate, navigate } from './browser-connection';
 import type { MessageRouter } from './messages';
 import type { PageClient, PageServer } from './page-server';
 import type { AppWindow, WindowOptions } from './shell';
@@ -29,7 +29,7 @@ export class BrowserAppWindow implements AppWindow, PageClient {
   isOpen = true;
   private visible = true;
   private socket: WebSocket | undefined;
-  /** What was pushed before the page connected. */
+  /** What was pushed while no page was connected. */
   private waiting: MainFrame[] = [];
   private stateBeforeHiding: Protocol.Browser.WindowState = 'normal';
 
@@ -59,12 +59,7 @@ export class BrowserAppWindow implements AppWindow, PageClient {
     });
 
     const { width, height, onCloseRequest } = options;
-    session.on('Page.javascriptDialogOpening', ({ type }) => {
-      session.send('Page.handleJavaScriptDialog', { accept: false }).catch(() => {});
-      if (type === 'beforeunload') {
-        onCloseRequest?.(window);
-      }
-    });
+    answerDialogs(session, () => onCloseRequest?.(window));
     // Nothing leads back to the blank page. The browser refuses this while it turns from page to page.
     session.on('Page.loadEventFired', () => {
       session.send('Page.resetNavigationHistory').catch(() => {});
@@ -93,7 +88,12 @@ export class BrowserAppWindow implements AppWindow, PageClient {
   }
 
   push<Name extends keyof Pushes>(name: Name, ...args: Parameters<Pushes[Name]>): void {
-    this.sendFrame([0, name, args]);
+    const frame: MainFrame = [0, name, args];
+    if (this.socket) {
+      this.socket.send(packFrame(frame));
+    } else if (this.isOpen) {
+      this.waiting.push(frame);
+    }
   }
 
   async show(): Promise<void> {
@@ -126,6 +126,10 @@ export class BrowserAppWindow implements AppWindow, PageClient {
     await this.target.session.send('Page.bringToFront');
   }
 
+  async drawAttention(): Promise<void> {
+    await evaluate(this.target.session, `(${markTitle})()`);
+  }
+
   async close(): Promise<void> {
     if (this.isOpen) {
       await this.target.close();
@@ -136,37 +140,38 @@ export class BrowserAppWindow implements AppWindow, PageClient {
     return this.router.call(this, name, args);
   }
 
+  /** A page that was loaded anew connects anew. */
   connect(socket: WebSocket): void {
     this.socket = socket;
-    socket.on('message', data => this.receive(unpackFrame<PageFrame>(data as Buffer)));
+    socket.on('message', data => this.receive(socket, unpackFrame<PageFrame>(data as Buffer)));
     socket.on('error', error =>
       console.error(`The ${this.page} window's connection failed:`, error),
     );
+    socket.on('close', () => {
+      if (this.socket === socket) {
+        this.socket = undefined;
+      }
+    });
     for (const frame of this.waiting.splice(0)) {
-      this.sendFrame(frame);
+      socket.send(packFrame(frame));
     }
   }
 
-  private async receive([id, name, args]: PageFrame): Promise<void> {
-    try {
-      const result = await this.router.call(this, name, args);
-      if (id !== 0) {
-        this.sendFrame([id, null, result]);
-      }
-    } catch (error) {
-      if (id !== 0) {
-        this.sendFrame([id, toSentError(error), undefined]);
-      } else {
+  private async receive(socket: WebSocket, [id, name, args]: PageFrame): Promise<void> {
+    if (id === 0) {
+      try {
+        await this.router.deliver(this, name, args);
+      } catch (error) {
         console.error(`The message "${name}" of the ${this.page} window failed:`, error);
       }
+      return;
     }
-  }
-
-  private sendFrame(frame: MainFrame): void {
-    if (this.socket) {
-      this.socket.send(packFrame(frame));
-    } else {
-      this.waiting.push(frame);
+    // The answer goes back where the question came from: the next page gives the same ids to other questions.
+    try {
+      const result = await this.router.call(this, name, args);
+      socket.send(packFrame([id, null, result]));
+    } catch (error) {
+      socket.send(packFrame([id, toSentError(error), undefined]));
     }
   }
 
@@ -177,6 +182,41 @@ export class BrowserAppWindow implements AppWindow, PageClient {
       bounds: { windowState },
     });
   }
+}
+
+/** Runs in the page, so it refers to nothing around it. The task bar shows titles, too. */
+function markTitle(): void {
+  const mark = '● ';
+  if (document.hasFocus() || document.title.startsWith(mark)) {
+    return;
+  }
+  document.title = mark + document.title;
+  addEventListener(
+    'focus',
+    () => {
+      document.title = document.title.replace(mark, '');
+    },
+    { once: true },
+  );
+}
+
+/** The close button makes the page object, so that the browser asks. */
+function answerDialogs(session: BrowserSession, onCloseButton: () => void): void {
+  // The page objects also to being left, as by the browser's own "Reload". Then it just stays.
+  let isLeaving = false;
+  const setLeaving = (value: boolean) => () => {
+    isLeaving = value;
+  };
+  session.on('Page.frameStartedNavigating', setLeaving(true));
+  session.on('Page.frameRequestedNavigation', setLeaving(true));
+  session.on('Page.frameStoppedLoading', setLeaving(false));
+  session.on('Page.javascriptDialogOpening', ({ type }) => {
+    session.send('Page.handleJavaScriptDialog', { accept: false }).catch(() => {});
+    if (type === 'beforeunload' && !isLeaving) {
+      onCloseButton();
+    }
+    isLeaving = false;
+  });
 }
 
 function addressOf(page: PageName, query: WindowOptions['query']): string {

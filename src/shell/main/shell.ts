@@ -38,6 +38,8 @@ export interface AppWindow {
   hide(): Promise<void>;
   /** Brings the window to the front and gives it the focus. */
   raise(): Promise<void>;
+  /** Marks the window's title until the user turns to it. */
+  drawAttention(): Promise<void>;
   close(): Promise<void>;
 }
 

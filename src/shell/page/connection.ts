@@ -39,6 +39,10 @@ export function request<Name extends keyof Requests>(
   lastId += 1;
   const id = lastId;
   return new Promise((resolve, reject) => {
+    if (connection().socket.readyState > WebSocket.OPEN) {
+      reject(connectionEnded());
+      return;
+    }
     waiting.set(id, { resolve, reject });
     transmit(id, name, args);
   });
@@ -90,12 +94,14 @@ function open(): Connection {
   socket.addEventListener('message', event => receive(unpackFrame(new Uint8Array(event.data))));
   socket.addEventListener('close', () => {
     for (const { reject } of waiting.values()) {
-      reject(new Error('The connection to the main process ended'));
+      reject(connectionEnded());
     }
     waiting.clear();
   });
   return { secret, socket };
 }
+
+const connectionEnded = () => new Error('The connection to the main process ended');
 
 function transmit(id: number, name: string, args: readonly unknown[]): void {
   const { socket } = connection();

@@ -1,0 +1,16 @@
+import { expect, test, vi } from 'vitest';
+import { createMessageRouter } from './messages';
+import type { AppWindow } from './shell';
+
+test('a message that nothing answers fails only if it wants an answer', () => {
+  const router = createMessageRouter();
+  const window = { page: 'main' } as AppWindow;
+  const warn = vi.spyOn(console, 'warn').mockReturnValue();
+  for (const isVisible of [true, false]) {
+    router.deliver(window, 'setMenuBarVisibility', [isVisible]);
+  }
+  expect(warn).toHaveBeenCalledExactlyOnceWith(
+    'Nothing here answers the message "setMenuBarVisibility"',
+  );
+  expect(() => router.call(window, 'getStartInTray', [])).toThrow('cannot call');
+});
