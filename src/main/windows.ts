@@ -15,28 +15,31 @@ const SIZES: Readonly<Record<PageName, readonly [width: number, height: number]>
 };
 
 const openWindows = new Map<PageName, AppWindow>();
+const openingWindows = new Map<PageName, Promise<AppWindow>>();
 
-/** Opens a window of this kind, or raises the one that is open. */
+/** Opens a window of this kind, or raises the one that is open or just opens. */
 export async function openWindow(
   shell: Shell,
   page: PageName,
   locale: string,
   options: Pick<WindowOptions, 'onCloseRequest' | 'onClosed'> = {},
 ): Promise<AppWindow> {
-  const current = getWindow(page);
+  const opening = openingWindows.get(page);
+  const current = getWindow(page) ?? (opening && (await opening));
   if (current) {
     await current.raise();
     return current;
   }
   const [width, height] = SIZES[page];
-  const window = await shell.openWindow(page, {
-    query: queryOf(locale),
-    width,
-    height,
-    ...options,
-  });
-  openWindows.set(page, window);
-  return window;
+  const opened = shell.openWindow(page, { query: queryOf(locale), width, height, ...options });
+  openingWindows.set(page, opened);
+  try {
+    const window = await opened;
+    openWindows.set(page, window);
+    return window;
+  } finally {
+    openingWindows.delete(page);
+  }
 }
 
 export function getWindow(page: PageName): AppWindow | undefined {

@@ -235,10 +235,14 @@ test('who has forgotten the password can start over with an empty account', asyn
 test('the debug-log window shows the log and saves it to the desktop', async () => {
   const program = await start();
   const page = await program.page('main');
-  await program.run(page, ({ connection }) => connection.send('openDebugLog'));
+  await program.run(page, ({ connection }) => {
+    connection.send('openDebugLog');
+    connection.send('openDebugLog');
+  });
   const window = await program.page('debug-log');
   await window.waitForFunction(() => document.querySelector('textarea')?.value.includes('INFO '));
   const text = await window.$eval('textarea', area => area.value);
+  expect(await program.browser.pages()).toHaveLength(2);
   expect(text).toMatch(/^Operating System: \S+ \S+ {2}Mozilla.* node\/\S+ env\/development\n/);
   await window.locator('::-p-text(Save log to desktop)').click();
   await eventually(() => {
