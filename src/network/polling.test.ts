@@ -8,6 +8,7 @@ import { PubKey } from '../core/pubkey';
 import { OstrelService } from '../core/schema';
 import { httpClient } from '../shell/http';
 import { nodeHttpClient } from '../shell/main/http-client';
+import { handleTimestampOffset } from './network-time';
 import { getPollingTimeout, SwarmPolling } from './polling';
 import { storeOnNode } from './storage-calls';
 import {
@@ -165,6 +166,18 @@ test('does not wait for a silent node, and hands on nothing twice when it answer
   await vi.waitFor(() => expect(retrievals(ourId, asked)).toHaveLength(2), 3000);
   await polling.pollForAllKeys();
   expect(countOf(envelope)).toBe(1);
+});
+
+test('recovers from a node that told the wrong time', async () => {
+  const polling = new SwarmPolling();
+  await polling.pollForAllKeys();
+  const envelope = await send();
+  handleTimestampOffset(Date.now() + DURATION.HOURS);
+
+  await vi.waitFor(async () => {
+    await polling.pollForAllKeys();
+    expect(countOf(envelope)).toBe(1);
+  });
 });
 
 test('follows its swarm when that moves', async () => {
