@@ -96,6 +96,7 @@ function answerMessages(shell: Shell, locale: Locale): void {
   shell.onSend('showWindow', window => window.raise());
   shell.onSend('drawAttention', window => window.drawAttention());
   shell.onSend('latestRelease', (_window, version) => setLastestRelease(version));
+  shell.onSend('openAbout', () => openWindow(shell, 'about', name));
   shell.onSend('closeAbout', () => getWindow('about')?.close());
   shell.onSend('openDebugLog', () => openWindow(shell, 'debugLog', name));
   shell.onSend('closeDebugLog', () => getWindow('debugLog')?.close());

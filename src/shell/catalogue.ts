@@ -18,6 +18,7 @@ export interface LogEntry {
 /** Page to main process, fire and forget. */
 export interface Sends {
   log(level: LogLevel, redactedText: string): void;
+  openAbout(): void;
   closeAbout(): void;
   resetDatabase(): void;
   drawAttention(): void;
