@@ -45,9 +45,11 @@ test.each([
   expect(start('ephemeral', file, { allowMalformedOnStartup }).get('a')).toBeUndefined();
 });
 
-test('a malformed file that matters stops the start', () => {
-  writeFileSync(file, '{"key":');
-  expect(() => start('user', file)).toThrow(SyntaxError);
+test('a malformed file that matters stops the start, and its content stays out of the error', () => {
+  writeFileSync(file, '{"key":secret}');
+  expect(() => start('user', file)).toThrow(
+    new Error(`Cannot read the settings in ${file}: they are no JSON`),
+  );
 });
 
 test('a removed store goes on empty; removing a missing file fails and keeps the values', () => {

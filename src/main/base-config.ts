@@ -24,8 +24,10 @@ export function start(
       }
       return new Map(Object.entries(parsed || {}));
     } catch (error) {
-      if (!allowMalformedOnStartup && (error as NodeJS.ErrnoException).code !== 'ENOENT') {
-        throw error;
+      const { code } = error as NodeJS.ErrnoException;
+      if (!allowMalformedOnStartup && code !== 'ENOENT') {
+        // The parser's own message would quote the file, and with it the key.
+        throw new Error(`Cannot read the settings in ${targetPath}: ${code ?? 'they are no JSON'}`);
       }
       console.log(`config/get: Did not find ${name} config file, cache is now empty object`);
       return new Map();
