@@ -11,6 +11,7 @@ import os from 'node:os';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { cleanupLogs, fetch } from './log-files';
+import { plainConsole } from './plain-console';
 import { createRotatingFile } from './rotating-file';
 
 let folder: string;
@@ -95,4 +96,11 @@ test('the log file starts anew each day, keeps three copies, and comes back when
   rmSync(folder, { recursive: true });
   log.write('again');
   expect(read('log.log')).toBe('again');
+});
+
+test('a log file that cannot be written fails nobody who logs', () => {
+  const error = vi.spyOn(plainConsole, 'error').mockImplementation(() => {});
+  write('file', '');
+  createRotatingFile(path.join(folder, 'file', 'log.log')).write('line');
+  expect(error).toHaveBeenCalledOnce();
 });

@@ -4,6 +4,7 @@
  */
 import { appendFileSync, existsSync, mkdirSync, renameSync, statSync } from 'node:fs';
 import path from 'node:path';
+import { plainConsole } from './plain-console';
 
 const OLD_COPIES = 3;
 
@@ -12,21 +13,30 @@ export function createRotatingFile(file: string): { write(line: string): void } 
 
   return {
     write(line) {
-      if (day !== today()) {
-        rotate(file);
-        day = today();
-      }
       try {
-        appendFileSync(file, line, { mode: 0o600 });
-      } catch (error) {
-        if ((error as NodeJS.ErrnoException).code !== 'ENOENT') {
-          throw error;
+        if (day !== today()) {
+          rotate(file);
+          day = today();
         }
-        mkdirSync(path.dirname(file), { recursive: true });
-        appendFileSync(file, line, { mode: 0o600 });
+        append(file, line);
+      } catch (error) {
+        // A full disk must not make whatever logs a line fail.
+        plainConsole.error('Cannot write to the log file:', error);
       }
     },
   };
+}
+
+function append(file: string, line: string): void {
+  try {
+    appendFileSync(file, line, { mode: 0o600 });
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'ENOENT') {
+      throw error;
+    }
+    mkdirSync(path.dirname(file), { recursive: true });
+    appendFileSync(file, line, { mode: 0o600 });
+  }
 }
 
 function rotate(file: string): void {
