@@ -13,6 +13,15 @@ test.each([
   expect(error).toHaveBeenCalledTimes(errorLines);
 });
 
-test.each(['en-US', 'xx-Latn-YY'])('the folder closest to %s is the English one', systemLocale =>
-  expect(findLocale(systemLocale)).toBe('en'),
-);
+test.each([
+  ['en-GB', 'en'],
+  ['de-AT', 'de'],
+  ['pt-PT', 'pt_PT'],
+  ['pt', 'pt_BR'],
+  ['zh-Hant', 'zh_TW'],
+  ['es-419', 'es_419'],
+  ['xx-Latn-YY', 'en'],
+])('the folder closest to %s is %s', (systemLocale, folder) => {
+  const folders = ['de', 'en', 'es', 'es_419', 'pt_BR', 'pt_PT', 'zh_CN', 'zh_TW'];
+  expect(findLocale(systemLocale, folders)).toBe(folder);
+});

@@ -36,9 +36,12 @@ export function load({
 }
 
 /** The folder that comes closest to the system's language. */
-export function findLocale(systemLocale: string): string {
-  const { language, region } = new Intl.Locale(systemLocale);
-  const folders = readdirSync(path.join(getAppRootPath(), '_locales'));
+export function findLocale(
+  systemLocale: string,
+  folders: readonly string[] = readdirSync(path.join(getAppRootPath(), '_locales')),
+): string {
+  // "zh-Hant" alone names no region, but is written in Taiwan.
+  const { language, region } = new Intl.Locale(systemLocale).maximize();
   return [`${language}_${region}`, language].find(name => folders.includes(name)) ?? 'en';
 }
 
