@@ -1,7 +1,7 @@
 /** Installs what the program needs and this machine lacks. Runs before any package is there. */
 import { spawn, spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
 
@@ -50,8 +50,14 @@ export function installPackages() {
 
 function runNpmInstall() {
   const args = ['install', '--include=dev', '--no-save', '--no-audit', '--no-fund'];
+  const env = { ...process.env, npm_config_update_notifier: 'false' };
+  // The headers for compiling come with most copies of Node.js; otherwise they are downloaded.
+  const nodeFolder = path.resolve(path.dirname(process.execPath), '..');
+  if (existsSync(path.join(nodeFolder, 'include/node/node.h'))) {
+    env.npm_config_nodedir ??= nodeFolder;
+  }
   // On Windows npm is a script, which only a shell runs.
-  const options = { cwd: root, stdio: 'inherit', shell: process.platform === 'win32' };
+  const options = { cwd: root, env, stdio: 'inherit', shell: process.platform === 'win32' };
   return spawnSync('npm', args, options).status === 0;
 }
 
