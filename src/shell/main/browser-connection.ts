@@ -17,8 +17,13 @@ export interface BrowserSession {
   on<Event extends keyof Events>(event: Event, listener: (...params: Events[Event]) => void): void;
 }
 
+export interface WindowSession extends BrowserSession {
+  /** Lets go of what still waits for a closed window. The browser gives it no answer, and neither do we. */
+  end(): void;
+}
+
 export interface BrowserConnection extends BrowserSession {
-  attach(targetId: string): Promise<BrowserSession>;
+  attach(targetId: string): Promise<WindowSession>;
 }
 
 interface Incoming {
@@ -32,6 +37,7 @@ interface Incoming {
 
 interface Waiting {
   readonly method: string;
+  readonly sessionId: string | undefined;
   readonly resolve: (result: never) => void;
   readonly reject: (error: Error) => void;
 }
@@ -53,7 +59,7 @@ export function connectToBrowser(toBrowser: Writable, fromBrowser: Readable): Br
             return;
           }
           lastId += 1;
-          waiting.set(lastId, { method, resolve, reject });
+          waiting.set(lastId, { method, sessionId, resolve, reject });
           toBrowser.write(`${JSON.stringify({ id: lastId, method, params, sessionId })}\0`);
         });
       },
@@ -104,7 +110,21 @@ export function connectToBrowser(toBrowser: Writable, fromBrowser: Readable): Br
     ...createSession(),
     async attach(targetId) {
       const { sessionId } = await this.send('Target.attachToTarget', { targetId, flatten: true });
-      return createSession(sessionId);
+      return {
+        ...createSession(sessionId),
+        end() {
+          for (const [id, command] of waiting) {
+            if (command.sessionId === sessionId) {
+              waiting.delete(id);
+            }
+          }
+          for (const key of listeners.keys()) {
+            if (key.startsWith(`${sessionId} `)) {
+              listeners.delete(key);
+            }
+          }
+        },
+      };
     },
   };
 }

@@ -13,7 +13,7 @@ export async function showMessageBox(
 ): Promise<number> {
   const { session, closed } = target;
   const box = { ...options, defaultButton, cancelButton };
-  // A window that closes leaves questions to it open.
+  // A closed window answers nothing more.
   await Promise.race([draw(session, box), closed]);
   const answer = await Promise.race([
     evaluate(session, 'answer').catch(() => cancelButton),

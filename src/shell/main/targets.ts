@@ -91,8 +91,10 @@ export async function watchTargets(
         });
         openAppWindow(url);
       });
+      const session = await connection.attach(targetId);
+      closed.then(session.end);
       return {
-        session: await connection.attach(targetId),
+        session,
         closed,
         async close() {
           await connection.send('Target.closeTarget', { targetId });
