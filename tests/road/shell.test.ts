@@ -159,6 +159,17 @@ test('a page reaches the outside only through the main process', async () => {
     url,
   );
   expect(direct).toBe('refused');
+  // As if the markup of a message had reached the page.
+  const ran = await page.evaluate(async address => {
+    const marks = ['<img src="/none.png" onerror="ran = 1">', `<img src="${address}">`];
+    document.body.insertAdjacentHTML('beforeend', marks.join(''));
+    const failures = [...document.images].map(
+      it => new Promise(done => it.addEventListener('error', done)),
+    );
+    await Promise.all(failures);
+    return 'ran' in globalThis;
+  }, url);
+  expect(ran).toBe(false);
   expect(answer).not.toHaveBeenCalled();
   const reply = await page.evaluate(async address => {
     const { status, statusText, body } = await shell.http({ url: address });
@@ -242,6 +253,9 @@ test('a message box needs no other window and obeys the keyboard', async () => {
     }
     expect(await chosen).toBe(answer);
   }
+  const chosen = desktop.showMessageBox({ ...options, cancelButton: 2 });
+  await clickCloseButton(await findPage(browser, 'message-box'));
+  expect(await chosen).toBe(2);
 });
 
 test('the clipboard takes text from the main process and from pages', async () => {
