@@ -23,6 +23,7 @@ export interface Sends {
   resetDatabase(): void;
   drawAttention(): void;
   showWindow(): void;
+  /** Without effect as long as the windows have no menu bar. */
   setAutoHideMenuBar(hide: boolean): void;
   setMenuBarVisibility(visible: boolean): void;
   restart(): void;
@@ -33,6 +34,7 @@ export interface Sends {
   saveDebugLog(text: string): void;
   setMediaPermissions(allowed: boolean): void;
   setCallMediaPermissions(allowed: boolean): void;
+  /** On macOS. The browser itself asks the system once a page first uses camera or microphone. */
   askForMediaAccess(): void;
   setAutoUpdateEnabled(enabled: boolean): void;
   answerTheme(theme: string): void;

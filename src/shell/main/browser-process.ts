@@ -23,6 +23,8 @@ const DISABLED_FEATURES = [
 const FLAGS = [
   '--no-startup-window',
   '--no-first-run',
+  // Linux desktops would show our windows among those of the user's browser.
+  '--class=Mivra',
   '--no-default-browser-check',
   '--disable-search-engine-choice-screen',
   // Windows work on while they are hidden.
@@ -44,7 +46,10 @@ const FLAGS = [
   `--disable-features=${DISABLED_FEATURES.join()}`,
 ];
 
-/** The browser finds `host` (a name with its port) at the given port of this machine, and no other host at all. */
+/**
+ * The browser finds `host` (a name with its port) at the given port of this machine, and no other name at all. This
+ * holds for calls, too: their servers must come to the page as plain addresses.
+ */
 export async function startBrowser(
   executable: string,
   profilePath: string,
