@@ -26,7 +26,7 @@ export async function quit(shell: Shell, { restart, erase }: QuitOptions = {}): 
   }
   isQuitting = true;
   const window = getWindow('main');
-  if (window) {
+  if (window?.isConnected) {
     console.log('shutdown: asking the main window to get ready');
     const outcome = await new Promise<string>(resolve => {
       settleMainWindow = resolve;
@@ -41,7 +41,8 @@ export async function quit(shell: Shell, { restart, erase }: QuitOptions = {}): 
   await shell.quit();
   console.log('shutdown: the windows are closed');
   if (erase) {
-    rmSync(userDataPath, { recursive: true, force: true });
+    // Helpers of the browser may still write there for a moment.
+    rmSync(userDataPath, { recursive: true, force: true, maxRetries: 10 });
   }
   if (restart) {
     const [program, ...args] = [process.execPath, ...process.execArgv, ...process.argv.slice(1)];

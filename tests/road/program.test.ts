@@ -1,9 +1,15 @@
 /** The program as its user starts, uses and ends it. */
-import { readdirSync, readFileSync, rmSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { MAX_LOGIN_TRIES } from '../../src/pages/password/PasswordPrompt';
-import { clickCloseButton, eventually, findPage, inspectBrowser } from './support/inspector';
+import {
+  clickCloseButton,
+  createInspectableBrowser,
+  eventually,
+  findPage,
+  inspectBrowser,
+} from './support/inspector';
 import { createHome, Program } from './support/program';
 
 /** The texts of the log lines that begin with `prefix`, in their order. */
@@ -148,6 +154,19 @@ test('the close button ends the program in order, and the theme comes back with 
   const nextPage = await next.page('main');
   expect(await nextPage.evaluate(() => document.documentElement.dataset.theme)).toBe('light');
   await nextPage.waitForFunction(() => globalThis.Events?.getThemeSetting() === 'light');
+});
+
+test('a main window whose script never ran holds up nothing', async () => {
+  const folder = path.join(home, 'no-scripts');
+  mkdirSync(folder);
+  const browser = createInspectableBrowser(folder, '--blink-settings=scriptEnabled=false');
+  const program = await start({ MIVRA_BROWSER: browser });
+  await program.page('main');
+  expect(await program.quit()).toBe(0);
+  expect(await linesOf(program, 'shutdown:')).toEqual([
+    'shutdown: the database is closed',
+    'shutdown: the windows are closed',
+  ]);
 });
 
 test('with "start in tray" the close button only hides the window', async () => {

@@ -78,6 +78,10 @@ export class BrowserAppWindow implements AppWindow, PageClient {
     return window;
   }
 
+  get isConnected(): boolean {
+    return this.socket !== undefined;
+  }
+
   isVisible(): boolean {
     return this.isOpen && this.visible;
   }

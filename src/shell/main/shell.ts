@@ -32,6 +32,8 @@ export interface WindowOptions {
 export interface AppWindow {
   readonly page: PageName;
   readonly isOpen: boolean;
+  /** Whether the page's script runs, and so could answer. */
+  readonly isConnected: boolean;
   isVisible(): boolean;
   push<Name extends keyof Pushes>(name: Name, ...args: Parameters<Pushes[Name]>): void;
   show(): Promise<void>;

@@ -9,9 +9,9 @@ import { ORIGIN } from '../../../src/shell/frames';
 import { findBrowser } from '../../../src/shell/main/find-browser';
 
 /** Answers the path of a browser that can be inspected; `folder` is where it is written. */
-export function createInspectableBrowser(folder: string): string {
+export function createInspectableBrowser(folder: string, flags = ''): string {
   const file = path.join(folder, 'browser.sh');
-  const script = `#!/bin/sh\nexec '${findBrowser()}' --remote-debugging-port=0 "$@"\n`;
+  const script = `#!/bin/sh\nexec '${findBrowser()}' --remote-debugging-port=0 ${flags} "$@"\n`;
   writeFileSync(file, script, { mode: 0o700 });
   return file;
 }
