@@ -19,7 +19,7 @@ import { getAppRootPath } from './paths';
 import { answerShutdownMessages, mainWindowGone, quit } from './quit';
 import { answerSettingsMessages, applyMediaPermissions, startsInTray } from './settings';
 import { userDataPath } from './user-config';
-import { getWindow, openWindow } from './windows';
+import { getTheme, getWindow, openWindow } from './windows';
 
 export async function start(): Promise<void> {
   configureRedaction(getAppRootPath(), config.appInstance);
@@ -27,6 +27,7 @@ export async function start(): Promise<void> {
   const starting = startShell({
     userDataPath,
     pagesPath: fileURLToPath(new URL('../pages', import.meta.url)),
+    isDark: getTheme() === 'dark',
     onBrowserGone: () => starting.then(quit),
     onSecondStart: () => (getWindow('main') ?? getWindow('password'))?.raise(),
   });

@@ -47,6 +47,11 @@ export function getWindow(page: PageName): AppWindow | undefined {
   return window?.isOpen ? window : undefined;
 }
 
+/** As the main window last told it. */
+export function getTheme(): string {
+  return String(ephemeralConfig.get('theme') ?? 'dark');
+}
+
 function queryOf(locale: string): WindowOptions['query'] {
   return {
     name: productName,
@@ -59,6 +64,6 @@ function queryOf(locale: string): WindowOptions['query'] {
     platform: process.platform,
     osRelease: os.release(),
     appRootPath: getAppRootPath(),
-    theme: ephemeralConfig.get('theme') as string | undefined,
+    theme: getTheme(),
   };
 }

@@ -28,7 +28,7 @@ export function installVersionGlobals(): void {
 
 /** The colours of the user's theme, before the page's own scripts know it. */
 export function applyTheme(): void {
-  document.documentElement.dataset.theme = setting('theme') ?? 'dark';
+  document.documentElement.dataset.theme = setting('theme');
 }
 
 export function installTranslations(): void {

@@ -140,6 +140,8 @@ test('the close button ends the program in order, and the theme comes back with 
   const program = await start();
   const page = await program.page('main');
   await page.waitForFunction(() => globalThis.Events);
+  const isDark = () => matchMedia('(prefers-color-scheme: dark)').matches;
+  expect(await page.evaluate(isDark)).toBe(true);
   await page.evaluate(() => setLocalValue('theme-setting', 'light'));
   await program.clickCloseButton(page);
   expect(await program.ended).toBe(0);
@@ -153,6 +155,7 @@ test('the close button ends the program in order, and the theme comes back with 
   const next = await start();
   const nextPage = await next.page('main');
   expect(await nextPage.evaluate(() => document.documentElement.dataset.theme)).toBe('light');
+  expect(await nextPage.evaluate(isDark)).toBe(false);
   await nextPage.waitForFunction(() => globalThis.Events?.getThemeSetting() === 'light');
 });
 

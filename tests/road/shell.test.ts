@@ -62,7 +62,13 @@ async function start(): Promise<void> {
 
 function launch(): Promise<Shell> {
   const pagesPath = path.join(folder, 'pages');
-  return startShell({ userDataPath: folder, pagesPath, onBrowserGone, onSecondStart });
+  return startShell({
+    userDataPath: folder,
+    pagesPath,
+    isDark: false,
+    onBrowserGone,
+    onSecondStart,
+  });
 }
 
 async function open(name: PageName, options: Partial<WindowOptions> = {}) {

@@ -55,12 +55,14 @@ export async function startBrowser(
   profilePath: string,
   host: string,
   port: number,
+  isDark: boolean,
 ): Promise<BrowserProcess> {
   const child = spawn(
     executable,
     [
       ...profileFlags(profilePath),
       ...FLAGS,
+      ...(isDark ? ['--force-dark-mode'] : []),
       `--host-resolver-rules=MAP ${host} 127.0.0.1:${port}, MAP * ~NOTFOUND`,
       '--remote-debugging-pipe',
     ],

@@ -9,6 +9,8 @@ export interface ShellOptions {
   readonly userDataPath: string;
   /** All that pages may load: `main.html`, `password.html`, `about.html`, `debug-log.html` and what they refer to. */
   readonly pagesPath: string;
+  /** New windows are dark until their page is drawn, and message boxes stay so. */
+  readonly isDark: boolean;
   /** The browser process ended though nobody called `quit`. Every window's `onClosed` was called before. */
   readonly onBrowserGone: () => void;
   /** The user started the program again on the same user-data folder; that second start fails with `ALREADY_RUNNING`. */

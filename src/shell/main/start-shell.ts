@@ -48,6 +48,7 @@ const QUIT_TIMEOUT_MS = 5000;
 export async function startShell({
   userDataPath,
   pagesPath,
+  isDark,
   onBrowserGone,
   onSecondStart,
 }: ShellOptions): Promise<Shell> {
@@ -59,15 +60,19 @@ export async function startShell({
   const openWindowAt = (url: string) => openAppWindow(browserPath, profilePath, url);
 
   const { host } = new URL(ORIGIN);
-  const browser = await startBrowser(browserPath, profilePath, `${host}:80`, server.port).catch(
-    error => {
-      server.close();
-      if (error.code === ALREADY_RUNNING) {
-        openWindowAt(SECOND_START);
-      }
-      throw error;
-    },
-  );
+  const browser = await startBrowser(
+    browserPath,
+    profilePath,
+    `${host}:80`,
+    server.port,
+    isDark,
+  ).catch(error => {
+    server.close();
+    if (error.code === ALREADY_RUNNING) {
+      openWindowAt(SECOND_START);
+    }
+    throw error;
+  });
   browser.ended.then(server.close);
   const { connection } = browser;
   const targets = await watchTargets(browser, openWindowAt, url => {
