@@ -1,5 +1,6 @@
 /** Fills what the lower rooms leave open. */
 import type { NetworkFile } from '../../core/network-file';
+import { operatingSystem } from '../../core/operating-system';
 import { identitySources } from '../../core/own-identity';
 import { startUtilsWorker } from '../../core/worker/bridge';
 import { Data } from '../../data/data';
@@ -7,8 +8,13 @@ import { getNumber, Storage } from '../../data/item-store';
 import { networkStore, pushServerHost, seedCertificates } from '../../network/surroundings';
 import { httpClient } from '../../shell/http';
 import { pageHttpClient } from '../../shell/page/http';
+import { setting } from '../shared-bridge';
 
 export function fillHooks(network: NetworkFile): void {
+  operatingSystem.fill({
+    platform: setting('platform') ?? '',
+    release: setting('osRelease') ?? '',
+  });
   httpClient.fill(pageHttpClient);
   startUtilsWorker.fill(() => new Worker('worker.js', { type: 'module' }));
   identitySources.fill({
