@@ -1,7 +1,8 @@
 /** The program as its user starts, uses and ends it. */
-import { mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { version } from '../../package.json';
 import { MAX_LOGIN_TRIES } from '../../src/pages/password/PasswordPrompt';
 import {
   clickCloseButton,
@@ -63,6 +64,18 @@ test('a page has its texts at once, and its log lines are stored without what th
       'from [REDACTED] at [REDACTED]:22021 by [REDACTED]',
     ]),
   );
+});
+
+test('deleted logs begin anew', async () => {
+  const program = await start();
+  const page = await program.page('main');
+  const logged = (text: string) =>
+    eventually(async () => expect(await linesOf(program, 'part')).toEqual([text]));
+  await page.evaluate(() => log.info('part 1'));
+  await logged('part 1');
+  await program.run(page, ({ deleteAllLogs }) => deleteAllLogs());
+  await page.evaluate(() => log.info('part 2'));
+  await logged('part 2');
 });
 
 test('the program goes on without the terminal that started it', async () => {
@@ -252,6 +265,24 @@ test('who has forgotten the password can start over with an empty account', asyn
   const ended = new Promise<void>(resolve => browser.once('disconnected', () => resolve()));
   await clickCloseButton(fresh);
   await ended;
+});
+
+test('the about window tells which program this is, and links to the pages that its maker has', async () => {
+  const networkFile = path.join(home, 'network.json');
+  const network = JSON.parse(readFileSync(networkFile, 'utf8'));
+  network.links.privacy = 'https://mivra.example/privacy';
+  writeFileSync(networkFile, JSON.stringify(network));
+
+  const program = await start({ NODE_APP_INSTANCE: 'bob' });
+  const page = await program.page('main');
+  await program.run(page, ({ connection }) => connection.send('openAbout'));
+  const about = await program.page('about');
+  const texts = await about.$$eval('div, a:not([hidden])', all => all.map(it => it.textContent));
+  expect(texts).toEqual([`v${version}`, '', 'development - bob', 'Privacy Policy']);
+  expect(await about.$eval('a:not([hidden])', link => link.href)).toBe(network.links.privacy);
+  const closed = new Promise(resolve => about.once('close', resolve));
+  await page.evaluate(() => closeAbout());
+  await closed;
 });
 
 test('the debug-log window shows the log and saves it to the desktop', async () => {

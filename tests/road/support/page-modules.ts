@@ -5,4 +5,5 @@ export { Data } from '../../../src/data/data';
 export { Storage } from '../../../src/data/item-store';
 export * as connection from '../../../src/shell/page/connection';
 export * as http from '../../../src/shell/page/http';
+export { deleteAllLogs } from '../../../src/shell/page/logs';
 export * as correspondent from './correspondent';
