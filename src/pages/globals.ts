@@ -60,7 +60,9 @@ declare global {
   var nodeSetImmediate: (callback: () => void) => void;
   var clipboard: typeof systemClipboard;
 
-  /** Of the password window. A failed login rejects with a text to show. */
+  /** Of the password window. */
+  var theme: string | undefined;
+  /** A failed login rejects with a text to show. */
   var onLogin: (passPhrase: string) => Promise<void>;
   var clearLocalData: () => void;
 

@@ -16,10 +16,11 @@ export function MivraPasswordPrompt() {
   const [loading, setLoading] = useState(false);
   const [isMasked, setIsMasked] = useState(true);
   const field = useRef<HTMLInputElement>(null);
+  const cancelButton = useRef<HTMLButtonElement>(null);
 
   useEffect(() => {
-    if (!loading && !clearDataView) {
-      field.current?.focus();
+    if (!loading) {
+      (clearDataView ? cancelButton : field).current?.focus();
     }
   }, [loading, clearDataView]);
 
@@ -56,7 +57,12 @@ export function MivraPasswordPrompt() {
           </div>
         </section>
         <div className="buttons">
-          <button type="button" className="button" onClick={() => setClearDataView(false)}>
+          <button
+            ref={cancelButton}
+            type="button"
+            className="button"
+            onClick={() => setClearDataView(false)}
+          >
             {i18n('cancel')}
           </button>
           <button type="button" className="button danger" onClick={() => window.clearLocalData()}>
@@ -74,6 +80,7 @@ export function MivraPasswordPrompt() {
       <h1>{i18n('passwordViewTitle')}</h1>
       {loading ? (
         <img
+          className="spinner"
           src="images/mivra/Load_animation.gif"
           width="150"
           height="150"
@@ -81,29 +88,31 @@ export function MivraPasswordPrompt() {
           data-testid="loading-spinner"
         />
       ) : (
-        <div className="password-field">
-          <input
-            ref={field}
-            id="password-prompt-input"
-            type={isMasked ? 'password' : 'text'}
-            placeholder="Enter password"
-            maxLength={MAX_PASSWORD_LENGTH}
-            onKeyUp={event => event.key === 'Enter' && logIn()}
-          />
-          <button
-            type="button"
-            aria-label="Show password"
-            aria-pressed={!isMasked}
-            onClick={() => setIsMasked(!isMasked)}
-          >
-            <EyeIcon isClosed={!isMasked} />
-          </button>
-        </div>
-      )}
-      {error && (
-        <p role="alert" className={hasTriedTooOften ? 'warning' : undefined}>
-          {hasTriedTooOften ? i18n('maxPasswordAttempts') : error}
-        </p>
+        <>
+          <div className="password-field">
+            <input
+              ref={field}
+              id="password-prompt-input"
+              type={isMasked ? 'password' : 'text'}
+              placeholder="Enter password"
+              maxLength={MAX_PASSWORD_LENGTH}
+              onKeyUp={event => event.key === 'Enter' && logIn()}
+            />
+            <button
+              type="button"
+              aria-label="Show password"
+              aria-pressed={!isMasked}
+              onClick={() => setIsMasked(!isMasked)}
+            >
+              <EyeIcon isClosed={!isMasked} />
+            </button>
+          </div>
+          <div className={hasTriedTooOften ? 'error warning' : 'error'}>
+            {error && (
+              <span role="alert">{hasTriedTooOften ? i18n('maxPasswordAttempts') : error}</span>
+            )}
+          </div>
+        </>
       )}
       <div className="buttons">
         {hasTriedTooOften && (

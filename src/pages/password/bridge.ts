@@ -7,6 +7,7 @@ import {
   installLogger,
   installTranslations,
   installVersionGlobals,
+  setting,
 } from '../shared-bridge';
 
 export function installBridge(): void {
@@ -14,6 +15,7 @@ export function installBridge(): void {
   installTranslations();
   installVersionGlobals();
   install({
+    theme: setting('theme'),
     clearLocalData() {
       log.info('reset database');
       send('resetDatabase');
