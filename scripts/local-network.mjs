@@ -1,31 +1,55 @@
 /** Starts the local network, or joins the one that runs. It ends by itself some time after the last program. */
 import { spawn } from 'node:child_process';
-import { existsSync, mkdirSync, openSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, openSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import http from 'node:http';
 import path from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { root } from './setup.mjs';
 
-const NETWORK_FILE = path.join(root, 'build', 'localnet.json');
+/** Tells the program where the network is. */
+export const NETWORK_FILE = path.join(root, 'build', 'localnet.json');
+const LOG_FILE = path.join(root, 'build', 'localnet.log');
+/** Two accounts may start at the same time. Who makes this file starts the network for both. */
+const CLAIM_FILE = path.join(root, 'build', 'localnet.starting');
 const START_TIMEOUT_MS = 20_000;
 const LINGER_SECONDS = 5 * 60;
 /** A program without an account asks the network nothing, and yet needs it. */
 const KEEP_ALIVE_MS = 60_000;
 
-/** Answers the file that tells the program where the network is. */
 export async function joinLocalNetwork() {
   if (!(await answers())) {
-    await startNetwork();
+    const isOurs = claimStart();
+    if (isOurs) {
+      startNetwork();
+    }
+    try {
+      await waitForNetwork();
+    } finally {
+      if (isOurs) {
+        rmSync(CLAIM_FILE, { force: true });
+      }
+    }
   }
   setInterval(answers, KEEP_ALIVE_MS).unref();
-  return NETWORK_FILE;
 }
 
-async function startNetwork() {
+function claimStart() {
+  const time = statSync(CLAIM_FILE, { throwIfNoEntry: false })?.mtimeMs;
+  // Whoever made it is gone.
+  if (time < Date.now() - START_TIMEOUT_MS) {
+    rmSync(CLAIM_FILE, { force: true });
+  }
+  try {
+    writeFileSync(CLAIM_FILE, '', { flag: 'wx' });
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+function startNetwork() {
   rmSync(NETWORK_FILE, { force: true });
-  mkdirSync(path.dirname(NETWORK_FILE), { recursive: true });
-  const logFile = path.join(root, 'build', 'localnet.log');
-  const output = openSync(logFile, 'w');
+  const output = openSync(LOG_FILE, 'w');
   const options = ['--write', NETWORK_FILE, '--state', path.join(root, 'build', 'localnet')];
   const args = [
     'scripts/run.mjs',
@@ -39,10 +63,13 @@ async function startNetwork() {
     detached: true,
     stdio: ['ignore', output, output],
   }).unref();
+}
+
+async function waitForNetwork() {
   const deadline = Date.now() + START_TIMEOUT_MS;
   while (!(await answers())) {
     if (Date.now() > deadline) {
-      throw new Error(`The local network did not start: see ${logFile}`);
+      throw new Error(`The local network did not start: see ${LOG_FILE}`);
     }
     await sleep(20);
   }

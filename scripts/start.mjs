@@ -1,6 +1,7 @@
 /** `npm start`: installs what is missing, builds what changed, finds a network and runs the program. */
 import { existsSync } from 'node:fs';
 import path from 'node:path';
+import { joinLocalNetwork, NETWORK_FILE } from './local-network.mjs';
 import { installBrowser, installPackages, root, startDisplay } from './setup.mjs';
 
 installPackages();
@@ -8,11 +9,10 @@ const { build } = await import('./build.mjs');
 await build();
 await installBrowser();
 
-const hasNetwork =
-  process.env.MIVRA_NETWORK || existsSync(path.join(root, 'config', 'network.json'));
-if (!hasNetwork) {
-  const { joinLocalNetwork } = await import('./local-network.mjs');
-  process.env.MIVRA_NETWORK = await joinLocalNetwork();
+// A program that restarts itself names the local network, too.
+if (path.resolve(process.env.MIVRA_NETWORK || findNetworkFile()) === NETWORK_FILE) {
+  await joinLocalNetwork();
+  process.env.MIVRA_NETWORK = NETWORK_FILE;
 }
 const display = await startDisplay();
 if (display) {
@@ -21,3 +21,9 @@ if (display) {
   process.on('exit', display.stop);
 }
 await import('../build/main/main.mjs');
+
+/** That of a deployment, else that of the network on this machine. */
+function findNetworkFile() {
+  const file = path.join(root, 'config', 'network.json');
+  return existsSync(file) ? file : NETWORK_FILE;
+}
