@@ -37,7 +37,7 @@ export async function build({ folder = 'build', pageScripts = {} } = {}) {
   }
   const startedAt = Date.now();
   // Only now: most starts have nothing to build.
-  const { build: bundle } = await import('esbuild');
+  const { build: bundle, stop } = await import('esbuild');
   const { generateSchema } = await import('./generate-schema.mjs');
   await generateSchema();
   const shared = {
@@ -83,6 +83,8 @@ export async function build({ folder = 'build', pageScripts = {} } = {}) {
       splitting: true,
     }),
   ]);
+  // Its process would stay as long as the program runs.
+  await stop();
   const outputs = results.flatMap(result => result.outputFiles);
   await Promise.all(outputs.map(file => replaceFile(file.path, file.contents)));
   await removeOldChunks(path.join(pagesFolder, 'chunks'), new Set(outputs.map(file => file.path)));
