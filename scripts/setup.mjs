@@ -41,9 +41,13 @@ export function installPackages() {
     return;
   }
   console.log('Installing packages...');
-  // One package may have to be compiled.
-  if (!runNpmInstall() && !(installFromSystem('compiler') && runNpmInstall())) {
-    fail('The packages could not be installed: see the lines above.');
+  if (!runNpmInstall()) {
+    console.log(
+      'This did not work. A package may have to be compiled, so we look for a compiler...',
+    );
+    if (!installFromSystem('compiler') || !runNpmInstall()) {
+      fail('The packages could not be installed: see the lines above.', 'compiler');
+    }
   }
   writeFileSync(STAMP_FILE, digest);
 }
@@ -69,7 +73,7 @@ export async function installBrowser() {
   } catch (error) {
     console.log('Installing Chromium...');
     if (!installFromSystem('browser')) {
-      fail(error.message);
+      fail(error.message, 'browser');
     }
     findBrowser();
   }
@@ -81,7 +85,7 @@ export async function startDisplay() {
     return undefined;
   }
   if (!has('Xvfb') && !installFromSystem('display')) {
-    fail('There is no display. Install the package "xvfb" of your system for a virtual one.');
+    fail('There is no display for the windows, and no program for a virtual one.', 'display');
   }
   // It picks a free number and tells it through the third pipe.
   const server = spawn(
@@ -100,16 +104,12 @@ export async function startDisplay() {
 
 /** Answers whether it is there now. */
 function installFromSystem(what) {
-  const manager = Object.keys(PACKAGE_MANAGERS).find(has);
-  if (process.platform !== 'linux' || !manager) {
+  const manager = findPackageManager();
+  const isRoot = process.getuid?.() === 0;
+  if (!manager || !(isRoot || spawnSync('sudo', ['-n', 'true']).status === 0)) {
     return false;
   }
   const { install, refresh, [what]: names } = PACKAGE_MANAGERS[manager];
-  const isRoot = process.getuid() === 0;
-  if (!isRoot && spawnSync('sudo', ['-n', 'true']).status !== 0) {
-    console.log(`To install it, run: sudo ${[manager, ...install, ...names].join(' ')}`);
-    return false;
-  }
   const run = args => {
     const command = [...(isRoot ? [] : ['sudo', '-n']), manager, ...args];
     const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
@@ -117,6 +117,10 @@ function installFromSystem(what) {
   };
   // Fresh machines have no list of packages yet.
   return run([...install, ...names]) || (refresh && run(refresh) && run([...install, ...names]));
+}
+
+function findPackageManager() {
+  return process.platform === 'linux' ? Object.keys(PACKAGE_MANAGERS).find(has) : undefined;
 }
 
 function has(program) {
@@ -131,7 +135,12 @@ function read(file) {
   }
 }
 
-function fail(sentence) {
+function fail(sentence, missing) {
   console.error(sentence);
+  const manager = findPackageManager();
+  if (manager) {
+    const { install, [missing]: names } = PACKAGE_MANAGERS[manager];
+    console.error(`To install what is missing: sudo ${[manager, ...install, ...names].join(' ')}`);
+  }
   process.exit(1);
 }
