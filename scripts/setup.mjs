@@ -67,6 +67,9 @@ function runNpmInstall() {
 
 /** Needs the build, which brings the search for the browser. */
 export async function installBrowser() {
+  if (process.env.MIVRA_BROWSER) {
+    return;
+  }
   const { findBrowser } = await import('../build/main/find-browser.mjs');
   try {
     findBrowser();
