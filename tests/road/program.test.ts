@@ -115,6 +115,20 @@ test('settings that the main process keeps never reach the item store', async ()
   ]);
 });
 
+test('the stored zoom is applied, a little smaller on small screens', async () => {
+  const page = await (await start()).page('main');
+  await page.waitForFunction(() => globalThis.Events);
+  const zoomOn = (width: number) =>
+    page.evaluate(width => {
+      Object.defineProperty(screen, 'width', { value: width, configurable: true });
+      updateZoomFactor();
+      return document.documentElement.style.zoom;
+    }, width);
+  expect([await zoomOn(1440), await zoomOn(1441)]).toEqual(['0.85', '1']);
+  await page.evaluate(() => setSettingValue('zoom-factor-setting', 120));
+  expect([await zoomOn(1440), await zoomOn(1920)]).toEqual(['1.05', '1.2']);
+});
+
 test('the context menu opens only on fields, links and selected text', async () => {
   const page = await (await start()).page('main');
   const opens = await page.evaluate(() => {
