@@ -14,12 +14,17 @@ interface HandOnOptions {
   readonly conversationId?: string;
 }
 
-/** Gives the messages that need no further poll: all, or those before the first that the receiver could not keep. */
+export interface HandOnResult {
+  /** After this message the node shall go on: all up to it are safe. */
+  readonly last: RetrievedMessage | undefined;
+  readonly foundNew: boolean;
+}
+
 export async function handOn(
   messages: readonly RetrievedMessage[],
   id: string,
   options: HandOnOptions,
-): Promise<readonly RetrievedMessage[]> {
+): Promise<HandOnResult> {
   const unseen = await handleSeenMessages(messages, id);
   // All at once: the pipeline keeps the order of the calls.
   const outcomes = await Promise.allSettled(
@@ -31,12 +36,13 @@ export async function handOn(
       .get()
       .saveSeenMessageHashes(kept.map(({ hash, expiration }) => ({ hash, expiresAt: expiration })));
   }
+  const foundNew = unseen.length > 0;
   const firstLost = unseen[outcomes.findIndex(outcome => outcome.status === 'rejected')];
   if (!firstLost) {
-    return messages;
+    return { last: messages.at(-1), foundNew };
   }
   log.error('The receiver could not keep a message; it is fetched again', firstLost.hash);
-  return messages.slice(0, messages.indexOf(firstLost));
+  return { last: messages[messages.indexOf(firstLost) - 1], foundNew };
 }
 
 /** Leaves out what we have received before, and what comes twice. */

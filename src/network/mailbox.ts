@@ -23,8 +23,9 @@ export interface MailboxReply {
 
 export class Mailbox {
   private unansweredPolls = 0;
-  /** How each member, by its Ed25519 key, took our last question. */
-  private readonly members = new Map<string, 'asked' | 'answered' | 'failed'>();
+  /** The members, by their Ed25519 keys, that did not answer in time, or have not answered yet. */
+  private readonly unanswered = new Map<string, 'asked' | 'failed'>();
+  private lastToAnswer: string | undefined;
   /** By the member's Ed25519 key; spares the database a question at every poll. */
   private readonly lastHashes = new Map<string, string>();
 
@@ -40,7 +41,7 @@ export class Mailbox {
     }
     this.unansweredPolls += 1;
     try {
-      const node = this.chooseNode(await getSwarmFor(this.id));
+      const node = await this.chooseNode(await getSwarmFor(this.id));
       const messages = node && (await this.pollNodeForKey(node));
       return messages && { node, messages };
     } finally {
@@ -60,19 +61,25 @@ export class Mailbox {
     this.lastHashes.set(node.pubkey_ed25519, hash);
   }
 
-  /** The member that answered last knows what we have; one that failed has its turn when there is no other. */
-  private chooseNode(swarm: readonly Snode[]): Snode | undefined {
-    const membersThat = (standing: 'answered' | 'failed' | undefined) =>
-      swarm.filter(node => this.members.get(node.pubkey_ed25519) === standing);
-    return (
-      pickRandom(membersThat('answered')) ??
-      pickRandom(membersThat(undefined)) ??
-      pickRandom(membersThat('failed'))
-    );
+  /**
+   * The member that answered last; else one that gave us messages in an earlier run, for any other begins with all that
+   * the swarm still keeps; one that failed only when there is no other.
+   */
+  private async chooseNode(swarm: readonly Snode[]): Promise<Snode | undefined> {
+    const free = swarm.filter(node => !this.unanswered.has(node.pubkey_ed25519));
+    const lastToAnswer = free.find(node => node.pubkey_ed25519 === this.lastToAnswer);
+    if (lastToAnswer) {
+      return lastToAnswer;
+    }
+    const lastHashes = await Promise.all(free.map(node => this.getLastHash(node)));
+    const known = free.filter((_, index) => lastHashes[index]);
+    const failed = swarm.filter(node => this.unanswered.get(node.pubkey_ed25519) === 'failed');
+    return pickRandom(known) ?? pickRandom(free) ?? pickRandom(failed);
   }
 
   /** Gives nothing when the node failed. */
   private async pollNodeForKey(node: Snode): Promise<RetrievedMessage[] | undefined> {
+    const ed25519 = node.pubkey_ed25519;
     const deadline = Date.now() + PATIENCE_MS;
     const attempt = async () => {
       if (Date.now() > deadline) {
@@ -81,7 +88,7 @@ export class Mailbox {
       const lastHash = await this.getLastHash(node);
       return retrieveNextMessages(node, lastHash, this.id, this.namespace);
     };
-    this.members.set(node.pubkey_ed25519, 'asked');
+    this.unanswered.set(ed25519, 'asked');
     try {
       const messages = await retry(attempt, {
         retries: 1,
@@ -91,10 +98,15 @@ export class Mailbox {
             `retrieveNextMessages attempt #${attemptNumber} failed. ${retriesLeft} retries left... ${error.name}`,
           ),
       });
-      this.members.set(node.pubkey_ed25519, Date.now() > deadline ? 'failed' : 'answered');
+      if (Date.now() > deadline) {
+        this.unanswered.set(ed25519, 'failed');
+      } else {
+        this.unanswered.delete(ed25519);
+        this.lastToAnswer = ed25519;
+      }
       return messages;
     } catch (error) {
-      this.members.set(node.pubkey_ed25519, 'failed');
+      this.unanswered.set(ed25519, 'failed');
       log.info(`pollNodeForKey failed with ${(error as Error).message}`);
       return undefined;
     }

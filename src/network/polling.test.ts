@@ -1,11 +1,10 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { type LocalNetwork, startLocalNetwork } from '../../localnet';
 import type { MemoryNetworkStore } from '../../tests/support/network';
-import { joinNetwork, makeIdentity } from '../../tests/support/network-client';
+import { joinNetwork, makeIdentity, makeStoreParams } from '../../tests/support/network-client';
 import { DURATION } from '../core/constants';
-import { fromUInt8ArrayToBase64, toHex } from '../core/encoding';
+import { toHex } from '../core/encoding';
 import { PubKey } from '../core/pubkey';
-import { OstrelService } from '../core/schema';
 import { httpClient } from '../shell/http';
 import { nodeHttpClient } from '../shell/main/http-client';
 import { handleTimestampOffset } from './network-time';
@@ -55,26 +54,14 @@ let messageCount = 0;
 /** Stores a message that no other test has seen, and gives its envelope. */
 async function send(pubKey = ourId, namespace = 0): Promise<Uint8Array> {
   messageCount += 1;
-  const envelope = new TextEncoder().encode(`envelope ${messageCount}`);
-  const { WebSocketMessage } = OstrelService;
-  const wrapped = WebSocketMessage.encode({
-    type: WebSocketMessage.Type.REQUEST,
-    request: { body: envelope },
-  }).finish();
-  const params = {
-    pubKey,
-    ttl: String(DURATION.HOURS),
-    timestamp: String(Date.now()),
-    data: fromUInt8ArrayToBase64(wrapped),
-    isSyncMessage: false,
-    namespace,
-  };
+  const envelope = `envelope ${messageCount}`;
+  const params = makeStoreParams(pubKey, envelope, namespace);
   let stored: string | boolean = false;
   for (const node of await getSwarmFor(pubKey)) {
     stored ||= await storeOnNode(node, params);
   }
   expect(stored).toEqual(expect.any(String));
-  return envelope;
+  return new TextEncoder().encode(envelope);
 }
 
 const received = () => receive.mock.calls.map(([envelope]) => new TextDecoder().decode(envelope));

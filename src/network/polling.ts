@@ -39,7 +39,7 @@ export class SwarmPolling {
   /** By id and namespace. */
   private readonly mailboxes = new Map<string, Mailbox>();
   /** What is handed on last for each id. */
-  private readonly turns = new Map<string, Promise<void>>();
+  private readonly turns = new Map<string, Promise<unknown>>();
   private runningTick: Promise<void> | undefined;
   private nextTick: ReturnType<typeof setTimeout> | undefined;
   private isStarted = false;
@@ -156,21 +156,40 @@ export class SwarmPolling {
     isGroup: boolean,
     namespace: number | undefined,
   ): Promise<void> {
+    const mailbox = this.mailboxOf(pubkey.key, namespace);
+    const deadline = Date.now() + PATIENCE_MS;
+    let lastHash: string | undefined;
+    for (;;) {
+      const seenUpTo = await this.pollPage(mailbox, pubkey, isGroup);
+      // A node that is new to us begins with what others gave us long ago. What is new must not wait for a tick a page.
+      if (!seenUpTo || seenUpTo === lastHash || Date.now() > deadline) {
+        return;
+      }
+      lastHash = seenUpTo;
+    }
+  }
+
+  /** Gives the last hash of a page that was full and held nothing new. */
+  private async pollPage(
+    mailbox: Mailbox,
+    pubkey: PubKey,
+    isGroup: boolean,
+  ): Promise<string | undefined> {
     const id = pubkey.key;
-    const mailbox = this.mailboxOf(id, namespace);
     const reply = await mailbox.poll();
     if (isGroup) {
       this.noteGroupPoll(pubkey, reply?.messages.length);
     }
     if (!reply || reply.messages.length === 0) {
-      return;
+      return undefined;
     }
-    await this.inTurn(id, async () => {
-      const done = await handOn(reply.messages, id, isGroup ? { conversationId: id } : {});
-      const last = done.at(-1);
+    return this.inTurn(id, async () => {
+      const options = isGroup ? { conversationId: id } : {};
+      const { last, foundNew } = await handOn(reply.messages, id, options);
       if (last) {
         await mailbox.updateLastHash(reply.node, last);
       }
+      return foundNew || reply.messages.length < FULL_REPLY ? undefined : last?.hash;
     });
   }
 
@@ -182,7 +201,7 @@ export class SwarmPolling {
   }
 
   /** Two members may return the same message at once. The second reply waits, and then finds it seen. */
-  private inTurn(id: string, work: () => Promise<void>): Promise<void> {
+  private inTurn<T>(id: string, work: () => Promise<T>): Promise<T> {
     const turn = (this.turns.get(id) ?? Promise.resolve()).then(work, work);
     this.turns.set(id, turn);
     return turn;

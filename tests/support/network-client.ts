@@ -1,10 +1,13 @@
 /** The page's network code as a client of a local network, in plain Node. */
 import type { LocalNetwork } from '../../localnet';
 import { type IdentityKeyPair, mivraGenerateKeyPair } from '../../src/core/account-keys';
-import { toHex } from '../../src/core/encoding';
+import { DURATION } from '../../src/core/constants';
+import { fromUInt8ArrayToBase64, toHex } from '../../src/core/encoding';
 import { identitySources } from '../../src/core/own-identity';
+import { OstrelService } from '../../src/core/schema';
 import { startUtilsWorker } from '../../src/core/worker/bridge';
 import { forgetNetwork } from '../../src/network/memory';
+import type { StoreParams } from '../../src/network/storage-calls';
 import { networkStore } from '../../src/network/surroundings';
 import { httpClient } from '../../src/shell/http';
 import { nodeHttpClient } from '../../src/shell/main/http-client';
@@ -32,3 +35,20 @@ export function joinNetwork(
 }
 
 export const makeIdentity = () => mivraGenerateKeyPair(crypto.getRandomValues(new Uint8Array(32)));
+
+/** What stores an envelope for an id. Nodes take any envelope: they cannot open it. */
+export function makeStoreParams(pubKey: string, envelope: string, namespace = 0): StoreParams {
+  const { WebSocketMessage } = OstrelService;
+  const wrapped = WebSocketMessage.encode({
+    type: WebSocketMessage.Type.REQUEST,
+    request: { body: new TextEncoder().encode(envelope) },
+  }).finish();
+  return {
+    pubKey,
+    ttl: String(DURATION.HOURS),
+    timestamp: String(Date.now()),
+    data: fromUInt8ArrayToBase64(wrapped),
+    isSyncMessage: false,
+    namespace,
+  };
+}

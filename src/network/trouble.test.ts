@@ -1,0 +1,88 @@
+/** A network in changing trouble. Whatever happens to its nodes, nothing may get lost, come twice or out of order. */
+import { setTimeout as sleep } from 'node:timers/promises';
+import { expect, test } from 'vitest';
+import { type Faults, startLocalNetwork } from '../../localnet';
+import { joinNetwork, makeIdentity, makeStoreParams } from '../../tests/support/network-client';
+import { toHex } from '../core/encoding';
+import { SwarmPolling } from './polling';
+import { pickRandom, shuffled } from './random';
+import type { Snode } from './snode';
+import { storeOnNode } from './storage-calls';
+import { handleRequest, polledConversations } from './surroundings';
+import { getSwarmFor } from './swarms';
+
+const SENDERS = 10;
+const MESSAGES_OF_EACH = 12;
+
+const TROUBLES: Faults[] = [
+  { delay: 300 },
+  { drop: true },
+  { answer: { status: 500 } },
+  { storageAnswer: { status: 500 } },
+  { nextNodeMissing: true },
+  { clockOffset: 600_000 },
+];
+
+test('no message gets lost, comes twice or out of order while a third of the nodes fail', async () => {
+  const network = await startLocalNetwork();
+  const identity = await makeIdentity();
+  const ourId = toHex(identity.pubKey);
+  joinNetwork(network, identity);
+  polledConversations.fill({ get: () => undefined, getAll: () => [] });
+  const received: string[] = [];
+  handleRequest.fill(async envelope => {
+    received.push(new TextDecoder().decode(envelope));
+  });
+
+  const send = async (envelope: string) => {
+    const params = () => makeStoreParams(ourId, envelope);
+    const attempt = async () =>
+      storeOnNode(pickRandom(await getSwarmFor(ourId)) as Snode, params());
+    while (!(await attempt().catch(() => false))) {
+      await sleep(50);
+    }
+  };
+  const messagesOf = (sender: number) =>
+    Array.from({ length: MESSAGES_OF_EACH }, (_, index) => `${sender} ${index}`);
+  const senders = Array.from({ length: SENDERS }, async (_, sender) => {
+    for (const message of messagesOf(sender)) {
+      await send(message);
+      await sleep(50);
+    }
+  });
+  let isOver = false;
+  const allSent = Promise.all(senders).then(() => {
+    isOver = true;
+  });
+
+  const makeTrouble = async () => {
+    for (let round = 0; !isOver; round += 1) {
+      const failing = shuffled(network.nodes).slice(0, network.nodes.length / 3);
+      for (const node of network.nodes) {
+        const trouble = failing.includes(node) ? pickRandom(TROUBLES) : undefined;
+        network.setFaults(node.pubkey_ed25519, trouble);
+      }
+      if (round % 3 === 1) {
+        network.moveSwarm(ourId);
+      }
+      network.setGone(round === 2);
+      await sleep(500);
+    }
+    network.setGone(false);
+  };
+  const polling = new SwarmPolling();
+  const receive = async () => {
+    while (!isOver || received.length < SENDERS * MESSAGES_OF_EACH) {
+      await polling.pollForAllKeys();
+    }
+  };
+  await Promise.all([allSent, makeTrouble(), receive()]);
+  await network.close();
+
+  expect(received).toHaveLength(SENDERS * MESSAGES_OF_EACH);
+  for (let sender = 0; sender < SENDERS; sender += 1) {
+    expect(received.filter(message => message.startsWith(`${sender} `))).toEqual(
+      messagesOf(sender),
+    );
+  }
+}, 60_000);
