@@ -78,8 +78,9 @@ test('hands a message on once, whichever members of the swarm return it', async 
   const polling = new SwarmPolling();
   await polling.pollForAllKeys();
   await polling.pollForAllKeys();
-  // Pollers that start anew ask a random member each.
+  // Pollers that know no last hash ask a random member each.
   for (let start = 0; start < 8; start += 1) {
+    store.lastHashes.clear();
     await new SwarmPolling().pollForAllKeys();
   }
 
@@ -261,6 +262,42 @@ test('polls the groups that we are in, and hands their messages on by their name
   expect(countOf(envelope)).toBe(1);
   expect(receive).toHaveBeenCalledWith(envelope, { conversationId: GROUP.key }, expect.any(String));
   expect(retrievals(`c7${'8'.repeat(64)}`, before)).toEqual([]);
+});
+
+test('a long history keeps no new message waiting when another member must be asked', async () => {
+  store.items.set('hasSeenHardfork170', true).set('hasSeenHardfork180', true);
+  const group = new PubKey(`c7${'7'.repeat(64)}`);
+  const polling = new SwarmPolling();
+  const pollGroup = async () => {
+    polling.forcePolledTimestamp(group, 0);
+    await polling.pollForAllKeys();
+  };
+  polling.addGroupId(group);
+  for (let count = 0; count < 210; count += 1) {
+    await send(group.key, -10);
+  }
+  const before = network.log.length;
+  for (let page = 0; page < 3; page += 1) {
+    await pollGroup();
+  }
+  const [asked] = retrievals(group.key, before);
+  network.setFaults(String(asked?.node), { storageAnswer: { status: 500 } });
+  await pollGroup();
+  const envelope = await send(group.key, -10);
+
+  await pollGroup();
+
+  expect(countOf(envelope)).toBe(1);
+});
+
+test('after a restart, asks the member that knows what we have', async () => {
+  await send();
+  const before = network.log.length;
+  for (let start = 0; start < 4; start += 1) {
+    joinNetwork(network, identity, store);
+    await new SwarmPolling().pollForAllKeys();
+  }
+  expect(new Set(retrievals(ourId, before).map(({ node }) => node)).size).toBe(1);
 });
 
 test.each([
