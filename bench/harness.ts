@@ -5,6 +5,8 @@ export interface BenchCase {
   /** The ratio of our median to the floor's that we accept. */
   readonly aim: number;
   readonly runs?: number;
+  /** Sets the scene before the first run. */
+  readonly prepare?: () => unknown;
   readonly ours: () => unknown;
   readonly floor: () => unknown;
 }
@@ -33,9 +35,11 @@ export async function measure({
   work,
   aim,
   runs = DEFAULT_RUNS,
+  prepare,
   ours,
   floor,
 }: BenchCase): Promise<BenchRow> {
+  await prepare?.();
   for (let run = 0; run < WARM_UP_RUNS; run += 1) {
     await ours();
     await floor();

@@ -1,6 +1,7 @@
 /**
  * The road of a message beside the HTTPS requests that it cannot do without: bare ones, to the same nodes, on connections
- * that are kept alive. The nodes run in a process of their own and take their time, as distant ones do.
+ * that are kept alive. The nodes run in a process of their own. Most rows give them a distance, as real ones have; the
+ * rows without one show what the layers themselves cost.
  */
 import { spawn } from 'node:child_process';
 import { mkdtemp, readFile, rm } from 'node:fs/promises';
@@ -54,6 +55,12 @@ export async function network(): Promise<BenchGroup> {
     await askEachHop();
   };
 
+  const callsAtOnce = {
+    work: `${CALLS_AT_ONCE} storage calls at once`,
+    ours: () => Promise.all(Array.from({ length: CALLS_AT_ONCE }, callTarget)),
+    floor: () => Promise.all(Array.from({ length: CALLS_AT_ONCE }, askEachHop)),
+  };
+
   return {
     cases: [
       {
@@ -64,11 +71,9 @@ export async function network(): Promise<BenchGroup> {
         floor: askEachHop,
       },
       {
-        work: `${CALLS_AT_ONCE} storage calls at once`,
-        // Their 200 layers come from one worker.
+        ...callsAtOnce,
+        // The distance hides half of what the row without one shows.
         aim: 2.5,
-        ours: () => Promise.all(Array.from({ length: CALLS_AT_ONCE }, callTarget)),
-        floor: () => Promise.all(Array.from({ length: CALLS_AT_ONCE }, askEachHop)),
       },
       {
         work: 'start to first finished poll, with a stored pool',
@@ -99,6 +104,21 @@ export async function network(): Promise<BenchGroup> {
           await askTwice();
         },
       },
+      {
+        work: 'a storage call through three hops, without distance',
+        prepare: () => nodes.setDistance(0),
+        // Four layers are put on here and taken off there. Beside requests that go nowhere, that is most of the work.
+        aim: 3,
+        runs: 500,
+        ours: callTarget,
+        floor: askEachHop,
+      },
+      {
+        ...callsAtOnce,
+        work: `${callsAtOnce.work}, without distance`,
+        // The one worker puts their 200 layers on one after another.
+        aim: 3,
+      },
     ],
     end: nodes.end,
   };
@@ -127,15 +147,19 @@ async function startNodes() {
   }
   const configuration: NetworkConfiguration = JSON.parse(await readFile(file, 'utf8'));
   const nodes: Snode[] = await (await fetch(`${control}/nodes`)).json();
-  for (const { pubkey_ed25519: node } of nodes) {
-    await fetch(`${control}/faults`, {
-      method: 'POST',
-      headers: { 'Content-Type': 'application/json' },
-      body: JSON.stringify({ node, faults: { delay: DISTANCE_MS } }),
-    });
-  }
+  const setDistance = async (delay: number) => {
+    for (const { pubkey_ed25519: node } of nodes) {
+      await fetch(`${control}/faults`, {
+        method: 'POST',
+        headers: { 'Content-Type': 'application/json' },
+        body: JSON.stringify({ node, faults: { delay } }),
+      });
+    }
+  };
+  await setDistance(DISTANCE_MS);
   return {
     configuration,
+    setDistance,
     end: async () => {
       child.kill();
       await rm(folder, { recursive: true });
