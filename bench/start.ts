@@ -4,14 +4,15 @@
  */
 import { saveConversation } from '../src/main/database/conversations';
 import { createOrUpdateItem } from '../src/main/database/items';
+import { createMessageOrder } from '../src/main/database/message-order';
 import { saveMessages } from '../src/main/database/messages';
 import { openTestDatabase } from '../src/main/database/open-test-database';
 import { cleanUpOldOpengroups, cleanUpUnusedNodeForKeyEntries } from '../src/main/database/pruning';
 import { START_CACHE_KIB } from '../src/main/database/start';
 import { printDbStats } from '../src/main/database/statistics';
-import { checkIntegrity, vacuumDatabase } from '../src/main/database/upkeep';
+import { checkIntegrity } from '../src/main/database/upkeep';
 import type { BenchGroup } from './harness';
-import { makeMessages } from './store';
+import { makeMessages, removeMessageOrder } from './store';
 
 const RUNS = 3;
 
@@ -35,13 +36,17 @@ export async function start(): Promise<BenchGroup> {
   });
   return {
     cases: [
-      step('check every page', 1.2, () => checkIntegrity(cold.connection)),
+      step('check every page', 1.5, () => checkIntegrity(cold.connection)),
       step('prune and count', 0.5, () => {
         cleanUpOldOpengroups();
         cleanUpUnusedNodeForKeyEntries();
         printDbStats();
       }),
-      step('compact the file', 5, () => vacuumDatabase(warm.connection)),
+      step('put the messages in order', 0.5, () => {
+        removeMessageOrder(warm.connection);
+        createMessageOrder(warm.connection);
+      }),
+      step('compact the file, where much of it is free', 5, () => warm.connection.exec('VACUUM')),
     ],
     end: () => {
       warm.end();

@@ -18,6 +18,7 @@ const WORDS = (
 export async function store(): Promise<BenchGroup> {
   const plain = openTestDatabase();
   saveMessages(makeMessages(0, MESSAGE_COUNT));
+  removeMessageOrder(plain.connection);
   const indexed = openTestDatabase(plain.connection);
   // The last one opened is what the operations work on.
   const ours = openTestDatabase(plain.connection);
@@ -29,6 +30,17 @@ export async function store(): Promise<BenchGroup> {
       }
     },
   };
+}
+
+/** What a plain database has not got. */
+export function removeMessageOrder(connection: Connection): void {
+  connection.exec(`
+    DROP TRIGGER message_order_on_insert;
+    DROP TRIGGER message_order_on_delete;
+    DROP TRIGGER message_order_on_update;
+    DROP TABLE message_order;
+    DROP TABLE ordered_conversations;
+  `);
 }
 
 export function makeMessages(firstNumber: number, count: number): MessageAttributes[] {

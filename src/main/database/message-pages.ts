@@ -1,6 +1,6 @@
 /** Pages of a conversation, newest first, and the first unread message that a conversation opens at. */
 import type { MessageAttributes } from '../../data/message-record';
-import { ensureMessageOrder, IN_CONVERSATION } from './message-order';
+import { IN_CONVERSATION } from './message-order';
 import { prepare } from './open-instance';
 import { getRecords } from './stored-records';
 
@@ -24,7 +24,6 @@ export function getMessagesByConversation(
   conversationId: string,
   { messageId = null }: { messageId?: string | null } = {},
 ): MessageAttributes[] {
-  ensureMessageOrder();
   const isSmall = !hasMessages(conversationId, floorLoadAllMessagesInConvo);
   const anchorId = messageId || getFirstUnreadMessageIdInConversation(conversationId);
   if (anchorId) {
@@ -85,7 +84,6 @@ export function getLastMessagesByConversation(
   if (!Number.isFinite(limit)) {
     throw new Error('limit must be a number');
   }
-  ensureMessageOrder();
   return getRecords(
     `${ORDERED_MESSAGES} ORDER BY place.time DESC, place.message DESC LIMIT ?`,
     conversationId,
@@ -94,7 +92,6 @@ export function getLastMessagesByConversation(
 }
 
 export function getOldestMessageInConversation(conversationId: string): MessageAttributes[] {
-  ensureMessageOrder();
   return getRecords(
     `${ORDERED_MESSAGES} ORDER BY place.time ASC, place.message ASC LIMIT 1`,
     conversationId,

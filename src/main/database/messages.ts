@@ -1,6 +1,12 @@
 /** Saves, deletes and reads messages; pages of a conversation are in `message-pages`. */
 import type { MessageAttributes, MessageDirection } from '../../data/message-record';
-import { assertGlobalInstance, prepare } from './open-instance';
+import { IN_CONVERSATION } from './message-order';
+import {
+  assertGlobalInstance,
+  assertGlobalInstanceOrInstance,
+  type Connection,
+  prepare,
+} from './open-instance';
 import { objectToJSON } from './record-text';
 import { getRecord, getRecords } from './stored-records';
 
@@ -102,7 +108,12 @@ export function getMessageById(id: string): MessageAttributes | null {
 }
 
 export function getMessageByServerId(serverId: number): MessageAttributes | null {
-  return getRecord('SELECT json FROM messages WHERE serverId = ? LIMIT 1', serverId);
+  return getRecord(
+    `SELECT messages.json FROM message_order AS place
+      CROSS JOIN messages ON messages.rowid = place.message
+      WHERE place.serverId = ? LIMIT 1`,
+    serverId,
+  );
 }
 
 export function getMessageBySenderAndSentAt(key: {
@@ -148,8 +159,23 @@ export function getMessageCount(): number {
   return count('SELECT COUNT(*) FROM messages');
 }
 
-export function getMessagesCountByConversation(conversationId: string): number {
-  return count('SELECT COUNT(*) FROM messages WHERE conversationId = ?', conversationId);
+export function getMessagesCountByConversation(
+  conversationId: string,
+  connection?: Connection,
+): number {
+  return prepare<number>(
+    'SELECT COUNT(*) FROM messages WHERE conversationId = ?',
+    assertGlobalInstanceOrInstance(connection),
+  )
+    .pluck()
+    .get(conversationId) as number;
+}
+
+export function getMessagesCountBySender({ source }: { source: string }): number {
+  if (!source) {
+    throw new Error('source must be set');
+  }
+  return count('SELECT COUNT(*) FROM messages WHERE source = ?', source);
 }
 
 export function getMessageCountByType(conversationId: string, type: MessageDirection): number {
@@ -237,11 +263,12 @@ export function getMessageIdsFromServerIds(
     .map(Number)
     .filter(Number.isFinite);
   return prepare<string>(
-    `SELECT id FROM messages
-      WHERE conversationId = ? AND serverId IN (SELECT value FROM json_each(?))`,
+    `SELECT id FROM message_order AS place
+      CROSS JOIN messages ON messages.rowid = place.message
+      WHERE place.serverId IN (SELECT value FROM json_each(?)) AND ${IN_CONVERSATION}`,
   )
     .pluck()
-    .all(conversationId, JSON.stringify(numbers))
+    .all(JSON.stringify(numbers), conversationId)
     .map(String);
 }
 

@@ -2,6 +2,7 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
+import { createMessageOrder } from './message-order';
 import { updateSchema } from './migrations/update-schema';
 import { type Connection, setGlobalInstance } from './open-instance';
 import { openAndSetUpSQLCipher } from './opening';
@@ -22,6 +23,7 @@ export function openTestDatabase(original?: Connection): TestDatabase {
     throw new Error(`No database could be made in ${folder}`);
   }
   updateSchema(connection);
+  createMessageOrder(connection);
   setGlobalInstance(connection);
   return {
     connection,
