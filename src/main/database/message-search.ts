@@ -1,6 +1,6 @@
 /** Full-text search over message bodies. */
 import type { MessageAttributes, SearchHit } from '../../data/message-record';
-import { ensureMessageOrder, IN_CONVERSATION } from './message-order';
+import { IN_CONVERSATION } from './message-order';
 import { prepare } from './open-instance';
 import { jsonToObject } from './record-text';
 
@@ -35,8 +35,8 @@ export function searchMessages(query: string, limit: number): SearchHit[] {
   if (!limit) {
     throw new Error('searchMessages limit must be set');
   }
-  const match = toMatch(query);
-  return match ? search(SEARCH, match, limit, match) : [];
+  const match = quoteBackslashes(query);
+  return search(SEARCH, match, limit, match);
 }
 
 export function searchMessagesInConversation(
@@ -44,35 +44,23 @@ export function searchMessagesInConversation(
   conversationId: string,
   limit?: number,
 ): SearchHit[] {
-  const match = toMatch(query);
-  return match
-    ? search(
-        SEARCH_IN_CONVERSATION,
-        match,
-        conversationId,
-        limit || DEFAULT_LIMIT_IN_CONVERSATION,
-        match,
-      )
-    : [];
+  const match = quoteBackslashes(query);
+  return search(
+    SEARCH_IN_CONVERSATION,
+    match,
+    conversationId,
+    limit || DEFAULT_LIMIT_IN_CONVERSATION,
+    match,
+  );
+}
+
+/** Words keep their backslashes on the way here, but the query language knows them only within double quotes. */
+function quoteBackslashes(query: string): string {
+  return query.replace(/[^\s*"]*\\[^\s*"]*/g, '"$&"');
 }
 
 function search(sql: string, ...values: unknown[]): SearchHit[] {
-  ensureMessageOrder();
   return prepare<{ json: string; snippet: string }>(sql)
     .all(...values)
     .map(({ json, snippet }) => ({ ...jsonToObject<MessageAttributes>(json), snippet }));
-}
-
-/**
- * The query is a list of words, most with a "*" for "begins with". In double quotes a word is text whatever it holds,
- * so that none is taken for an operator of the query language.
- */
-function toMatch(query: string): string {
-  return query
-    .replaceAll('\0', ' ')
-    .split(/\s+/)
-    .map(token => ({ word: token.replace(/\*+$/, ''), isPrefix: token.endsWith('*') }))
-    .filter(({ word }) => word !== '')
-    .map(({ word, isPrefix }) => `"${word.replaceAll('"', '""')}"${isPrefix ? '*' : ''}`)
-    .join(' ');
 }

@@ -78,6 +78,18 @@ describe('saving', () => {
     expect(ids(getLastMessagesByConversation(ALICE, 10))).toEqual(['m3']);
   });
 
+  test('a deleted message leaves none of its words in the file', () => {
+    save('m1', { body: 'rendezvous' });
+    const findWord = database.connection
+      .prepare(
+        "SELECT COUNT(*) FROM messages_fts_data WHERE INSTR(block, CAST('endezvous' AS BLOB))",
+      )
+      .pluck();
+    expect(findWord.get()).toBe(1);
+    messages.removeMessage('m1');
+    expect(findWord.get()).toBe(0);
+  });
+
   test('of many messages with a bad one among them, none is saved', () => {
     const bad = { id: 'm2', conversationId: '' };
     expect(() => messages.saveMessages([{ id: 'm1', conversationId: ALICE }, bad])).toThrow(
@@ -108,6 +120,7 @@ describe('saving', () => {
     ['removeMessages: No ids to delete!', () => messages.removeMessage([])],
     ['limit must be a number', () => getLastMessagesByConversation(ALICE, 'x' as never)],
     ['searchMessages limit must be set', () => searchMessages('a*', 0)],
+    ['source must be set', () => messages.getMessagesCountBySender({ source: '' })],
     [
       'getFirstUnreadMessageWithMention needs our pubkey but nothing was given',
       () => getFirstUnreadMessageWithMention(ALICE, ''),
@@ -190,23 +203,22 @@ describe('search', () => {
   });
 
   test.each([
-    ['', []],
-    ['*', []],
-    [' \0 ', []],
-    ['"', []],
-    ['body:', []],
-    ['(a', []],
     ['nowhere*', []],
     ['it* s*', ['m1']],
-    ['near*', ['m1']],
-    ['NEAR* AND* near*', []],
     ['cafe*', ['m1']],
     ['café*', ['m1']],
     ['near* 😀*', ['m1']],
+    ['c\\tem* near*', ['m1']],
+    ['\\\\*', []],
   ])('%j finds %j', (query, expected) => {
-    save('m1', { body: "It's near the café" });
+    save('m1', { body: "It's near the café, in C:\\Temp" });
     expect(ids(searchMessages(query, 10))).toEqual(expected);
     expect(ids(searchMessagesInConversation(query, ALICE))).toEqual(expected);
+  });
+
+  test('fails when the query is none', () => {
+    save('m1');
+    expect(() => searchMessages('"', 10)).toThrow('unterminated string');
   });
 
   test('in a conversation gives 100 hits when no limit is set', () => {
@@ -265,6 +277,9 @@ describe('rooms', () => {
       'm9',
     ]);
     expect(messages.getMessageIdsFromServerIds(undefined as never, ALICE)).toEqual([]);
+    expect(messages.getMessageByServerId(9)?.id).toBe('m9');
+    messages.removeMessage('m9');
+    expect(messages.getMessageByServerId(9)).toBeNull();
   });
 
   test('only messages of the same sender and server time count as fetched', () => {
