@@ -12,7 +12,7 @@ export interface StorageItem {
 
 export interface IdentityKeyRecord {
   id: string;
-  secretKey?: string;
+  secretKey: string;
 }
 
 /** A secret group's encryption keys. */

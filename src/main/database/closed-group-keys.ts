@@ -1,13 +1,18 @@
 /** The encryption keys of secret groups. Each rotation adds a pair; the last one added is the current one. */
 import type { HexKeyPair } from '../../data/records';
-import { prepare } from './open-instance';
+import { assertGlobalInstanceOrInstance, type Connection, prepare } from './open-instance';
 import { objectToJSON } from './record-text';
 import { getRecords } from './stored-records';
 
-export function addClosedGroupEncryptionKeyPair(groupPublicKey: string, keyPair: HexKeyPair): void {
+export function addClosedGroupEncryptionKeyPair(
+  groupPublicKey: string,
+  keyPair: HexKeyPair,
+  connection?: Connection,
+): void {
   prepare(
     `INSERT INTO encryptionKeyPairsForClosedGroupV2 (groupPublicKey, timestamp, json)
       VALUES (?, ?, ?)`,
+    assertGlobalInstanceOrInstance(connection),
   ).run(groupPublicKey, Date.now(), objectToJSON(keyPair));
 }
 

@@ -1,7 +1,8 @@
 /** Saves, deletes and reads conversations. */
 import type { StoredConversation } from '../../data/conversation-record';
 import { conversationColumns } from './conversation-row';
-import { prepare } from './open-instance';
+import { assertGlobalInstanceOrInstance, type Connection, prepare } from './open-instance';
+import { jsonToObject } from './record-text';
 import { getRecord, getRecords } from './stored-records';
 
 const MAX_SEARCH_RESULTS = 50;
@@ -67,6 +68,17 @@ export function getAllOpenGroupV2Conversations(): StoredConversation[] {
     `SELECT json FROM conversations WHERE type = 'group' AND id LIKE 'publicChat:__%@%'
       ORDER BY id ASC`,
   );
+}
+
+export function getAllClosedGroupConversations(connection?: Connection): StoredConversation[] {
+  return prepare<string>(
+    `SELECT json FROM conversations WHERE type = 'group' AND id NOT LIKE 'publicChat:%'
+      ORDER BY id ASC`,
+    assertGlobalInstanceOrInstance(connection),
+  )
+    .pluck()
+    .all()
+    .map(json => jsonToObject(json));
 }
 
 export function getAllGroupsInvolvingId(id: string): StoredConversation[] {

@@ -1,7 +1,7 @@
 /** Settings, keys and flags, and the identity keys that older closed groups left behind. */
 import type { IdentityKeyRecord, StorageItem } from '../../data/records';
-import { prepare } from './open-instance';
-import { objectToJSON } from './record-text';
+import { assertGlobalInstanceOrInstance, type Connection, prepare } from './open-instance';
+import { jsonToObject, objectToJSON } from './record-text';
 import { getRecord, getRecords } from './stored-records';
 
 export function createOrUpdateItem(item: StorageItem): void {
@@ -23,6 +23,8 @@ export function removeItemById(id: string): void {
   prepare('DELETE FROM items WHERE id = ?').run(id);
 }
 
-export function getIdentityKeyById(id: string): IdentityKeyRecord | null {
-  return getRecord('SELECT json FROM identityKeys WHERE id = ?', id);
+export function getIdentityKeyById(id: string, connection?: Connection): IdentityKeyRecord | null {
+  const sql = 'SELECT json FROM identityKeys WHERE id = ?';
+  const json = prepare<string>(sql, assertGlobalInstanceOrInstance(connection)).pluck().get(id);
+  return json === undefined ? null : jsonToObject(json);
 }

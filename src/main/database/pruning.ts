@@ -3,12 +3,19 @@ import type { StoredConversation } from '../../data/conversation-record';
 import { updateConversation } from './conversation-row';
 import { getAllOpenGroupV2Conversations, removeConversation } from './conversations';
 import { getItemById } from './items';
-import { getMessagesCountByConversation, getUnreadCountByConversation } from './messages';
+import {
+  getMessagesCountByConversation,
+  getMessagesCountBySender,
+  getUnreadCountByConversation,
+} from './messages';
+import { renewFtsTable } from './migrations/full-text-index';
 import { assertGlobalInstance, prepare } from './open-instance';
 
 /** Smaller rooms keep all that they have. */
 const maxMessagePerOpengroupConvo = 2000;
 const SIX_MONTHS_MS = 6 * 30 * 24 * 60 * 60 * 1000;
+/** From here on, building the search index anew is quicker than taking each message out of it. */
+const MANY_MESSAGES = 2000;
 
 /** Runs only once the user has chosen it. */
 export function cleanUpOldOpengroups(): void {
@@ -33,7 +40,6 @@ export function cleanUpOldOpengroups(): void {
     console.log('cleanUpOldOpengroups: v2Convos is empty');
     return;
   }
-  // The triggers keep the search index in step: only the few rows that go cost anything, not the whole index.
   assertGlobalInstance().transaction(() => {
     rooms.forEach(pruneRoom);
     removeInactiveContacts(String(ourNumber).split('.')[0] ?? '');
@@ -45,9 +51,7 @@ function pruneRoom(room: StoredConversation): void {
   const oldCount = getMessagesCountByConversation(room.id);
   if (oldCount >= maxMessagePerOpengroupConvo) {
     const start = Date.now();
-    const { changes } = prepare(
-      'DELETE FROM messages WHERE conversationId = ? AND serverTimestamp <= ?',
-    ).run(room.id, start - SIX_MONTHS_MS);
+    const changes = removeMessagesBefore(room.id, start - SIX_MONTHS_MS);
     console.log(
       `Cleaning ${changes} messages older than 6 months in public convo: ${room.id} took ${Date.now() - start}ms. ` +
         `Old message count: ${oldCount}, new message count: ${oldCount - changes}`,
@@ -56,18 +60,32 @@ function pruneRoom(room: StoredConversation): void {
   updateConversation({ ...room, unreadCount: getUnreadCountByConversation(room.id) });
 }
 
+/** Gives their number. */
+function removeMessagesBefore(roomId: string, time: number): number {
+  const condition = 'conversationId = ? AND serverTimestamp <= ?';
+  const count = prepare<number>(`SELECT COUNT(*) FROM messages WHERE ${condition}`)
+    .pluck()
+    .get(roomId, time) as number;
+  const remove = () => prepare(`DELETE FROM messages WHERE ${condition}`).run(roomId, time);
+  if (count >= MANY_MESSAGES) {
+    renewFtsTable(assertGlobalInstance(), remove);
+  } else {
+    remove();
+  }
+  return count;
+}
+
 /** A contact that we wrote to stays, though our message may be waiting still and none has come back. */
 function removeInactiveContacts(ourPubkey: string): void {
   const ids = prepare<string>(
     `SELECT id FROM conversations
       WHERE type = 'private'
         AND (active_at IS NULL OR active_at = 0)
-        AND id <> ?
-        AND id NOT IN (SELECT source FROM messages WHERE source IS NOT NULL)
-        AND id NOT IN (SELECT conversationId FROM messages WHERE conversationId IS NOT NULL)`,
+        AND id <> ?`,
   )
     .pluck()
-    .all(ourPubkey);
+    .all(ourPubkey)
+    .filter(id => !getMessagesCountBySender({ source: id }) && !getMessagesCountByConversation(id));
   if (ids.length === 0) {
     return;
   }

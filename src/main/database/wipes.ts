@@ -1,5 +1,6 @@
 /** Empties the database when an account is deleted or a new one begins. */
-import { assertGlobalInstance, tableExists } from './open-instance';
+import { renewFtsTable } from './migrations/full-text-index';
+import { assertGlobalInstance, type Connection, tableExists } from './open-instance';
 
 /** Guard nodes, rooms, cached waveforms and the schema's version stay. */
 const ACCOUNT_TABLES = [
@@ -21,7 +22,7 @@ export function removeAll(): void {
   for (const table of [...ACCOUNT_TABLES, 'recipient_address']) {
     try {
       if (tableExists(table)) {
-        connection.exec(`DELETE FROM ${table}`);
+        removeRows(connection, table);
       }
     } catch (error) {
       console.error(`removeAll: skipping delete for ${table}:`, (error as Error).message);
@@ -30,5 +31,17 @@ export function removeAll(): void {
 }
 
 export function removeAllWithOutRecipient(): void {
-  assertGlobalInstance().exec(ACCOUNT_TABLES.map(table => `DELETE FROM ${table};`).join('\n'));
+  const connection = assertGlobalInstance();
+  for (const table of ACCOUNT_TABLES) {
+    removeRows(connection, table);
+  }
+}
+
+function removeRows(connection: Connection, table: string): void {
+  const remove = () => connection.exec(`DELETE FROM ${table}`);
+  if (table === 'messages') {
+    renewFtsTable(connection, remove);
+  } else {
+    remove();
+  }
 }

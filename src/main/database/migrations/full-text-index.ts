@@ -3,7 +3,7 @@ import type { Connection } from '../open-instance';
 
 /**
  * An index entry has the rowid of its message: finding it by the message id would scan the whole index at every save,
- * since that column is not indexed.
+ * since that column is not indexed. Most saves leave the body alone, and with it the index.
  */
 const TRIGGERS = {
   messages_on_insert: `CREATE TRIGGER messages_on_insert AFTER INSERT ON messages BEGIN
@@ -13,7 +13,9 @@ const TRIGGERS = {
   messages_on_delete: `CREATE TRIGGER messages_on_delete AFTER DELETE ON messages BEGIN
     DELETE FROM messages_fts WHERE rowid = old.rowid;
   END`,
-  messages_on_update: `CREATE TRIGGER messages_on_update AFTER UPDATE ON messages BEGIN
+  messages_on_update: `CREATE TRIGGER messages_on_update AFTER UPDATE ON messages
+  WHEN new.id <> old.id OR json_extract(new.json, '$.body') IS NOT json_extract(old.json, '$.body')
+  BEGIN
     DELETE FROM messages_fts WHERE rowid = old.rowid;
     INSERT INTO messages_fts (rowid, id, body)
       VALUES (new.rowid, new.id, json_extract(new.json, '$.body'));
@@ -32,6 +34,8 @@ export function dropFtsAndTriggers(connection: Connection): void {
 export function rebuildFtsTable(connection: Connection): void {
   console.log('rebuildFtsTable');
   connection.exec('CREATE VIRTUAL TABLE messages_fts USING fts5(id UNINDEXED, body)');
+  // The words of deleted messages would otherwise stay in the file for weeks.
+  connection.exec("INSERT INTO messages_fts (messages_fts, rank) VALUES ('secure-delete', 1)");
   try {
     connection.exec(
       'INSERT INTO messages_fts (rowid, id, body) SELECT rowid, id, body FROM messages',
@@ -62,9 +66,11 @@ export function upgradeFtsTable(connection: Connection): void {
   }
 }
 
-export function renewFtsTable(connection: Connection): void {
+/** Takes a change of thousands of messages in between: to follow each of them would take the index longer. */
+export function renewFtsTable(connection: Connection, changeMessages = () => {}): void {
   connection.transaction(() => {
     dropFtsAndTriggers(connection);
+    changeMessages();
     rebuildFtsTable(connection);
   })();
 }

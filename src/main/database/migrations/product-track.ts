@@ -1,11 +1,12 @@
-/**
- * The second migration track: one row in `mivra_schema` for every step that a file has been through. Its steps speak
- * their own SQL, so that a later change of the data operations leaves them as they were.
- */
+/** The second migration track: one row in `mivra_schema` for every step that a file has been through. */
+import { addClosedGroupEncryptionKeyPair } from '../closed-group-keys';
 import { type ConversationRecord, updateConversation } from '../conversation-row';
+import { getAllClosedGroupConversations } from '../conversations';
+import { getIdentityKeyById } from '../items';
+import { getMessagesCountByConversation } from '../messages';
 import type { Connection } from '../open-instance';
 import { jsonToObject, objectToJSON } from '../record-text';
-import { dropFtsAndTriggers, rebuildFtsTable, renewFtsTable } from './full-text-index';
+import { renewFtsTable } from './full-text-index';
 import type { MigrationStep } from './user-version-track';
 import { writeMivraSchemaVersion } from './versions';
 
@@ -97,9 +98,6 @@ function removeLegacyGroupPrefix(connection: Connection): void {
     connection.prepare('SELECT id FROM conversations').pluck().all().map(String),
   );
 
-  const countMessages = connection
-    .prepare('SELECT COUNT(*) FROM messages WHERE conversationId = ?')
-    .pluck();
   const deleteConversation = connection.prepare('DELETE FROM conversations WHERE id = ?');
   const renameConversation = connection.prepare(
     'UPDATE conversations SET id = $newId, json = $json WHERE id = $oldId',
@@ -113,8 +111,8 @@ function removeLegacyGroupPrefix(connection: Connection): void {
       console.log(
         'Found a duplicate conversation after prefix removing. We need to take care of it',
       );
-      const countMessagesOld = Number(countMessages.get(oldId));
-      const countMessagesNew = Number(countMessages.get(newId));
+      const countMessagesOld = getMessagesCountByConversation(oldId, connection);
+      const countMessagesNew = getMessagesCountByConversation(newId, connection);
       console.log(`countMessagesOld: ${countMessagesOld}, countMessagesNew: ${countMessagesNew}`);
       deleteConversation.run(countMessagesOld > countMessagesNew ? newId : oldId);
     }
@@ -137,26 +135,15 @@ const updateToMivraSchemaVersion11 = productStep(11, updateExistingClosedGroupV1
 
 /** Older closed groups kept their key pair as an identity key. */
 function updateExistingClosedGroupV1ToClosedGroupV2(connection: Connection): void {
-  const groupIds = connection
-    .prepare(
-      "SELECT id FROM conversations WHERE type = 'group' AND id NOT LIKE 'publicChat:%' ORDER BY id ASC",
-    )
-    .pluck()
-    .all();
-  const readIdentityKey = connection.prepare('SELECT json FROM identityKeys WHERE id = ?').pluck();
-  const addKeyPair = connection.prepare(
-    'INSERT INTO encryptionKeyPairsForClosedGroupV2 (groupPublicKey, timestamp, json) VALUES (?, ?, ?)',
-  );
-  for (const groupId of groupIds) {
+  for (const { id: groupId } of getAllClosedGroupConversations(connection)) {
     console.log('Migrating closed group v1 to v2: pubkey', groupId);
     try {
-      const json = readIdentityKey.get(groupId);
-      if (typeof json !== 'string') {
-        continue;
+      const identityKey = getIdentityKeyById(groupId, connection);
+      if (identityKey) {
+        const { id, secretKey } = identityKey;
+        const keyPair = { publicHex: withoutAccountPrefix(id), privateHex: secretKey };
+        addClosedGroupEncryptionKeyPair(groupId, keyPair, connection);
       }
-      const { id, secretKey } = jsonToObject<{ id: string; secretKey: string }>(json);
-      const keyPair = { publicHex: withoutAccountPrefix(id), privateHex: secretKey };
-      addKeyPair.run(groupId, Date.now(), objectToJSON(keyPair));
     } catch (error) {
       console.error(`Migrating closed group ${groupId} failed:`, error);
     }
@@ -228,7 +215,7 @@ const updateToMivraSchemaVersion17 = productStep(17, connection =>
   `),
 );
 
-const updateToMivraSchemaVersion18 = productStep(18, renewFtsTable);
+const updateToMivraSchemaVersion18 = productStep(18, connection => renewFtsTable(connection));
 
 const updateToMivraSchemaVersion19 = productStep(19, connection =>
   connection.exec(`
@@ -288,13 +275,13 @@ const updateToMivraSchemaVersion22 = productStep(22, connection => {
   }
   connection.exec('CREATE INDEX messages_duplicate_check ON messages (source, sent_at)');
 
-  dropFtsAndTriggers(connection);
-  connection.exec(`
-    UPDATE messages SET json = json_remove(
-      json, '$.schemaVersion', '$.recipients', '$.decrypted_at', '$.sourceDevice', '$.read_by'
-    );
-  `);
-  rebuildFtsTable(connection);
+  renewFtsTable(connection, () =>
+    connection.exec(`
+      UPDATE messages SET json = json_remove(
+        json, '$.schemaVersion', '$.recipients', '$.decrypted_at', '$.sourceDevice', '$.read_by'
+      );
+    `),
+  );
 });
 
 const updateToMivraSchemaVersion23 = productStep(23, connection =>
