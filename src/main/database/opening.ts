@@ -16,7 +16,6 @@ export function openAndSetUpSQLCipher(
     return connect(path, key, 4, connection => {
       setJournalRules(connection);
       migrateSchemaVersion(connection);
-      connection.pragma('secure_delete = ON');
     });
   } catch (error) {
     console.log('migrateDatabase: Migration without cipher change failed', error);
@@ -66,6 +65,8 @@ export function setConnectionRules(connection: Connection): void {
   connection.pragma('recursive_triggers = ON');
   // Sorting and compaction would otherwise write readable pages to the folder for temporary files.
   connection.pragma('temp_store = MEMORY');
+  // What is deleted is overwritten at once.
+  connection.pragma('secure_delete = ON');
 }
 
 function setJournalRules(connection: Connection): void {

@@ -1,6 +1,10 @@
-/** What every start does to the whole file: it checks each page and takes the gaps out. */
+/** What a start does to the whole file: it checks each page and takes out the gaps. */
 import { renewFtsTable } from './migrations/full-text-index';
 import type { Connection } from './open-instance';
+
+/** 20 MB. */
+const QUICK_TO_COMPACT_PAGES = 5000;
+const WORTHWHILE_SHARE = 0.1;
 
 /**
  * Reads every page. The cipher's own check is unknown to this library and would answer nothing, as if all were well; but
@@ -17,13 +21,28 @@ export function checkIntegrity(connection: Connection): void {
     console.error('Database cipher integrity check failed:', result);
     throw new Error(`Cipher integrity check failed: ${result}`);
   }
+  if (/fts5/i.test(result)) {
+    // All else is well, since the search index is checked last; and the messages still have what it held.
+    console.error('The search index is broken and is built anew:', result);
+    renewFtsTable(connection);
+    return;
+  }
   if (result !== 'ok') {
     console.error('Database integrity check failed:', result);
     throw new Error(`Integrity check failed: ${result}`);
   }
 }
 
+/**
+ * Compacting a large file keeps the user waiting for seconds. It must give back enough of it: free pages are used again,
+ * and nothing can be read from them.
+ */
 export function vacuumDatabase(connection: Connection): void {
+  const pages = Number(connection.pragma('page_count', { simple: true }));
+  const freePages = Number(connection.pragma('freelist_count', { simple: true }));
+  if (pages > QUICK_TO_COMPACT_PAGES && freePages < pages * WORTHWHILE_SHARE) {
+    return;
+  }
   const start = Date.now();
   console.log('Vacuuming DB. This might take a while.');
   const readHighestRow = connection.prepare('SELECT MAX(rowid) FROM messages').pluck();
