@@ -6,6 +6,7 @@
  * finds out which of them opens the database, and ends it.
  */
 import { createHash, randomBytes } from 'node:crypto';
+import { syncFolder } from './database/database-file';
 import { getPasswordHash, removePasswordHash, savePasswordHash } from './database/password-hash';
 import { initializeSql, setSQLPassword } from './database/start';
 import type { LocaleMessages } from './locale';
@@ -71,6 +72,8 @@ function markNoPassword(): void {
 function storeNewKey(): string {
   const key = randomBytes(32).toString('hex');
   userConfig.set('key', key);
+  // Were a power cut to undo this, nothing would open the database any more.
+  syncFolder(userDataPath);
   return key;
 }
 

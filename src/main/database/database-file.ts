@@ -1,16 +1,17 @@
 /** Where the database lies. SQLite keeps further files beside it while it is open. */
-import { closeSync, fsyncSync, mkdirSync, openSync, renameSync, rmSync } from 'node:fs';
+import { closeSync, existsSync, fsyncSync, mkdirSync, openSync, renameSync, rmSync } from 'node:fs';
 import path from 'node:path';
 import { isInitialized } from './open-instance';
 
-const COMPANION_SUFFIXES = ['-shm', '-wal', '-journal'];
+const LOG_SUFFIXES = ['-wal', '-journal'];
+const COMPANION_SUFFIXES = ['-shm', ...LOG_SUFFIXES];
 
 /** Known from the first opening on, also while the database is closed. */
 let databasePath: string | undefined;
 
 export function initializePaths(configDir: string): string {
   const folder = path.join(configDir, 'sql');
-  mkdirSync(folder, { recursive: true });
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
   databasePath = path.join(folder, 'db.sqlite');
   return databasePath;
 }
@@ -54,15 +55,27 @@ export function removeCopy(): void {
 
 /**
  * Puts the finished copy in the database's place, in one step: whenever the program dies, one whole file is there. Both
- * must be closed, so that neither leaves a write-ahead log behind.
+ * must be closed.
  */
 export function replaceWithCopy(): void {
   const target = getDatabasePath();
-  renameSync(getCopyPath(), target);
-  if (process.platform !== 'win32') {
-    // Without this a power cut could bring the old file back, less all that was saved since.
-    const folder = openSync(path.dirname(target), 'r');
-    fsyncSync(folder);
-    closeSync(folder);
+  const log = LOG_SUFFIXES.map(suffix => target + suffix).find(existsSync);
+  if (log) {
+    // The next opening would write the old file's pages over the new ones.
+    throw new Error(`The database cannot be replaced: it left ${path.basename(log)} behind`);
   }
+  const folder = path.dirname(target);
+  syncFolder(folder);
+  renameSync(getCopyPath(), target);
+  syncFolder(folder);
+}
+
+/** Makes what was renamed or deleted in a folder outlast a power cut. */
+export function syncFolder(folder: string): void {
+  if (process.platform === 'win32') {
+    return;
+  }
+  const descriptor = openSync(folder, 'r');
+  fsyncSync(descriptor);
+  closeSync(descriptor);
 }

@@ -13,7 +13,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import Database from 'better-sqlite3-multiple-ciphers';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { removeDB } from './database-file';
+import { removeDB, replaceWithCopy } from './database-file';
 import { createOrUpdateItem } from './items';
 import { searchMessages } from './message-search';
 import { getMessageById, getMessageCount, removeMessage, saveMessages } from './messages';
@@ -113,6 +113,16 @@ test('one changed byte in the middle of the file is found', async () => {
   expect(isInitialized()).toBe(false);
 });
 
+test('a broken search index is built anew', async () => {
+  await open(RAW_KEY);
+  saveMessages([message('m1')]);
+  // SQLite guards these tables even from us.
+  assertGlobalInstance().unsafeMode().exec('DELETE FROM messages_fts_data WHERE id > 10');
+  close();
+  await open(RAW_KEY);
+  expect(searchMessages('needle', 10)).toMatchObject([{ id: 'm1' }]);
+});
+
 test('a start that fails late closes the file, so that the right password works afterwards', async () => {
   await open('my password');
   createOrUpdateItem({ id: 'number_id', value: 'c7.1' });
@@ -137,18 +147,31 @@ test('a file of the older cipher version opens and is brought up to date', async
 
   await expect(open('wrong password')).rejects.toThrow('db is not set');
   await open('old password');
-  expect(assertGlobalInstance().pragma('page_size', { simple: true })).toBe(4096);
+  const setting = (name: string) => assertGlobalInstance().pragma(name, { simple: true });
+  expect([setting('page_size'), setting('secure_delete')]).toEqual([4096, 1]);
   expect(searchMessages('needle', 10)).toMatchObject([{ body: 'needle' }]);
   close();
   await open('old password');
   expect(getMessageCount()).toBe(1);
 });
 
-test('a program killed while it saves loses nothing that was saved', async () => {
-  const saving = ['scripts/run.mjs', 'tests/support/save-until-killed.ts', configDir, RAW_KEY];
-  const program = spawn(process.execPath, saving, {
+const startProgram = (name: string, ...args: string[]) =>
+  spawn(process.execPath, ['scripts/run.mjs', `tests/support/${name}.ts`, configDir, ...args], {
     stdio: ['ignore', 'ignore', 'inherit', 'ipc'],
   });
+
+test('a program killed while it changes the key leaves a whole file', async () => {
+  const program = startProgram('rekey-until-killed', RAW_KEY, 'my password');
+  const killing = setInterval(() => existsSync(`${file}-copy`) && program.kill('SIGKILL'), 1);
+  await once(program, 'exit');
+  clearInterval(killing);
+  await open(RAW_KEY).catch(() => open('my password'));
+  expect(searchMessages('needle', 10)).toHaveLength(1);
+  expect(existsSync(`${file}-copy`)).toBe(false);
+}, 20_000);
+
+test('a program killed while it saves loses nothing that was saved', async () => {
+  const program = startProgram('save-until-killed', RAW_KEY);
   const saved: string[] = [];
   program.on('message', id => {
     saved.push(String(id));
@@ -162,6 +185,16 @@ test('a program killed while it saves loses nothing that was saved', async () =>
   expect(saved.length).toBeGreaterThanOrEqual(100);
   expect(saved.filter(id => !getMessageById(id))).toEqual([]);
 }, 20_000);
+
+test('a copy never takes the place of a file whose log was not written into it', async () => {
+  await open(RAW_KEY);
+  close();
+  writeFileSync(`${file}-copy`, 'copy');
+  writeFileSync(`${file}-wal`, 'log');
+  expect(replaceWithCopy).toThrow('it left db.sqlite-wal behind');
+  expect(readFileSync(`${file}-copy`, 'utf8')).toBe('copy');
+  removeDB();
+});
 
 test('deletes a closed database with all that lies beside it, and no open one', async () => {
   await open(RAW_KEY);

@@ -9,6 +9,7 @@ import {
   replaceWithCopy,
 } from './database-file';
 import { rekeySchema } from './keying';
+import { createMessageOrder } from './message-order';
 import { getMessageCount } from './messages';
 import { updateSchema } from './migrations/update-schema';
 import {
@@ -71,6 +72,7 @@ function openInstance(key: string): void {
     checkIntegrity(connection);
     setGlobalInstance(connection);
     cleanUp(connection);
+    createMessageOrder(connection);
     connection.pragma(`cache_size = ${usualCache}`);
     connection.pragma('shrink_memory');
   } catch (error) {
@@ -99,20 +101,41 @@ export function setSQLPassword(key: string): void {
   if (!isInitialized()) {
     throw new Error('setSQLPassword: db is not initialized');
   }
-  const connection = assertGlobalInstance();
   removeCopy();
+  try {
+    makeCopy(key);
+  } catch (error) {
+    // It may have taken the last of the disk.
+    removeCopy();
+    throw error;
+  }
+  close();
+  replaceWithCopy();
+  const connection = openFile(getDatabasePath(), key);
+  createMessageOrder(connection);
+  setGlobalInstance(connection);
+}
+
+/** Only a copy that opens with the new key, and whose every page can be read, may take the place of the file. */
+function makeCopy(key: string): void {
+  const connection = assertGlobalInstance();
+  // Nothing is left to write when the file closes, so the copy cannot have taken the room for it.
+  connection.pragma('wal_checkpoint(TRUNCATE)');
   connection.prepare('VACUUM INTO ?').run(getCopyPath());
   connection.prepare('ATTACH ? AS rekeyed').run(getCopyPath());
   try {
+    // A copy that fails is deleted: nothing would need its journal.
+    connection.pragma('rekeyed.journal_mode = OFF');
     rekeySchema(connection, 'rekeyed', key);
   } finally {
     connection.exec('DETACH rekeyed');
   }
-  // Only a copy that opens may take the place of the file.
-  openFile(getCopyPath(), key).close();
-  close();
-  replaceWithCopy();
-  setGlobalInstance(openFile(getDatabasePath(), key));
+  const copy = openFile(getCopyPath(), key);
+  try {
+    checkIntegrity(copy);
+  } finally {
+    copy.close();
+  }
 }
 
 function openFile(path: string, key: string): Connection {
@@ -131,7 +154,8 @@ export function close(): void {
   setGlobalInstance(null);
   try {
     connection.pragma('optimize');
-  } finally {
-    connection.close();
+  } catch (error) {
+    console.error('The statistics of the database could not be renewed:', error);
   }
+  connection.close();
 }
