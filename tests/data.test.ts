@@ -175,6 +175,10 @@ test('rooms are checked before they are asked for or stored', async () => {
   expect(await OpenGroupData.getV2OpenGroupRoom(conversationId)).toEqual(room);
   expect(await OpenGroupData.getAllV2OpenGroupRooms()).toEqual(new Map([[conversationId, room]]));
   page.jobs = [];
+  await OpenGroupData.opengroupRoomsLoad();
+  await OpenGroupData.opengroupRoomsLoad();
+  expect(page.jobs).toEqual(['getAllV2OpenGroupRooms']);
+  page.jobs = [];
   await expect(OpenGroupData.getV2OpenGroupRoom('c7')).rejects.toThrow('not a valid v2 id: c7');
   await expect(OpenGroupData.saveV2OpenGroupRoom({ ...room, serverPublicKey: '' })).rejects.toThrow(
     'Cannot save v2 room, invalid data',

@@ -23,7 +23,7 @@ type Channels = {
   ) => Promise<ReturnType<PageOperations[Name]>>;
 };
 
-const _jobs = new Map<number, Job>();
+export const _jobs = new Map<number, Job>();
 let lastJobId = 0;
 
 let drain: Promise<void> | undefined;

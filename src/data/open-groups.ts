@@ -30,16 +30,26 @@ async function saveV2OpenGroupRoom(room: OpenGroupV2Room): Promise<void> {
 
 /** By conversation id. */
 async function getAllV2OpenGroupRooms(): Promise<Map<string, OpenGroupV2Room>> {
-  const rooms = new Map<string, OpenGroupV2Room>();
+  const byConversationId = new Map<string, OpenGroupV2Room>();
   for (const room of await channels.getAllV2OpenGroupRooms()) {
     if (room.conversationId) {
-      rooms.set(room.conversationId, room);
+      byConversationId.set(room.conversationId, room);
     }
   }
-  return rooms;
+  return byConversationId;
+}
+
+/** As they were when the main window started. */
+let rooms: readonly OpenGroupV2Room[] | undefined;
+
+async function opengroupRoomsLoad(): Promise<void> {
+  if (!rooms) {
+    rooms = [...(await getAllV2OpenGroupRooms()).values()];
+  }
 }
 
 export const OpenGroupData = {
+  opengroupRoomsLoad,
   getV2OpenGroupRoom,
   getV2OpenGroupRoomByRoomId,
   saveV2OpenGroupRoom,

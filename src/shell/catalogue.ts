@@ -60,6 +60,7 @@ export interface Requests {
   getOpengroupPruning(): boolean;
   setOpengroupPruning(value: boolean): void;
   getUserDataPath(): string;
+  getAppRootPath(): string;
   eraseConfiguration(): void;
   eraseAttachments(): void;
   deleteOrphanedAttachments(): void;

@@ -1,5 +1,6 @@
 /** The main process's end of the database jobs: runs what the main window asks for and sends back what comes of it. */
 import type { MessageHandlers } from '../../shell/main/shell';
+import { getAppRootPath } from '../paths';
 import { pageOperations } from './sql-node';
 
 export interface SqlChannelSurroundings {
@@ -43,6 +44,7 @@ export function initializeSqlChannel(
   });
 
   handlers.onRequest('getUserDataPath', () => userDataPath);
+  handlers.onRequest('getAppRootPath', getAppRootPath);
 }
 
 function run(name: string, args: readonly unknown[]): unknown {
