@@ -57,6 +57,8 @@ export async function network(): Promise<BenchGroup> {
 
   const callsAtOnce = {
     work: `${CALLS_AT_ONCE} storage calls at once`,
+    // The one worker puts their 200 layers on one after another.
+    aim: 2.5,
     ours: () => Promise.all(Array.from({ length: CALLS_AT_ONCE }, callTarget)),
     floor: () => Promise.all(Array.from({ length: CALLS_AT_ONCE }, askEachHop)),
   };
@@ -70,11 +72,7 @@ export async function network(): Promise<BenchGroup> {
         ours: callTarget,
         floor: askEachHop,
       },
-      {
-        ...callsAtOnce,
-        // The distance hides half of what the row without one shows.
-        aim: 2.5,
-      },
+      callsAtOnce,
       {
         work: 'start to first finished poll, with a stored pool',
         aim: 1.3,
@@ -108,17 +106,12 @@ export async function network(): Promise<BenchGroup> {
         work: 'a storage call through three hops, without distance',
         prepare: () => nodes.setDistance(0),
         // Four layers are put on here and taken off there. Beside requests that go nowhere, that is most of the work.
-        aim: 3,
+        aim: 2.5,
         runs: 500,
         ours: callTarget,
         floor: askEachHop,
       },
-      {
-        ...callsAtOnce,
-        work: `${callsAtOnce.work}, without distance`,
-        // The one worker puts their 200 layers on one after another.
-        aim: 3,
-      },
+      { ...callsAtOnce, work: `${callsAtOnce.work}, without distance` },
     ],
     end: nodes.end,
   };
