@@ -263,12 +263,20 @@ test('who has forgotten the password can start over with an empty account', asyn
 
   const locked = await start();
   const prompt = await locked.page('password');
-  for (let attempt = 0; attempt < MAX_LOGIN_TRIES; attempt += 1) {
-    await prompt.locator('#password-prompt-input').fill('wrong');
-    await prompt.keyboard.press('Enter');
-    await prompt.locator('[role=alert]').wait();
-  }
-  await prompt.locator('::-p-text(Reset Database)').click();
+  const askForReset = async () => {
+    for (let attempt = 0; attempt < MAX_LOGIN_TRIES; attempt += 1) {
+      expect(await prompt.$('button.danger')).toBeNull();
+      await prompt.locator('#password-prompt-input').fill('wrong');
+      await prompt.keyboard.press('Enter');
+      await prompt.locator('[role=alert]').wait();
+    }
+    await prompt.locator('::-p-text(Reset Database)').click();
+  };
+  await askForReset();
+  // On "Cancel", which has the focus. The key comes up again in the password field.
+  await prompt.keyboard.press('Enter');
+  expect(await prompt.$('[data-testid=loading-spinner]')).toBeNull();
+  await askForReset();
   await prompt.locator('button.danger').click();
   expect(await locked.ended).toBe(0);
 

@@ -1,6 +1,7 @@
 /** Asks for the application password at start, and offers to erase everything to whoever has forgotten it. */
 import { useEffect, useRef, useState } from 'react';
-import { EyeIcon, LockImg, WarningIcon } from './pictures';
+import { ClearDataView } from './ClearDataView';
+import { EyeIcon, LockImg } from './pictures';
 
 export const MAX_LOGIN_TRIES = 3;
 
@@ -16,11 +17,12 @@ export function MivraPasswordPrompt() {
   const [loading, setLoading] = useState(false);
   const [isMasked, setIsMasked] = useState(true);
   const field = useRef<HTMLInputElement>(null);
-  const cancelButton = useRef<HTMLButtonElement>(null);
+  /** In the field: Enter also comes up there after it went down on a button that leads back to it. */
+  const isEnterDown = useRef(false);
 
   useEffect(() => {
-    if (!loading) {
-      (clearDataView ? cancelButton : field).current?.focus();
+    if (!loading && !clearDataView) {
+      field.current?.focus();
     }
   }, [loading, clearDataView]);
 
@@ -47,30 +49,7 @@ export function MivraPasswordPrompt() {
   }
 
   if (clearDataView) {
-    return (
-      <main className="password-prompt">
-        <section className="clear-data">
-          <WarningIcon />
-          <div>
-            <h1>{i18n('clearAllData')}</h1>
-            <p>{i18n('deleteAccountWarning')}</p>
-          </div>
-        </section>
-        <div className="buttons">
-          <button
-            ref={cancelButton}
-            type="button"
-            className="button"
-            onClick={() => setClearDataView(false)}
-          >
-            {i18n('cancel')}
-          </button>
-          <button type="button" className="button danger" onClick={() => window.clearLocalData()}>
-            {i18n('clearAllData')}
-          </button>
-        </div>
-      </main>
-    );
+    return <ClearDataView onCancel={() => setClearDataView(false)} />;
   }
 
   const hasTriedTooOften = errorCount >= MAX_LOGIN_TRIES;
@@ -96,7 +75,15 @@ export function MivraPasswordPrompt() {
               type={isMasked ? 'password' : 'text'}
               placeholder="Enter password"
               maxLength={MAX_PASSWORD_LENGTH}
-              onKeyUp={event => event.key === 'Enter' && logIn()}
+              onKeyDown={event => {
+                isEnterDown.current = event.key === 'Enter';
+              }}
+              onKeyUp={event => {
+                if (event.key === 'Enter' && isEnterDown.current) {
+                  isEnterDown.current = false;
+                  logIn();
+                }
+              }}
             />
             <button
               type="button"
