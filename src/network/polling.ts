@@ -158,15 +158,13 @@ export class SwarmPolling {
   ): Promise<void> {
     const mailbox = this.mailboxOf(pubkey.key, namespace);
     const deadline = Date.now() + PATIENCE_MS;
-    let lastHash: string | undefined;
-    for (;;) {
-      const seenUpTo = await this.pollPage(mailbox, pubkey, isGroup);
-      // A node that is new to us begins with what others gave us long ago. What is new must not wait for a tick a page.
-      if (!seenUpTo || seenUpTo === lastHash || Date.now() > deadline) {
-        return;
-      }
-      lastHash = seenUpTo;
-    }
+    let previous: string | undefined;
+    let seenUpTo: string | undefined;
+    // A node that is new to us begins with what others gave us long ago. What is new must not wait a tick for each page.
+    do {
+      previous = seenUpTo;
+      seenUpTo = await this.pollPage(mailbox, pubkey, isGroup);
+    } while (seenUpTo && seenUpTo !== previous && Date.now() < deadline);
   }
 
   /** Gives the last hash of a page that was full and held nothing new. */

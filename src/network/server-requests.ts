@@ -29,13 +29,15 @@ export async function sendViaOnionToNonSnode(
   { noJson = false }: { noJson?: boolean } = {},
   abortHandle?: AbortSignal,
 ): Promise<NonSnodeResponse | undefined> {
+  const x25519Key =
+    typeof destinationX25519Key === 'string' ? destinationX25519Key : toHex(destinationX25519Key);
+  if (!x25519Key) {
+    log.error('sendViaOnion - called without a server public key or not a string key');
+  }
   try {
     const destination: OnionDestination = {
       kind: 'server',
-      x25519Key:
-        typeof destinationX25519Key === 'string'
-          ? destinationX25519Key
-          : toHex(destinationX25519Key),
+      x25519Key,
       relayOptions: buildRelayOptions(url),
       request: await buildServerRequest(url, fetchOptions),
     };
