@@ -9,7 +9,7 @@ const COMPANION_SUFFIXES = ['-shm', ...LOG_SUFFIXES];
 /** Known from the first opening on, also while the database is closed. */
 let databasePath: string | undefined;
 
-export function initializePaths(configDir: string): string {
+export function _initializePaths(configDir: string): string {
   const folder = path.join(configDir, 'sql');
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   databasePath = path.join(folder, 'db.sqlite');
@@ -28,7 +28,7 @@ export function removeDB(configDir?: string): void {
     throw new Error('removeDB: Cannot erase database when it is open!');
   }
   if (!databasePath && configDir) {
-    initializePaths(configDir);
+    _initializePaths(configDir);
   }
   if (databasePath) {
     removeFile(databasePath);

@@ -2,9 +2,9 @@
 import type { InitializeSqlOptions } from '../../data/operations';
 import { getConversationCount } from './conversations';
 import {
+  _initializePaths,
   getCopyPath,
   getDatabasePath,
-  initializePaths,
   removeCopy,
   replaceWithCopy,
 } from './database-file';
@@ -46,7 +46,7 @@ export async function initializeSql({
   if (typeof messages !== 'object' || messages === null) {
     throw new Error('initialize: message is required!');
   }
-  initializePaths(configDir);
+  _initializePaths(configDir);
   try {
     openInstance(key);
     return true;

@@ -48,6 +48,8 @@ export function vacuumDatabase(connection: Connection): void {
   const readHighestRow = connection.prepare('SELECT MAX(rowid) FROM messages').pluck();
   const highestRow = readHighestRow.get();
   connection.exec('VACUUM');
+  // The log has become as large as the file.
+  connection.pragma('wal_checkpoint(TRUNCATE)');
   // Compaction may number the rows anew, without gaps. The search index would then follow the wrong messages.
   if (readHighestRow.get() !== highestRow) {
     renewFtsTable(connection);
