@@ -46,7 +46,7 @@ export async function start(): Promise<BenchGroup> {
         removeMessageOrder(warm.connection);
         createMessageOrder(warm.connection);
       }),
-      step('compact the file, where much of it is free', 5, () => warm.connection.exec('VACUUM')),
+      step('compact the file', 5, () => warm.connection.exec('VACUUM')),
     ],
     end: () => {
       warm.end();

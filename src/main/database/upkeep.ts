@@ -2,10 +2,6 @@
 import { renewFtsTable } from './migrations/full-text-index';
 import type { Connection } from './open-instance';
 
-/** 20 MB. */
-const QUICK_TO_COMPACT_PAGES = 5000;
-const WORTHWHILE_SHARE = 0.1;
-
 /**
  * Reads every page. The cipher's own check is unknown to this library and would answer nothing, as if all were well; but
  * a page whose authentication code is wrong cannot be read, and the database's check stumbles over it.
@@ -33,16 +29,7 @@ export function checkIntegrity(connection: Connection): void {
   }
 }
 
-/**
- * Compacting a large file keeps the user waiting for seconds. It must give back enough of it: free pages are used again,
- * and nothing can be read from them.
- */
 export function vacuumDatabase(connection: Connection): void {
-  const pages = Number(connection.pragma('page_count', { simple: true }));
-  const freePages = Number(connection.pragma('freelist_count', { simple: true }));
-  if (pages > QUICK_TO_COMPACT_PAGES && freePages < pages * WORTHWHILE_SHARE) {
-    return;
-  }
   const start = Date.now();
   console.log('Vacuuming DB. This might take a while.');
   const readHighestRow = connection.prepare('SELECT MAX(rowid) FROM messages').pluck();
