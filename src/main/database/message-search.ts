@@ -35,8 +35,8 @@ export function searchMessages(query: string, limit: number): SearchHit[] {
   if (!limit) {
     throw new Error('searchMessages limit must be set');
   }
-  const match = quoteBackslashes(query);
-  return search(SEARCH, match, limit, match);
+  const match = toMatch(query);
+  return match ? search(SEARCH, match, limit, match) : [];
 }
 
 export function searchMessagesInConversation(
@@ -44,19 +44,27 @@ export function searchMessagesInConversation(
   conversationId: string,
   limit?: number,
 ): SearchHit[] {
-  const match = quoteBackslashes(query);
-  return search(
-    SEARCH_IN_CONVERSATION,
-    match,
-    conversationId,
-    limit || DEFAULT_LIMIT_IN_CONVERSATION,
-    match,
-  );
+  const match = toMatch(query);
+  return match
+    ? search(
+        SEARCH_IN_CONVERSATION,
+        match,
+        conversationId,
+        limit || DEFAULT_LIMIT_IN_CONVERSATION,
+        match,
+      )
+    : [];
 }
 
-/** Words keep their backslashes on the way here, but the query language knows them only within double quotes. */
-function quoteBackslashes(query: string): string {
-  return query.replace(/[^\s*"]*\\[^\s*"]*/g, '"$&"');
+/**
+ * Callers send words as `word*`. In double quotes a word is text whatever it holds, so that neither an operator's name
+ * nor a backslash breaks the query. All else is left to the engine's own language, which knows no NUL.
+ */
+function toMatch(query: string): string {
+  return query
+    .replaceAll('\0', '')
+    .replace(/(?<!\S)([^\s"()*]*)\*(?!\S)/g, (_, word: string) => word && `"${word}"*`)
+    .trim();
 }
 
 function search(sql: string, ...values: unknown[]): SearchHit[] {

@@ -210,13 +210,17 @@ describe('search', () => {
     ['near* 😀*', ['m1']],
     ['c\\tem* near*', ['m1']],
     ['\\\\*', []],
+    ['\0* near* \u0001*', ['m1']],
+    ['\0*', []],
+    ['', []],
+    ['near OR nowhere', ['m1']],
   ])('%j finds %j', (query, expected) => {
     save('m1', { body: "It's near the café, in C:\\Temp" });
     expect(ids(searchMessages(query, 10))).toEqual(expected);
     expect(ids(searchMessagesInConversation(query, ALICE))).toEqual(expected);
   });
 
-  test('fails when the query is none', () => {
+  test('fails when the engine cannot read the query', () => {
     save('m1');
     expect(() => searchMessages('"', 10)).toThrow('unterminated string');
   });
