@@ -131,6 +131,16 @@ test('tells the screens the addresses of the paths, and only when they change', 
   expect(updateOnionPaths).toHaveBeenCalledOnce();
 });
 
+test('tells the screens when no node can be reached', async () => {
+  const updateIsOnline = vi.fn();
+  const view = { isOnline: true, snodePaths: [], updateIsOnline, updateOnionPaths: vi.fn() };
+  networkStatusView.fill(view);
+  testGuard.mockRejectedValue(connectionError('ECONNREFUSED'));
+
+  expect(await settle(getOnionPath())).toBeInstanceOf(Error);
+  expect(updateIsOnline).toHaveBeenCalledWith(false);
+});
+
 test('relays come from networks of their own', () => {
   const guards = snodes.slice(0, 3);
   // Twenty neighbours and six nodes that stand alone: at most one neighbour becomes a relay.

@@ -27,9 +27,6 @@ const MAX_BUILDS_PER_LOOKUP = 10;
 export async function getOnionPath({ toExclude }: { toExclude?: Snode } = {}): Promise<OnionPath> {
   try {
     await buildMissingPaths();
-  } catch (error) {
-    showIsOnline(false);
-    throw error;
   } finally {
     showPaths(memory.onionPaths);
   }
@@ -55,6 +52,9 @@ async function buildMissingPaths(): Promise<void> {
       `getOnionPath: Must have at least ${MINIMUM_PATH_COUNT} good onion paths, actual: ${memory.onionPaths.length}, attempt #${builds}`,
     );
     const buildError = await buildNewOnionPathsOneAtATime();
+    if (buildError) {
+      showIsOnline(false);
+    }
     if (buildError?.message === ERROR_CODE_NO_CONNECT) {
       throw buildError;
     }
