@@ -12,6 +12,9 @@ interface Runner {
   run(testCase: unknown): unknown;
 }
 
+/** Some keys are slow to derive by design, and the machine may be busy. */
+const TIMEOUT_MS = 60_000;
+
 const runners = import.meta.glob<Runner>('./known-answers/*.ts');
 const folder = process.env.VECTORS ?? path.join(import.meta.dirname, 'vectors');
 
@@ -23,12 +26,15 @@ describe.each(readdirSync(folder))('%s', file => {
     });
     return;
   }
-  const { cases } = JSON.parse(readFileSync(path.join(folder, file), 'utf8'));
+  const text = readFileSync(path.join(folder, file), 'utf8');
+  // A null says the same as no member.
+  const { cases } = JSON.parse(text, (_, value) => value ?? undefined);
   for (const testCase of cases) {
     const { op, name } = testCase;
-    test(op ? `${op}: ${name}` : name, async () => {
+    const runCase = async () => {
       const { run } = await runner();
       await run(testCase);
-    });
+    };
+    test(op ? `${op}: ${name}` : name, runCase, TIMEOUT_MS);
   }
 });

@@ -1,32 +1,46 @@
-import { expect } from 'vitest';
 import { fromHexToArray, toHex } from '../../src/core/encoding';
 import { decryptAttachment, encryptAttachment } from '../../src/core/transport-cipher';
 import { type ExpectedError, expectOutcome } from '../support/known-answer';
 
-interface Case {
-  op: 'encrypt' | 'decrypt';
+interface DecryptCase {
   plaintext?: string;
   keys: string;
-  iv?: string;
   blob: string;
-  digest: string | null;
+  digest?: string;
   error?: ExpectedError;
 }
 
-export async function run({ op, plaintext, keys, iv, blob, digest, error }: Case) {
-  const keyBytes = fromHexToArray(keys);
-  if (op === 'encrypt') {
-    const encrypted = await encryptAttachment(
-      fromHexToArray(plaintext as string),
-      keyBytes,
-      fromHexToArray(iv as string),
-    );
-    expect(toHex(encrypted.ciphertext)).toBe(blob);
-    expect(toHex(encrypted.digest)).toBe(digest);
-  }
-  const givenDigest = digest === null ? null : fromHexToArray(digest);
-  await expectOutcome(
-    async () => toHex(await decryptAttachment(fromHexToArray(blob), keyBytes, givenDigest)),
-    { result: plaintext, error },
-  );
+interface EncryptCase extends DecryptCase {
+  plaintext: string;
+  iv: string;
 }
+
+const operations = {
+  async encrypt(testCase: EncryptCase) {
+    const { plaintext, keys, iv, blob, digest, error } = testCase;
+    const encrypt = async () => {
+      const encrypted = await encryptAttachment(
+        fromHexToArray(plaintext),
+        fromHexToArray(keys),
+        fromHexToArray(iv),
+      );
+      return { blob: toHex(encrypted.ciphertext), digest: toHex(encrypted.digest) };
+    };
+    await expectOutcome(encrypt, { result: { blob, digest }, error });
+    if (!error) {
+      await operations.decrypt(testCase);
+    }
+  },
+
+  decrypt({ plaintext, keys, blob, digest, error }: DecryptCase) {
+    const givenDigest = digest === undefined ? undefined : fromHexToArray(digest);
+    return expectOutcome(
+      async () =>
+        toHex(await decryptAttachment(fromHexToArray(blob), fromHexToArray(keys), givenDigest)),
+      { result: plaintext, error },
+    );
+  },
+};
+
+export const run = (testCase: { op: keyof typeof operations }) =>
+  operations[testCase.op](testCase as never);

@@ -2,22 +2,21 @@ import { expect } from 'vitest';
 import { fromHexToArray, toHex } from '../../src/core/encoding';
 import { addAttachmentPadding, getUnpaddedAttachment } from '../../src/core/padding';
 
-type Case =
-  | { op: 'length'; data_length: number; padded_length: number }
-  | { op: 'pad'; data: string; padded: string }
-  | { op: 'cut'; data: string; size: number; result: string | null };
-
-export function run(testCase: Case) {
-  if (testCase.op === 'length') {
+const operations = {
+  length(testCase: { data_length: number; padded_length: number }) {
     const padded = addAttachmentPadding(new Uint8Array(testCase.data_length));
     expect(padded.length).toBe(testCase.padded_length);
-    return;
-  }
-  const data = fromHexToArray(testCase.data);
-  if (testCase.op === 'pad') {
-    expect(toHex(addAttachmentPadding(data))).toBe(testCase.padded);
-    return;
-  }
-  const cut = getUnpaddedAttachment(data, testCase.size);
-  expect(cut ? toHex(cut) : null).toBe(testCase.result);
-}
+  },
+
+  pad({ data, padded }: { data: string; padded: string }) {
+    expect(toHex(addAttachmentPadding(fromHexToArray(data)))).toBe(padded);
+  },
+
+  cut({ data, size, result }: { data: string; size: number; result?: string }) {
+    const cut = getUnpaddedAttachment(fromHexToArray(data), size);
+    expect(cut && toHex(cut)).toBe(result);
+  },
+};
+
+export const run = (testCase: { op: keyof typeof operations }) =>
+  operations[testCase.op](testCase as never);

@@ -1,4 +1,3 @@
-import { expect } from 'vitest';
 import { fromBase64ToArray, fromHexToArray, toHex } from '../../src/core/encoding';
 import {
   decryptAesGcm,
@@ -16,6 +15,7 @@ interface EncryptCase {
   plaintext: string;
   symmetric_key: string;
   ciphertext: string;
+  error?: ExpectedError;
 }
 
 interface DeriveCase {
@@ -35,24 +35,36 @@ interface DecryptCase {
 interface ChallengeCase {
   private: string;
   challenge: { ciphertext: string; ephemeral_public_key: string };
-  token: string;
+  token?: string;
+  error?: ExpectedError;
 }
 
 const operations = {
   async encrypt(testCase: EncryptCase) {
-    const layer = await encryptLayer(
-      fromHexToArray(testCase.recipient_public),
-      fromHexToArray(testCase.plaintext),
-      {
-        ephemeralPrivateKey: fromHexToArray(testCase.ephemeral_private),
-        nonce: fromHexToArray(testCase.nonce),
-      },
-    );
-    expect(toHex(layer.ciphertext)).toBe(testCase.ciphertext);
-    expect(toHex(layer.symmetricKey)).toBe(testCase.symmetric_key);
-    expect(toHex(layer.ephemeralKey)).toBe(testCase.ephemeral_public);
-    await operations.derive(testCase);
-    await operations.decrypt(testCase);
+    const { ciphertext, symmetric_key, ephemeral_public, error } = testCase;
+    const encrypt = async () => {
+      const layer = await encryptLayer(
+        fromHexToArray(testCase.recipient_public),
+        fromHexToArray(testCase.plaintext),
+        {
+          ephemeralPrivateKey: fromHexToArray(testCase.ephemeral_private),
+          nonce: fromHexToArray(testCase.nonce),
+        },
+      );
+      return {
+        ciphertext: toHex(layer.ciphertext),
+        symmetric_key: toHex(layer.symmetricKey),
+        ephemeral_public: toHex(layer.ephemeralKey),
+      };
+    };
+    await expectOutcome(encrypt, {
+      result: { ciphertext, symmetric_key, ephemeral_public },
+      error,
+    });
+    if (!error) {
+      await operations.derive(testCase);
+      await operations.decrypt(testCase);
+    }
   },
 
   derive: ({ ephemeral_public, recipient_private, symmetric_key, error }: DeriveCase) =>
@@ -74,13 +86,15 @@ const operations = {
       { result: plaintext, error },
     ),
 
-  async challenge({ private: privateKey, challenge, token }: ChallengeCase) {
-    const symmetricKey = await deriveSymmetricKey(
-      fromBase64ToArray(challenge.ephemeral_public_key),
-      fromHexToArray(privateKey),
-    );
-    const opened = await decryptAesGcm(symmetricKey, fromBase64ToArray(challenge.ciphertext));
-    expect(toHex(opened)).toBe(token);
+  challenge({ private: privateKey, challenge, token, error }: ChallengeCase) {
+    const open = async () => {
+      const symmetricKey = await deriveSymmetricKey(
+        fromBase64ToArray(challenge.ephemeral_public_key),
+        fromHexToArray(privateKey),
+      );
+      return toHex(await decryptAesGcm(symmetricKey, fromBase64ToArray(challenge.ciphertext)));
+    };
+    return expectOutcome(open, { result: token, error });
   },
 };
 

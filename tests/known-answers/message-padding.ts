@@ -3,19 +3,24 @@ import { fromHexToArray, toHex } from '../../src/core/encoding';
 import { addMessagePadding, removeMessagePadding } from '../../src/core/padding';
 import { type ExpectedError, expectOutcome } from '../support/known-answer';
 
-interface Case {
-  op: 'pad' | 'unpad';
+interface UnpadCase {
   content?: string;
   padded: string;
   error?: ExpectedError;
 }
 
-export async function run({ op, content, padded, error }: Case) {
-  if (op === 'pad') {
-    expect(toHex(addMessagePadding(fromHexToArray(content as string)))).toBe(padded);
-  }
-  await expectOutcome(() => toHex(removeMessagePadding(fromHexToArray(padded))), {
-    result: content,
-    error,
-  });
-}
+const operations = {
+  pad(testCase: UnpadCase & { content: string }) {
+    expect(toHex(addMessagePadding(fromHexToArray(testCase.content)))).toBe(testCase.padded);
+    return operations.unpad(testCase);
+  },
+
+  unpad: ({ content, padded, error }: UnpadCase) =>
+    expectOutcome(() => toHex(removeMessagePadding(fromHexToArray(padded))), {
+      result: content,
+      error,
+    }),
+};
+
+export const run = (testCase: { op: keyof typeof operations }) =>
+  operations[testCase.op](testCase as never);

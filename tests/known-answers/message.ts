@@ -33,43 +33,60 @@ const schema = protobuf.loadSync(
 const fieldsOf = (type: string, json: Record<string, unknown>): object =>
   schema.lookupType(`ostrelservice.${type}`).fromObject(json);
 
-export async function run(testCase: Case) {
+export async function run(testCase: Case | SentCase) {
+  if ('stored' in testCase) {
+    await runSent(testCase);
+    return;
+  }
   const { content, content_bytes, error } = testCase;
   await expectOutcome(() => plain(Content.decode(fromHexToArray(content_bytes))), {
-    result: error ? undefined : plain(fieldsOf('Content', content)),
+    result: content && plain(fieldsOf('Content', content)),
     error,
   });
-  if ('envelope' in testCase) {
-    await expectSent(testCase as SentCase);
-  }
 }
 
-async function expectSent(testCase: SentCase) {
+async function runSent(testCase: SentCase) {
+  const { sender_id, wallet_address, content_bytes, envelope_bytes, error } = testCase;
+  if (error) {
+    await expectOutcome(() => open(testCase), { error });
+    return;
+  }
   const content = fieldsOf('Content', testCase.content);
+  expect(await open(testCase)).toEqual({
+    envelope: plain(fieldsOf('Envelope', testCase.envelope)),
+    content: plain(content),
+    sender_id,
+    wallet_address,
+    content_bytes,
+    envelope_bytes,
+  });
   expect(plain(Content.decode(Content.encode(content).finish()))).toEqual(plain(content));
-
   const stored = WebSocketMessage.decode(fromBase64ToArray(testCase.stored));
-  expect(stored.type).toBe(WebSocketMessage.Type.REQUEST);
-  const body = stored.request?.body as Uint8Array;
-  expect(toHex(body)).toBe(testCase.envelope_bytes);
   expect(plain(WebSocketMessage.decode(WebSocketMessage.encode(stored).finish()))).toEqual(
     plain(stored),
   );
+}
 
+/** From what the node stores to the content, as the recipient does it. */
+async function open({ stored, wallet_address, recipient_public, recipient_private }: SentCase) {
+  const { type, request } = WebSocketMessage.decode(fromBase64ToArray(stored));
+  expect(type).toBe(WebSocketMessage.Type.REQUEST);
+  const body = request?.body as Uint8Array;
   const envelope = Envelope.decode(body);
-  expect(plain(envelope)).toEqual(plain(fieldsOf('Envelope', testCase.envelope)));
-
-  vi.stubGlobal('networkType', testCase.wallet_address.length === 97 ? 'mainnet' : 'testnet');
+  vi.stubGlobal('networkType', wallet_address.length === 97 ? 'mainnet' : 'testnet');
   const opened = await decryptWithMivraProtocol(
     envelope.content as Uint8Array,
-    ECKeyPair.fromHexKeyPair({
-      publicHex: testCase.recipient_public,
-      privateHex: testCase.recipient_private,
-    }),
+    ECKeyPair.fromHexKeyPair({ publicHex: recipient_public, privateHex: recipient_private }),
   );
-  expect(opened.senderId).toBe(testCase.sender_id);
-  expect(opened.walletAddress).toBe(testCase.wallet_address);
-  expect(toHex(removeMessagePadding(opened.body))).toBe(testCase.content_bytes);
+  const content = removeMessagePadding(opened.body);
+  return {
+    envelope: plain(envelope),
+    content: plain(Content.decode(content)),
+    sender_id: opened.senderId,
+    wallet_address: opened.walletAddress,
+    content_bytes: toHex(content),
+    envelope_bytes: toHex(body),
+  };
 }
 
 /** The fields that are set, with bytes in hex: what two messages of different classes have in common. */

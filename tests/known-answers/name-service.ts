@@ -5,12 +5,13 @@ import { type ExpectedError, expectOutcome } from '../support/known-answer';
 interface NameCase {
   name: string;
   name_hash: string;
-  result: { encrypted_value: string; nonce?: string };
+  result?: { encrypted_value?: string; nonce?: string };
   account_id?: string;
   error?: ExpectedError;
 }
 
-export async function run({ name, name_hash, result, account_id, error }: NameCase): Promise<void> {
+export async function run(testCase: NameCase): Promise<void> {
+  const { name, name_hash, result = {}, account_id, error } = testCase;
   expect(await hashName(name)).toBe(name_hash);
   await expectOutcome(() => decryptRecord(name, result), { result: account_id, error });
 }

@@ -1,4 +1,3 @@
-import { expect } from 'vitest';
 import { fromHexToArray, toHex } from '../../src/core/encoding';
 import { startUtilsWorker } from '../../src/core/worker/bridge';
 import type { JobMessage } from '../../src/core/worker/jobs';
@@ -9,6 +8,7 @@ import { decodeOnionResult } from '../../src/network/onion-requests';
 import { buildRelayOptions, buildServerRequest } from '../../src/network/server-requests';
 import type { Snode } from '../../src/network/snode';
 import { pushServerHost } from '../../src/network/surroundings';
+import { type ExpectedError, expectOutcome } from '../support/known-answer';
 import { InProcessWorker } from '../support/utils-worker';
 
 interface OnionCase {
@@ -19,12 +19,14 @@ interface OnionCase {
     url?: string;
     method?: string;
     headers?: Record<string, string>;
-    body?: string;
+    /** A form has other bytes each time, so a server's upload stands as it travels. */
+    body?: string | { fileUpload: string };
   };
   /** From the guard to the destination. */
   layers: { ephemeral_private: string; nonce: string }[];
   body: string;
-  reply: { text: string; json: string };
+  reply: { text: string; json?: string };
+  error?: ExpectedError;
 }
 
 /** What the next request's layers are made with, the innermost first. */
@@ -49,32 +51,31 @@ class KnownLayersWorker extends InProcessWorker {
 startUtilsWorker.fill(() => new KnownLayersWorker());
 pushServerHost.fill('push.test');
 
-export async function run({ path, target, request, layers, body, reply }: OnionCase) {
+export function run({ path, target, request, layers, body, reply, error }: OnionCase) {
   layerSecrets = layers.toReversed().map(layer => ({
     ephemeralPrivateKey: fromHexToArray(layer.ephemeral_private),
     nonce: fromHexToArray(layer.nonce),
   }));
 
-  const { payload, replyKey } = await buildOnionGuardNodePayload(
-    path,
-    await destinationOf(target, request),
-  );
-
-  expect(toHex(payload)).toBe(body);
-  expect(await decodeOnionResult(replyKey, reply.text)).toBe(reply.json);
+  const exchange = async () => {
+    const destination = await destinationOf(target, request);
+    const { payload, replyKey } = await buildOnionGuardNodePayload(path, destination);
+    return { body: toHex(payload), json: await decodeOnionResult(replyKey, reply.text) };
+  };
+  return expectOutcome(exchange, { result: { body, json: reply.json }, error });
 }
 
 async function destinationOf(
   target: Snode,
-  { url, ...fetchOptions }: OnionCase['request'],
+  { url, body = '', ...options }: OnionCase['request'],
 ): Promise<OnionDestination> {
   if (url === undefined) {
-    return { kind: 'snode', snode: target, body: fetchOptions.body ?? '' };
+    return { kind: 'snode', snode: target, body: body as string };
   }
   return {
     kind: 'server',
     x25519Key: target.pubkey_x25519,
     relayOptions: buildRelayOptions(new URL(url)),
-    request: await buildServerRequest(new URL(url), fetchOptions),
+    request: { ...(await buildServerRequest(new URL(url), options)), body },
   };
 }

@@ -3,8 +3,7 @@ import { fromHexToArray, toHex } from '../../src/core/encoding';
 import { decryptProfile, encryptProfile } from '../../src/core/profile-cipher';
 import { type ExpectedError, expectOutcome } from '../support/known-answer';
 
-interface Case {
-  op: 'encrypt' | 'decrypt';
+interface DecryptCase {
   data?: string;
   key: string;
   blob: string;
@@ -12,17 +11,29 @@ interface Case {
   error_name?: string;
 }
 
-export async function run({ op, data, key, blob, error, error_name }: Case) {
-  const profileKey = fromHexToArray(key);
-  const decrypt = () => decryptProfile(fromHexToArray(blob), profileKey);
-  await expectOutcome(async () => toHex(await decrypt()), { result: data, error });
-  if (error_name) {
-    await expect(decrypt()).rejects.toMatchObject({ name: error_name });
-  }
-  if (op === 'encrypt') {
-    const again = await encryptProfile(fromHexToArray(data as string), profileKey);
-    expect(again.length).toBe(blob.length / 2);
-    expect(toHex(again)).not.toBe(blob);
-    expect(toHex(await decryptProfile(again, profileKey))).toBe(data);
-  }
-}
+const operations = {
+  async encrypt(testCase: DecryptCase & { data: string }) {
+    const { data, key, blob, error } = testCase;
+    const encrypt = () => encryptProfile(fromHexToArray(data), fromHexToArray(key));
+    if (error) {
+      await expectOutcome(encrypt, { error });
+      return;
+    }
+    await operations.decrypt(testCase);
+    const again = toHex(await encrypt());
+    expect(again.length).toBe(blob.length);
+    expect(again).not.toBe(blob);
+    await operations.decrypt({ data, key, blob: again });
+  },
+
+  async decrypt({ data, key, blob, error, error_name }: DecryptCase) {
+    const decrypt = () => decryptProfile(fromHexToArray(blob), fromHexToArray(key));
+    await expectOutcome(async () => toHex(await decrypt()), { result: data, error });
+    if (error_name) {
+      await expect(decrypt()).rejects.toMatchObject({ name: error_name });
+    }
+  },
+};
+
+export const run = (testCase: { op: keyof typeof operations }) =>
+  operations[testCase.op](testCase as never);

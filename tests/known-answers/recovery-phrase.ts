@@ -5,7 +5,6 @@ import { mnDecode, mnEncode } from '../../src/core/recovery-phrase';
 import { type ExpectedError, expectOutcome } from '../support/known-answer';
 
 interface Case {
-  op: 'account' | 'encode' | 'decode';
   seed: string;
   phrase: string;
   error?: ExpectedError;
@@ -19,32 +18,32 @@ interface AccountCase extends Case {
   x25519_private: string;
 }
 
-export async function run(testCase: Case) {
-  const { op, seed, phrase, error } = testCase;
-  if (op !== 'decode') {
-    await expectOutcome(() => mnEncode(seed), { result: phrase, error });
-  }
-  if (op !== 'encode') {
-    await expectOutcome(() => mnDecode(phrase), { result: seed, error });
-  }
-  if (op === 'account') {
-    await expectAccount(testCase as AccountCase);
-  }
-}
+const operations = {
+  encode: ({ seed, phrase, error }: Case) =>
+    expectOutcome(() => mnEncode(seed), { result: phrase, error }),
 
-async function expectAccount(testCase: AccountCase) {
-  const keys = await mivraGenerateKeyPair(fromHexToArray(mnDecode(testCase.phrase)));
-  expect({
-    account_id: toHex(keys.pubKey),
-    ed25519_public: toHex(keys.ed25519KeyPair.publicKey),
-    ed25519_private: toHex(keys.ed25519KeyPair.privateKey),
-    x25519_public: toHex(keys.pubKey.subarray(1)),
-    x25519_private: toHex(keys.privKey),
-  }).toEqual({
-    account_id: testCase.account_id,
-    ed25519_public: testCase.ed25519_public,
-    ed25519_private: testCase.ed25519_private,
-    x25519_public: testCase.x25519_public,
-    x25519_private: testCase.x25519_private,
-  });
-}
+  decode: ({ seed, phrase, error }: Case) =>
+    expectOutcome(() => mnDecode(phrase), { result: seed, error }),
+
+  async account(testCase: AccountCase) {
+    await operations.encode(testCase);
+    await operations.decode(testCase);
+    const keys = await mivraGenerateKeyPair(fromHexToArray(mnDecode(testCase.phrase)));
+    expect({
+      account_id: toHex(keys.pubKey),
+      ed25519_public: toHex(keys.ed25519KeyPair.publicKey),
+      ed25519_private: toHex(keys.ed25519KeyPair.privateKey),
+      x25519_public: toHex(keys.pubKey.subarray(1)),
+      x25519_private: toHex(keys.privKey),
+    }).toEqual({
+      account_id: testCase.account_id,
+      ed25519_public: testCase.ed25519_public,
+      ed25519_private: testCase.ed25519_private,
+      x25519_public: testCase.x25519_public,
+      x25519_private: testCase.x25519_private,
+    });
+  },
+};
+
+export const run = (testCase: { op: keyof typeof operations }) =>
+  operations[testCase.op](testCase as never);

@@ -16,8 +16,8 @@ interface SignedCase {
 
 interface RetrieveCase extends SignedCase {
   timestamp: number;
-  last_hash: string;
-  namespace: number;
+  last_hash?: string;
+  namespace?: number;
 }
 
 type DeletionCase = SignedCase & { op: 'delete' | 'delete_all' } & Subject;
@@ -44,7 +44,7 @@ const deletionOf = (method: string, { timestamp, messages }: Subject) =>
   (method === 'delete' ? { method, messages } : { method, timestamp }) as Deletion;
 
 async function runRetrieve(testCase: RetrieveCase): Promise<void> {
-  const { account_id: pubKey, last_hash: lastHash, namespace, timestamp, params } = testCase;
+  const { account_id: pubKey, last_hash: lastHash = '', namespace, timestamp, params } = testCase;
   const request = { pubKey, lastHash, namespace };
   expect(await signRetrieve(request, timestamp, keyPairOf(testCase))).toEqual(params);
 }

@@ -5,6 +5,7 @@ import {
   fromUInt8ArrayToBase64,
   toHex,
 } from '../../src/core/encoding';
+import { addMessagePadding } from '../../src/core/padding';
 import { jobs } from '../../src/core/worker/jobs';
 import { signXeddsa, verifyXeddsa } from '../../src/core/worker/xeddsa';
 
@@ -24,7 +25,10 @@ interface VerifyCase {
 
 /** A room's message is signed as it travels: padded, in base64. */
 interface RoomCase {
+  account_id: string;
   private: string;
+  content: string;
+  timestamp: number;
   signed_data: string;
   json: string;
 }
@@ -37,19 +41,23 @@ const operations = {
     expect(await verifyXeddsa(fromHexToArray(testCase.public), message, signature)).toBe(true);
   },
 
-  async verify({ public: publicKey, message, signature, valid }: VerifyCase) {
-    const isValid = await verifyXeddsa(
-      fromHexToArray(publicKey),
-      fromHexToArray(message),
-      fromHexToArray(signature),
-    );
-    expect(isValid).toBe(valid);
+  async verify({ public: sender, message, signature, valid }: VerifyCase) {
+    const data = fromUInt8ArrayToBase64(fromHexToArray(message));
+    const record = {
+      sender,
+      base64EncodedSignature: fromUInt8ArrayToBase64(fromHexToArray(signature)),
+      base64EncodedData: data,
+    };
+    expect(await jobs.verifyAllSignatures([record])).toEqual(valid ? [data] : []);
   },
 
   async room(testCase: RoomCase) {
-    const { data, public_key, signature } = JSON.parse(testCase.json);
+    const { account_id: public_key, timestamp, signed_data } = testCase;
+    const { data, signature, ...message } = JSON.parse(testCase.json);
+    expect(message).toMatchObject({ public_key, timestamp });
+    expect(toHex(addMessagePadding(fromHexToArray(testCase.content)))).toBe(signed_data);
+    expect(toHex(fromBase64ToArray(data))).toBe(signed_data);
     const signed = await signXeddsa(fromHexToArray(testCase.private), fromBase64ToArray(data));
-    expect(toHex(fromBase64ToArray(data))).toBe(testCase.signed_data);
     expect(fromUInt8ArrayToBase64(signed)).toBe(signature);
     const record = {
       sender: public_key.slice(2),
