@@ -28,7 +28,8 @@ test.each<[Encoding, string, number[]]>([
   ['base64', ' A\nP9\t6 ', [0, 255, 122]],
   ['base64', 'AP96A', [0, 255, 122]],
   ['base64', 'AP9=6AP9', [0, 255]],
-  ['base64', '→¼\u200e', []],
+  ['base64', '→¼\u200e', [0, 0]],
+  ['base64', 'AP9→AP96', [0, 255, 64, 0, 255, 122]],
   ['binary', '\u2192', [0x92]],
 ])('%s reads %j as far as it goes', (encoding, text, bytes) => {
   expect(bytesOf(text, encoding)).toEqual(bytes);

@@ -120,13 +120,17 @@ function base64ToBytes(base64: string): Uint8Array<ArrayBuffer> {
   return readOddBase64(base64);
 }
 
-/** Skips what is no base64 digit and ends at the first "=". The URL-safe "-" and "_" count as "+" and "/". */
+/**
+ * Skips white space and ends at the first "=". The URL-safe "-" and "_" count as "+" and "/", and what is no digit at
+ * all as a zero, so that the rest keeps its place.
+ */
 function readOddBase64(base64: string): Uint8Array<ArrayBuffer> {
   const digits = base64
     .replace(/=.*/s, '')
+    .replace(/\s+/g, '')
     .replaceAll('-', '+')
     .replaceAll('_', '/')
-    .replace(/[^A-Za-z0-9+/]+/g, '');
+    .replace(/[^A-Za-z0-9+/]/g, 'A');
   // A last digit alone is less than a byte.
   return binaryToBytes(atob(digits.length % 4 === 1 ? digits.slice(0, -1) : digits));
 }
