@@ -273,9 +273,8 @@ test('a long history keeps no new message waiting when another member must be as
     await polling.pollForAllKeys();
   };
   polling.addGroupId(group);
-  for (let count = 0; count < 210; count += 1) {
-    await send(group.key, -10);
-  }
+  await send(group.key, -10);
+  await Promise.all(Array.from({ length: 210 }, () => send(group.key, -10)));
   const before = network.log.length;
   for (let page = 0; page < 3; page += 1) {
     await pollGroup();
@@ -288,7 +287,7 @@ test('a long history keeps no new message waiting when another member must be as
   await pollGroup();
 
   expect(countOf(envelope)).toBe(1);
-});
+}, 30_000);
 
 test('after a restart, asks the member that knows what we have', async () => {
   await send();

@@ -61,8 +61,9 @@ export interface PolledConversations {
 }
 
 /**
- * Takes one polled envelope. The promise settles when the envelope is cached, so that a crash after it loses nothing;
- * envelopes are handled in the order of the calls.
+ * Takes one polled envelope. The promise resolves when the envelope is cached, so that a crash after it loses nothing, or
+ * when it is no envelope at all. It rejects only when the same envelope shall come again. Envelopes are handled in the
+ * order of the calls.
  */
 export type HandleRequest = (
   envelope: Uint8Array | undefined,
