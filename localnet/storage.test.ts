@@ -168,6 +168,7 @@ test.each<[string, string, () => object, number]>([
   ['data that is not base64', 'store', () => message({ data: 'a-b_' }), 400],
   ['an id of the wrong length', 'store', () => message({ pubKey: 'c7ab' }), 400],
   ['a method that no node knows', 'fetch', () => ({}), 400],
+  ['a method that every object has', 'constructor', () => ({}), 400],
 ])('%s gets its status', async (_, method, params, status) => {
   expect(await ask(method, params())).toMatchObject({ status });
   const entry = network.log.findLast(({ method: seen }) => seen === method);

@@ -75,7 +75,7 @@ export function answerStorageCall(
     const request = parse(text);
     method = textIn(request, 'method');
     params = recordIn(request, 'params');
-    const call = METHODS[method];
+    const call = Object.hasOwn(METHODS, method) && METHODS[method];
     if (request.jsonrpc !== '2.0' || !call) {
       throw new Refusal(400, 'not a JSON-RPC 2.0 request of a known method');
     }
