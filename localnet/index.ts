@@ -162,7 +162,7 @@ async function start(options: LocalNetworkOptions, listeners: Listeners): Promis
     secondsSinceLastRequest: () => (performance.now() - network.log.lastRequestAt) / 1000,
     close: async () => {
       await listeners.close();
-      await network.journal?.close();
+      network.journal?.close();
     },
   };
 }

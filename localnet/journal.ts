@@ -2,7 +2,7 @@
  * Keeps a network across restarts: one file with the keys and ports of its nodes, and one with a
  * line for each message stored or deleted and for each name.
  */
-import { createWriteStream, type WriteStream } from 'node:fs';
+import { appendFileSync, closeSync, openSync } from 'node:fs';
 import { mkdir, readFile, rename, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import type { Message } from './messages';
@@ -22,18 +22,19 @@ export interface Identity {
 }
 
 export class Journal {
-  readonly #stream: WriteStream;
+  readonly #file: number;
 
   constructor(file: string) {
-    this.#stream = createWriteStream(file, { flags: 'a' });
+    this.#file = openSync(file, 'a');
   }
 
+  /** Returns when it is written: what a client is told of must outlive a network that is killed. */
   write(entry: JournalEntry): void {
-    this.#stream.write(`${JSON.stringify(entry)}\n`);
+    appendFileSync(this.#file, `${JSON.stringify(entry)}\n`);
   }
 
-  close(): Promise<void> {
-    return new Promise(resolve => this.#stream.end(resolve));
+  close(): void {
+    closeSync(this.#file);
   }
 }
 
