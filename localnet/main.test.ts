@@ -5,14 +5,16 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { expect, test } from 'vitest';
 
+const start = (...options: string[]) =>
+  execFile(process.execPath, ['scripts/run.mjs', 'localnet/main.ts', ...options]);
+
 test('the command says where the network is, obeys its control address and ends by itself', async () => {
   const folder = await mkdtemp(path.join(tmpdir(), 'localnet-'));
   const file = path.join(folder, 'network.json');
-  const args = ['scripts/run.mjs', 'localnet/main.ts', '--write', file, '--linger', '1'];
-  const command = execFile(process.execPath, args);
-  const ended = once(command, 'exit');
+  const localnet = start('--write', file, '--linger', '1');
+  const ended = once(localnet, 'exit');
   let output = '';
-  for await (const chunk of command.stdout ?? []) {
+  for await (const chunk of localnet.stdout ?? []) {
     output += chunk;
     if (output.includes(`ready ${file}\n`)) {
       break;
@@ -32,4 +34,8 @@ test('the command says where the network is, obeys its control address and ends 
   await expect(fetch(seed)).rejects.toThrow();
   expect(await ended).toEqual([0, null]);
   await rm(folder, { recursive: true });
+}, 30_000);
+
+test('the command ends when it cannot tell where the network is', async () => {
+  expect(await once(start('--write', 'package.json/network.json'), 'exit')).toEqual([1, null]);
 }, 30_000);

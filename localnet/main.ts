@@ -51,22 +51,25 @@ async function main(): Promise<void> {
     seedPorts: USUAL_SEED_PORTS,
   });
   const control = createControlServer(network);
-  const port = await listen(control, '127.0.0.1', USUAL_CONTROL_PORT);
-  console.log(`control http://127.0.0.1:${port}`);
+  try {
+    const port = await listen(control, '127.0.0.1', USUAL_CONTROL_PORT);
+    console.log(`control http://127.0.0.1:${port}`);
 
-  const file = path.resolve(values.write);
-  await network.writeConfiguration(file);
-  console.log(`ready ${file}`);
+    const file = path.resolve(values.write);
+    await network.writeConfiguration(file);
+    console.log(`ready ${file}`);
 
-  await Promise.race([
-    once(process, 'SIGTERM'),
-    once(process, 'SIGINT'),
-    ...(process.env.npm_lifecycle_event === 'localnet' ? [parentGone()] : []),
-    ...(linger === undefined ? [] : [quiet(network, linger)]),
-  ]);
-  control.close();
-  control.closeAllConnections();
-  await network.close();
+    await Promise.race([
+      once(process, 'SIGTERM'),
+      once(process, 'SIGINT'),
+      ...(process.env.npm_lifecycle_event === 'localnet' ? [parentGone()] : []),
+      ...(linger === undefined ? [] : [quiet(network, linger)]),
+    ]);
+  } finally {
+    control.close();
+    control.closeAllConnections();
+    await network.close();
+  }
 }
 
 /** npm hands a SIGTERM to the shell between us, which ends without passing it on. */
