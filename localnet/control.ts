@@ -3,7 +3,7 @@ import http from 'node:http';
 import { readBody, send } from './http';
 import type { Faults, LocalNetwork } from './index';
 
-/** What people write by hand: a member that is missing makes its command fail. */
+/** What people write by hand: a member that is missing or wrong makes its command fail. */
 interface Params {
   readonly node: string;
   readonly faults?: Faults;
@@ -18,8 +18,16 @@ type Command = (network: LocalNetwork, params: Params) => unknown;
 const COMMANDS: Readonly<Record<string, Command>> = {
   'GET /nodes': network => network.nodes,
   'GET /log': network => network.log,
-  'POST /faults': (network, { node, faults }) => network.setFaults(node, faults),
-  'POST /gone': (network, { gone }) => network.setGone(gone),
+  'POST /faults': (network, { node, faults = {} }) => {
+    checkFaults(faults);
+    network.setFaults(node, faults);
+  },
+  'POST /gone': (network, { gone }) => {
+    if (typeof gone !== 'boolean') {
+      throw new Error('"gone" is neither true nor false');
+    }
+    network.setGone(gone);
+  },
   'POST /move-swarm': (network, { id }) => network.moveSwarm(id),
   'POST /name': (network, { name, id, form }) => network.registerName(name, id, form),
 };
@@ -48,5 +56,30 @@ export function createControlServer(network: LocalNetwork): http.Server {
 }
 
 function isJson(request: http.IncomingMessage): boolean {
-  return request.headers['content-type'] === 'application/json';
+  return /^application\/json\b/.test(request.headers['content-type'] ?? '');
+}
+
+const isBoolean = (value: unknown): boolean => typeof value === 'boolean';
+const isAnswer = (value: unknown): boolean => {
+  const { status, text = '', body = '' } = { ...(value as Record<string, unknown>) };
+  const isStatus = Number.isInteger(status) && Number(status) >= 200 && Number(status) <= 999;
+  return isStatus && typeof text === 'string' && typeof body === 'string';
+};
+
+const FAULTS: Readonly<Record<keyof Faults, (value: unknown) => boolean>> = {
+  answer: isAnswer,
+  storageAnswer: isAnswer,
+  // Longer ones would end at once.
+  delay: value => Number.isInteger(value) && Number(value) >= 0 && Number(value) < 2 ** 31,
+  drop: isBoolean,
+  nextNodeMissing: isBoolean,
+  clockOffset: Number.isFinite,
+};
+
+function checkFaults(faults: Faults): void {
+  for (const [name, value] of Object.entries(faults)) {
+    if (!Object.hasOwn(FAULTS, name) || !FAULTS[name as keyof Faults](value)) {
+      throw new Error(`No node can have the fault "${name}": ${JSON.stringify(value)}`);
+    }
+  }
 }

@@ -8,7 +8,7 @@ import https from 'node:https';
 import sodium from 'libsodium-wrappers-sumo';
 import { selfSignedCertificate } from './certificate';
 import { type Identity, openJournal, readIdentity, replaceFile, writeIdentity } from './journal';
-import { keyPairFrom, newSecret } from './keys';
+import { keyPairFrom, newSecret, withoutPrefix } from './keys';
 import { Listeners } from './listeners';
 import { type LogEntry, RequestLog } from './log';
 import { hashOfName, nameRecord, olderNameRecord } from './names';
@@ -68,6 +68,8 @@ export interface LocalNetwork {
 }
 
 const USUAL_NODE_COUNT = 30;
+
+const NAME_RECORDS = { current: nameRecord, older: olderNameRecord };
 
 /** Left to choose, both ends settle on a curve that costs four times as much. */
 const TLS_CURVE = 'X25519';
@@ -141,15 +143,15 @@ async function start(options: LocalNetworkOptions, listeners: Listeners): Promis
     configuration,
     writeConfiguration: file => replaceFile(file, `${JSON.stringify(configuration, null, 2)}\n`),
     nodes: nodes.map(({ record }) => record),
-    swarmOf: id => network.swarms.of(withoutPrefix(id)).map(({ record }) => record),
+    swarmOf: id => network.swarms.of(bareId(id)).map(({ record }) => record),
     log: network.log.entries,
     setFaults: (ed25519Key, faults = {}) => {
       find(ed25519Key).faults = faults;
     },
-    moveSwarm: id => network.swarms.move(withoutPrefix(id)),
+    moveSwarm: id => network.swarms.move(bareId(id)),
     setGone: isGone => listeners.setGone(isGone),
     registerName: (name, accountId, form = 'current') => {
-      const record = (form === 'current' ? nameRecord : olderNameRecord)(name, accountId);
+      const record = NAME_RECORDS[form](name, `c7${bareId(accountId)}`);
       const nameHash = hashOfName(name);
       network.names.set(nameHash, record);
       network.journal?.write({ nameHash, record });
@@ -239,6 +241,10 @@ function configurationOf(
   };
 }
 
-function withoutPrefix(id: string): string {
-  return id.toLowerCase().replace(/^c7(?=[0-9a-f]{64}$)/, '');
+function bareId(id: string): string {
+  const bare = withoutPrefix(id);
+  if (!bare) {
+    throw new Error(`"${id}" is not the id of an account or a group`);
+  }
+  return bare;
 }

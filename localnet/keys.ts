@@ -63,3 +63,8 @@ export function accountKeyOf(ed25519Key: Buffer): string | undefined {
     return undefined;
   }
 }
+
+/** An id as nodes know it: clients of the test network leave its prefix out. */
+export function withoutPrefix(id: string): string | undefined {
+  return /^(?:c7)?([0-9a-f]{64})$/i.exec(id)?.[1]?.toLowerCase();
+}

@@ -22,15 +22,17 @@ test('the command says where the network is, obeys its control address and ends 
   }
   const control = /control (\S+)/.exec(output)?.[1];
   const [seed] = JSON.parse(await readFile(file, 'utf8')).seedNodes.mainnet;
-  const setGone = (gone: boolean, type = 'application/json') =>
-    fetch(`${control}/gone`, {
-      method: 'POST',
-      headers: { 'Content-Type': type },
-      body: JSON.stringify({ gone }),
-    });
-  expect((await setGone(true, 'text/plain')).status).toBe(404);
+  const command = async (path: string, body: object, type = 'application/json') => {
+    const headers = { 'Content-Type': type };
+    const options = { method: 'POST', headers, body: JSON.stringify(body) };
+    return (await fetch(`${control}${path}`, options)).status;
+  };
+  const [{ pubkey_ed25519: node }] = await (await fetch(`${control}/nodes`)).json();
+  expect(await command('/faults', { node, faults: { drop: true } })).toBe(200);
+  expect(await command('/faults', { node, faults: { dorp: true } })).toBe(400);
+  expect(await command('/gone', { gone: true }, 'text/plain')).toBe(404);
   expect((await fetch(seed)).status).toBe(404);
-  expect((await setGone(true)).status).toBe(200);
+  expect(await command('/gone', { gone: true })).toBe(200);
   await expect(fetch(seed)).rejects.toThrow();
   expect(await ended).toEqual([0, null]);
   await rm(folder, { recursive: true });

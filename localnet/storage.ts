@@ -1,5 +1,5 @@
 /** The storage calls that a service node answers, as strictly as clients must expect of it. */
-import { accountKeyOf, isSignedBy, sign } from './keys';
+import { accountKeyOf, isSignedBy, sign, withoutPrefix } from './keys';
 import { hashOfMessage } from './messages';
 import type { Network } from './network';
 import { nodeStates, type ServiceNode } from './nodes';
@@ -286,13 +286,12 @@ function namespaceIn(params: Params): number {
   return params.namespace === undefined ? 0 : numberIn(params, 'namespace');
 }
 
-/** The id without its prefix, which clients of the test network leave out. */
 function idIn(params: Params, name: string): string {
-  const [, id] = /^(?:c7)?([0-9a-f]{64})$/i.exec(textIn(params, name)) ?? [];
+  const id = withoutPrefix(textIn(params, name));
   if (!id) {
     throw new Refusal(400, `"${name}" is not an id`);
   }
-  return id.toLowerCase();
+  return id;
 }
 
 function isBase64(text: string): boolean {
