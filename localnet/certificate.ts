@@ -13,6 +13,8 @@ const UTF8_STRING = 0x0c;
 const UTC_TIME = 0x17;
 
 const ECDSA_WITH_SHA256 = der(SEQUENCE, der(OBJECT_ID, Buffer.from('2a8648ce3d040302', 'hex')));
+/** Some TLS libraries read no other, whatever they are told to accept. */
+const VERSION_3 = der(0xa0, der(INTEGER, Buffer.from([2])));
 const COMMON_NAME = der(OBJECT_ID, Buffer.from('550403', 'hex'));
 
 const YEARS_VALID = 10;
@@ -31,6 +33,7 @@ export function selfSignedCertificate(commonName: string): Certificate {
   const now = new Date();
   const content = der(
     SEQUENCE,
+    VERSION_3,
     // The serial number: a positive one, which a random first byte might not give.
     der(INTEGER, Buffer.from([0x40]), randomBytes(15)),
     ECDSA_WITH_SHA256,

@@ -71,8 +71,8 @@ const USUAL_NODE_COUNT = 30;
 
 const NAME_RECORDS = { current: nameRecord, older: olderNameRecord };
 
-/** Left to choose, both ends settle on a curve that costs four times as much. */
-const TLS_CURVE = 'X25519';
+/** Left to choose, both ends settle on a curve that costs four times as much as the first. */
+const TLS_CURVES = 'X25519:P-256';
 
 /** Each has a number of its own in 127.0.N.1. */
 const MOST_NODES = 254;
@@ -177,7 +177,7 @@ async function openNodes(
   for (const [index, { ed25519, x25519, port }] of identity.nodes.entries()) {
     // Clients draw their relays one per /24 network.
     const ip = `127.0.${index + 1}.1`;
-    const server = https.createServer({ ...selfSignedCertificate(ip), ecdhCurve: TLS_CURVE });
+    const server = https.createServer({ ...selfSignedCertificate(ip), ecdhCurve: TLS_CURVES });
     const node = createNode(ip, await listeners.open(server, ip, port), {
       ed25519: keyPairFrom('ed25519', Buffer.from(ed25519, 'hex')),
       x25519: keyPairFrom('x25519', Buffer.from(x25519, 'hex')),

@@ -1,8 +1,10 @@
+import { once } from 'node:events';
 import { mkdtemp, readFile, rm } from 'node:fs/promises';
 import http from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
+import tls from 'node:tls';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { type Faults, type LocalNetwork, type NodeRecord, startLocalNetwork } from './index';
 import { hashOfName } from './names';
@@ -125,6 +127,13 @@ test('a node is slow, or its clock is off, on demand', async () => {
   const { reply } = await askInfo();
   expect(Date.now() - start).toBeGreaterThanOrEqual(99);
   expect(JSON.parse(`${reply?.body}`).timestamp).toBeGreaterThan(start + 3_599_000);
+});
+
+test('a client that knows only the older curves is served, too', async () => {
+  const { ip: host, port } = target;
+  const socket = tls.connect({ host, port, rejectUnauthorized: false, ecdhCurve: 'P-256' });
+  await once(socket, 'secureConnect');
+  socket.destroy();
 });
 
 test('a guard that drops connections and a network that is gone give no answer', async () => {
