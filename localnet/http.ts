@@ -1,6 +1,9 @@
 /** The little HTTP that seeds, nodes and servers share. */
 import http from 'node:http';
 import https from 'node:https';
+import { pipeline } from 'node:stream';
+import v8 from 'node:v8';
+import vm from 'node:vm';
 
 export interface Answer {
   readonly status: number;
@@ -12,6 +15,11 @@ export interface Answer {
 
 /** Requests of 15 MB must pass, and so must their replies, which base64 makes longer. */
 const MOST_BYTES = 32 * 1024 * 1024;
+const BIG_BODY = 4 * 1024 * 1024;
+const PIECE_LENGTH = 64 * 1024;
+
+v8.setFlagsFromString('--expose-gc');
+const collectGarbage: () => void = vm.runInNewContext('gc');
 
 /** Fails when the sender breaks off or never stops. */
 export async function readBody(message: http.IncomingMessage): Promise<Buffer> {
@@ -28,12 +36,27 @@ export async function readBody(message: http.IncomingMessage): Promise<Buffer> {
 }
 
 export function send(response: http.ServerResponse, answer: Answer): void {
+  const body = typeof answer.body === 'string' ? Buffer.from(answer.body) : answer.body;
   const headers = {
-    'Content-Length': Buffer.byteLength(answer.body),
+    'Content-Length': body.length,
     ...(answer.type && { 'Content-Type': answer.type }),
   };
   const reason = answer.reason ?? http.STATUS_CODES[answer.status] ?? 'Unknown';
-  response.writeHead(answer.status, reason, headers).end(answer.body);
+  response.writeHead(answer.status, reason, headers);
+  const asked = Number(response.req.headers['content-length'] ?? 0);
+  pipeline(piecesOf(body), response, () => {
+    // V8 lets 64 MB of buffers gather before it frees them: as much as the whole network takes.
+    if (Math.max(asked, body.length) > BIG_BODY) {
+      setImmediate(collectGarbage);
+    }
+  });
+}
+
+/** Written at once, 15 MB would stay with the TLS connection for as long as that is kept alive. */
+function* piecesOf(body: Buffer): Generator<Buffer> {
+  for (let start = 0; start < body.length; start += PIECE_LENGTH) {
+    yield body.subarray(start, start + PIECE_LENGTH);
+  }
 }
 
 export function post(

@@ -3,6 +3,7 @@
  * for their swarms and check every signature. It shares no code with the program, so that a mistake
  * in one shows against the other.
  */
+import { setMaxListeners } from 'node:events';
 import http from 'node:http';
 import https from 'node:https';
 import sodium from 'libsodium-wrappers-sumo';
@@ -104,6 +105,9 @@ async function start(options: LocalNetworkOptions, listeners: Listeners): Promis
     const withPorts = identity.nodes.map((keys, index) => ({ ...keys, port: ports[index] ?? 0 }));
     await writeIdentity(state, { ...identity, nodes: withPorts });
   }
+  const closing = new AbortController();
+  // One for each request that waits: Node warns of more than ten.
+  setMaxListeners(0, closing.signal);
   const network: Network = {
     nodes,
     swarms: new Swarms(nodes),
@@ -111,6 +115,7 @@ async function start(options: LocalNetworkOptions, listeners: Listeners): Promis
     servers: new Map(),
     log: new RequestLog(),
     journal: memory?.journal,
+    closing: closing.signal,
   };
   memory?.messages.forEach(message => void network.swarms.keep(message));
 
@@ -163,6 +168,7 @@ async function start(options: LocalNetworkOptions, listeners: Listeners): Promis
     },
     secondsSinceLastRequest: () => (performance.now() - network.log.lastRequestAt) / 1000,
     close: async () => {
+      closing.abort();
       await listeners.close();
       network.journal?.close();
     },

@@ -56,13 +56,13 @@ test.each(onionRequest.cases)('a request to a $name is peeled hop by hop', reque
   const { path, target, layers, reply } = request;
   let body: Buffer = bytes(request.body);
   for (const [index, { x25519_private }] of path.entries()) {
-    const layer = peel(body, recipient(x25519_private));
+    const layer = peel(readFrame(body), recipient(x25519_private));
     expect(layer.key.toString('hex')).toBe(layers[index]?.symmetric_key);
     const { ciphertext, record } = readFrame(layer.plaintext);
     expect(JSON.stringify(record)).toBe(layers[index]?.json);
     body = writeFrame(ciphertext, { ephemeral_key: record.ephemeral_key });
   }
-  const { plaintext, key } = peel(body, recipient(target.x25519_private));
+  const { plaintext, key } = peel(readFrame(body), recipient(target.x25519_private));
   const json = layers.at(-1)?.json ?? '';
   const isForStorage = json === '{"headers":{}}';
   expect(plaintext.toString()).toBe(

@@ -14,6 +14,7 @@ import { type KeyPair, publicKeyFrom } from './keys';
 
 const NONCE_LENGTH = 12;
 const TAG_LENGTH = 16;
+const PIECE_LENGTH = 64 * 1024;
 
 export interface Frame {
   readonly ciphertext: Buffer;
@@ -60,6 +61,7 @@ export function seal(key: Buffer, plaintext: Buffer, nonce = randomBytes(NONCE_L
   return Buffer.concat([nonce, cipher.update(plaintext), cipher.final(), cipher.getAuthTag()]);
 }
 
+/** Opens a sealed text in its own place, since each hop would make a copy of 15 MB otherwise. */
 export function open(key: Buffer, sealed: Buffer): Buffer {
   if (sealed.length < NONCE_LENGTH + TAG_LENGTH) {
     throw new Error(`${sealed.length} bytes are too few for a nonce and a tag`);
@@ -68,10 +70,13 @@ export function open(key: Buffer, sealed: Buffer): Buffer {
     authTagLength: TAG_LENGTH,
   });
   decipher.setAuthTag(sealed.subarray(-TAG_LENGTH));
-  const plaintext = decipher.update(sealed.subarray(NONCE_LENGTH, -TAG_LENGTH));
+  const text = sealed.subarray(NONCE_LENGTH, -TAG_LENGTH);
+  for (let start = 0; start < text.length; start += PIECE_LENGTH) {
+    decipher.update(text.subarray(start, start + PIECE_LENGTH)).copy(text, start);
+  }
   // Only checks the tag: in this mode nothing is left to decrypt.
   decipher.final();
-  return plaintext;
+  return text;
 }
 
 export interface PeeledLayer {
@@ -81,8 +86,7 @@ export interface PeeledLayer {
 }
 
 /** Removes one layer from what a hop is sent: a frame that names the layer's ephemeral key. */
-export function peel(body: Buffer, recipient: KeyPair): PeeledLayer {
-  const { ciphertext, record } = readFrame(body);
+export function peel({ ciphertext, record }: Frame, recipient: KeyPair): PeeledLayer {
   const ephemeralKey = record.ephemeral_key;
   if (typeof ephemeralKey !== 'string' || !/^[0-9a-f]{64}$/.test(ephemeralKey)) {
     throw new Error('"ephemeral_key" is not a key');

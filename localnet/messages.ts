@@ -17,7 +17,8 @@ const MOST_PER_REPLY = 100;
 
 /** Equal for a message that is sent again, so that nobody receives it twice. */
 export function hashOfMessage(id: string, namespace: number, data: string): string {
-  return createHash('sha256').update(`${id}${namespace} ${data}`).digest('base64').replace('=', '');
+  const hash = createHash('sha256').update(`${id}${namespace} `).update(data);
+  return hash.digest('base64').replace('=', '');
 }
 
 export class MessageStore {

@@ -1,9 +1,11 @@
 import { once } from 'node:events';
 import { mkdtemp, readFile, rm } from 'node:fs/promises';
 import http from 'node:http';
+import https from 'node:https';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import tls from 'node:tls';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { type Faults, type LocalNetwork, type NodeRecord, startLocalNetwork } from './index';
@@ -127,6 +129,21 @@ test('a node is slow, or its clock is off, on demand', async () => {
   const { reply } = await askInfo();
   expect(Date.now() - start).toBeGreaterThanOrEqual(99);
   expect(JSON.parse(`${reply?.body}`).timestamp).toBeGreaterThan(start + 3_599_000);
+});
+
+test('a node does what it has read, even when the client has given up', async () => {
+  network.setFaults(target.pubkey_ed25519, { delay: 300 });
+  const before = network.log.length;
+  const url = `https://${target.ip}:${target.port}/storage_rpc/v1`;
+  const request = https.request(url, { method: 'POST', rejectUnauthorized: false });
+  request.on('error', () => {}).end(rpc('info', {}));
+  await once(request, 'finish');
+  await sleep(100);
+  request.destroy();
+  expect(network.log).toHaveLength(before);
+  await vi.waitFor(() =>
+    expect(network.log[before]).toMatchObject({ method: 'info', status: 200 }),
+  );
 });
 
 test('a client that knows only the older curves is served, too', async () => {

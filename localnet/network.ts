@@ -13,4 +13,6 @@ export interface Network {
   readonly servers: Map<string, URL>;
   readonly log: RequestLog;
   readonly journal?: Journal;
+  /** Ends what still waits when the network closes. */
+  readonly closing: AbortSignal;
 }

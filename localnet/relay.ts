@@ -2,12 +2,10 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { type Answer, post, readBody, send } from './http';
-import { type Frame, peel, readFrame, seal, writeFrame } from './layers';
+import { type Frame, type PeeledLayer, peel, readFrame, seal, writeFrame } from './layers';
 import type { Network } from './network';
 import type { ServiceNode } from './nodes';
 import { answerStorageCall } from './storage';
-
-const ONION_ROUTE = 'POST /onion_req/v2';
 
 /** The only paths that a last relay asks of a server, so that it is no proxy for everything. */
 const SERVER_TARGET = /^\/torvia\/v[23]\/zfrpc$/;
@@ -18,10 +16,11 @@ export async function handleNodeRequest(
   request: IncomingMessage,
   response: ServerResponse,
 ): Promise<void> {
-  const gone = new AbortController();
-  response.once('close', () => gone.abort());
   const body = await readBody(request);
-  const answer = await ask(network, node, `${request.method} ${request.url}`, body, gone.signal);
+  // As any node, it does what it has read, whether the client still waits for it or not.
+  const answer = await ask(network, node, () =>
+    answerClient(network, node, `${request.method} ${request.url}`, body),
+  );
   if (answer) {
     send(response, answer);
   } else {
@@ -29,17 +28,19 @@ export async function handleNodeRequest(
   }
 }
 
-/** Clients come here by HTTPS, other nodes at once. Nothing comes back when the node drops them. */
+/**
+ * Clients come here by HTTPS. Other nodes come at once, since connections between all of them would
+ * double the memory and the time that a network takes; a client cannot tell. Nothing comes back when
+ * the node drops them.
+ */
 async function ask(
   network: Network,
   node: ServiceNode,
-  route: string,
-  body: Buffer,
-  signal: AbortSignal,
+  answerRequest: () => Answer | Promise<Answer>,
 ): Promise<Answer | undefined> {
   const { drop, delay, answer } = node.faults;
   if (delay) {
-    await sleep(delay, undefined, { ref: false, signal });
+    await sleep(delay, undefined, { ref: false, signal: network.closing });
   }
   if (drop) {
     refuse(network, node, 0, 'a fault on demand');
@@ -48,9 +49,18 @@ async function ask(
   if (answer) {
     return refuse(network, node, answer.status, 'a fault on demand', answer.text ?? '');
   }
+  return answerRequest();
+}
+
+function answerClient(
+  network: Network,
+  node: ServiceNode,
+  route: string,
+  body: Buffer,
+): Answer | Promise<Answer> {
   switch (route) {
-    case ONION_ROUTE:
-      return answerOnionRequest(network, node, body, signal);
+    case 'POST /onion_req/v2':
+      return answerOnionRequest(network, node, () => readFrame(body));
     case 'POST /storage_rpc/v1':
       return answerStorageCall(network, node, body.toString(), true);
     default:
@@ -61,23 +71,22 @@ async function ask(
 async function answerOnionRequest(
   network: Network,
   node: ServiceNode,
-  body: Buffer,
-  signal: AbortSignal,
+  read: () => Frame,
 ): Promise<Answer> {
-  let layer: ReturnType<typeof peel>;
+  let layer: PeeledLayer;
   let frame: Frame;
   try {
-    layer = peel(body, node.x25519);
+    layer = peel(read(), node.x25519);
     frame = readFrame(layer.plaintext);
   } catch (error) {
     return refuse(network, node, 400, `a layer that cannot be removed: ${error}`);
   }
   const { ciphertext, record } = frame;
   if ('host' in record) {
-    return askServer(network, node, frame, signal);
+    return askServer(network, node, frame);
   }
   if ('destination' in record) {
-    return passOn(network, node, frame, signal);
+    return passOn(network, node, frame);
   }
   const reply = answerStorageCall(network, node, ciphertext.toString(), false);
   return {
@@ -90,7 +99,6 @@ async function passOn(
   network: Network,
   node: ServiceNode,
   { ciphertext, record }: Frame,
-  signal: AbortSignal,
 ): Promise<Answer> {
   const { destination, ephemeral_key } = record;
   const next = network.nodes.find(
@@ -105,8 +113,9 @@ async function passOn(
   if (!next || node.faults.nextNodeMissing) {
     return relayed(network, node, `${destination}`, missing, 'the next node is not known');
   }
-  const body = writeFrame(ciphertext, { ephemeral_key });
-  const answer = await ask(network, next, ONION_ROUTE, body, signal);
+  const answer = await ask(network, next, () =>
+    answerOnionRequest(network, next, () => ({ ciphertext, record: { ephemeral_key } })),
+  );
   return answer
     ? relayed(network, node, `${destination}`, answer)
     : relayed(network, node, `${destination}`, missing, 'the next node does not answer');
@@ -116,7 +125,6 @@ async function askServer(
   network: Network,
   node: ServiceNode,
   { ciphertext, record }: Frame,
-  signal: AbortSignal,
 ): Promise<Answer> {
   const { host, target, method, protocol, port, ephemeral_key } = record;
   if (method !== 'POST' || typeof target !== 'string' || !SERVER_TARGET.test(target)) {
@@ -125,8 +133,8 @@ async function askServer(
   const body = writeFrame(ciphertext, { ephemeral_key });
   try {
     const url = new URL(target, serverAddress(network, { host, protocol, port }));
-    const headers = { Host: `${host}` };
-    return relayed(network, node, `${host}`, await post(url, body, { headers, signal }));
+    const options = { headers: { Host: `${host}` }, signal: network.closing };
+    return relayed(network, node, `${host}`, await post(url, body, options));
   } catch (error) {
     const unreachable = { status: 502, body: `The server ${host} cannot be reached` };
     return relayed(network, node, `${host}`, unreachable, `${error}`);

@@ -5,7 +5,7 @@
 import http from 'node:http';
 import { readBody, send } from './http';
 import type { KeyPair } from './keys';
-import { peel, seal } from './layers';
+import { peel, readFrame, seal } from './layers';
 
 /** Invented names, for which the last relay knows the way. */
 export type ServerHost = 'files.test' | 'rooms.test' | 'push.test';
@@ -25,7 +25,7 @@ export type ServerAnswer = (request: ServerRequest) => object | Promise<object>;
 export function createServer(keys: KeyPair, answer: ServerAnswer): http.Server {
   return http.createServer(async (request, response) => {
     try {
-      const { plaintext, key } = peel(await readBody(request), keys);
+      const { plaintext, key } = peel(readFrame(await readBody(request)), keys);
       const reply = await answer(JSON.parse(plaintext.toString()) as ServerRequest);
       const result = seal(key, Buffer.from(JSON.stringify(reply))).toString('base64');
       const body = JSON.stringify({ result });

@@ -92,7 +92,7 @@ test.each<[string, Faults, string, number]>([
 });
 
 test('an aborted request ends at once and counts against no node', async () => {
-  setFaults(path[0], { delay: 5000 });
+  setFaults(path[0], { delay: 60_000 });
   const abort = new AbortController();
   setTimeout(() => abort.abort(), 20);
 
