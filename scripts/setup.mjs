@@ -82,13 +82,20 @@ export async function installBrowser() {
   }
 }
 
+/** Whether there is no screen that windows could open on. */
+export const lacksDisplay =
+  process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY;
+
+export function installDisplay() {
+  if (lacksDisplay && !has('Xvfb') && !installFromSystem('display')) {
+    fail('There is no display for the windows, and no program for a virtual one.', 'display');
+  }
+}
+
 /** Answers a display for windows that nobody needs to see, or nothing when there is a real one. */
 export async function startDisplay() {
-  if (process.platform !== 'linux' || process.env.DISPLAY || process.env.WAYLAND_DISPLAY) {
+  if (!lacksDisplay) {
     return undefined;
-  }
-  if (!has('Xvfb') && !installFromSystem('display')) {
-    fail('There is no display for the windows, and no program for a virtual one.', 'display');
   }
   // It picks a free number and tells it through the third pipe.
   const server = spawn(

@@ -2,12 +2,13 @@
 import { existsSync } from 'node:fs';
 import path from 'node:path';
 import { joinLocalNetwork, NETWORK_FILE } from './local-network.mjs';
-import { installBrowser, installPackages, root, startDisplay } from './setup.mjs';
+import { installBrowser, installDisplay, installPackages, root, startDisplay } from './setup.mjs';
 
 installPackages();
 const { build } = await import('./build.mjs');
 await build();
 await installBrowser();
+installDisplay();
 
 // A program that restarts itself names the local network, too.
 if (path.resolve(process.env.MIVRA_NETWORK || findNetworkFile()) === NETWORK_FILE) {

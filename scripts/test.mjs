@@ -2,24 +2,20 @@
 import { spawnSync } from 'node:child_process';
 import { readFileSync, rmSync } from 'node:fs';
 import path from 'node:path';
-import { installBrowser, installPackages, root, startDisplay } from './setup.mjs';
+import { installBrowser, installDisplay, installPackages, root } from './setup.mjs';
 
 installPackages();
 const { build } = await import('./build.mjs');
 await build();
 await installBrowser();
-const display = await startDisplay();
-if (display) {
-  process.env.DISPLAY = display.name;
-}
+installDisplay();
 
 const { check } = await import('./check.mjs');
 const results = [
   await check(),
   runTests('vitest.config.ts'),
-  runTests('tests/road/vitest.config.ts'),
+  runTests('tests/road/vitest.config.mjs'),
 ];
-display?.stop();
 
 const sum = key => results.reduce((total, result) => total + result[key], 0);
 console.log(`${sum('passed')} passed, ${sum('failed')} failed`);

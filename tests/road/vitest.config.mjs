@@ -1,11 +1,13 @@
 import { defineConfig } from 'vitest/config';
+import { lacksDisplay } from '../../scripts/setup.mjs';
 
 export default defineConfig({
   test: {
     include: ['tests/road/**/*.test.ts'],
     globalSetup: ['tests/road/support/set-up.mjs'],
-    // Windows share one display and one focus.
-    fileParallelism: false,
+    setupFiles: ['tests/road/support/display.mjs'],
+    // Windows on one screen would take each other's focus.
+    fileParallelism: lacksDisplay,
     testTimeout: 60_000,
     hookTimeout: 60_000,
     silent: 'passed-only',
