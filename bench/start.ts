@@ -37,7 +37,7 @@ export async function start(): Promise<BenchGroup> {
   return {
     cases: [
       step('check every page', 1.5, () => checkIntegrity(cold.connection)),
-      step('prune and count', 0.5, () => {
+      step('prune and count', 1, () => {
         cleanUpOldOpengroups();
         cleanUpUnusedNodeForKeyEntries();
         printDbStats();

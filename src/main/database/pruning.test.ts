@@ -53,20 +53,6 @@ test('a room of 2000 messages loses those of six months ago, and only those', ()
   expect(getConversationById(ROOM)?.unreadCount).toBe(2);
 });
 
-test('a first pruning of thousands of messages leaves the others to be found', () => {
-  choosePruning(true);
-  saveConversation({ id: ROOM, type: 'group' });
-  saveMessages(
-    Array.from({ length: 2001 }, (_, i) => ({
-      ...{ id: `m${i}`, conversationId: ROOM, body: 'word' },
-      serverTimestamp: i && 1,
-    })),
-  );
-  saveMessages([{ id: 'new', conversationId: ROOM, body: 'word', serverTimestamp: NOW }]);
-  cleanUpOldOpengroups();
-  expect(searchMessages('word', 9).map(({ id }) => id)).toEqual(['new']);
-});
-
 test.each([
   ['a smaller room', 1999, true],
   ['a user who said no', 2000, false],

@@ -14,8 +14,6 @@ import { assertGlobalInstance, prepare } from './open-instance';
 /** Smaller rooms keep all that they have. */
 const maxMessagePerOpengroupConvo = 2000;
 const SIX_MONTHS_MS = 6 * 30 * 24 * 60 * 60 * 1000;
-/** From here on, building the search index anew is quicker than taking each message out of it. */
-const MANY_MESSAGES = 2000;
 
 /** Runs only once the user has chosen it. */
 export function cleanUpOldOpengroups(): void {
@@ -40,39 +38,26 @@ export function cleanUpOldOpengroups(): void {
     console.log('cleanUpOldOpengroups: v2Convos is empty');
     return;
   }
-  assertGlobalInstance().transaction(() => {
+  renewFtsTable(assertGlobalInstance(), () => {
     rooms.forEach(pruneRoom);
     removeInactiveContacts(String(ourNumber).split('.')[0] ?? '');
     cleanUpMessagesJson();
-  })();
+  });
 }
 
 function pruneRoom(room: StoredConversation): void {
   const oldCount = getMessagesCountByConversation(room.id);
   if (oldCount >= maxMessagePerOpengroupConvo) {
     const start = Date.now();
-    const changes = removeMessagesBefore(room.id, start - SIX_MONTHS_MS);
+    const { changes } = prepare(
+      'DELETE FROM messages WHERE conversationId = ? AND serverTimestamp <= ?',
+    ).run(room.id, start - SIX_MONTHS_MS);
     console.log(
       `Cleaning ${changes} messages older than 6 months in public convo: ${room.id} took ${Date.now() - start}ms. ` +
         `Old message count: ${oldCount}, new message count: ${oldCount - changes}`,
     );
   }
   updateConversation({ ...room, unreadCount: getUnreadCountByConversation(room.id) });
-}
-
-/** Gives their number. */
-function removeMessagesBefore(roomId: string, time: number): number {
-  const condition = 'conversationId = ? AND serverTimestamp <= ?';
-  const count = prepare<number>(`SELECT COUNT(*) FROM messages WHERE ${condition}`)
-    .pluck()
-    .get(roomId, time) as number;
-  const remove = () => prepare(`DELETE FROM messages WHERE ${condition}`).run(roomId, time);
-  if (count >= MANY_MESSAGES) {
-    renewFtsTable(assertGlobalInstance(), remove);
-  } else {
-    remove();
-  }
-  return count;
 }
 
 /** A contact that we wrote to stays, though our message may be waiting still and none has come back. */
