@@ -42,7 +42,9 @@ const SAVE_MESSAGE = `
     source = excluded.source,
     type = excluded.type,
     unread = excluded.unread,
-    walletAddress = excluded.walletAddress`;
+    walletAddress = excluded.walletAddress,
+    serverHash = NULL,
+    isDeleted = NULL`;
 
 export function saveMessage(message: MessageAttributes): string {
   if (!message.id) {
