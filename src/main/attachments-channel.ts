@@ -54,14 +54,13 @@ async function deleteOrphanedAttachments(root: string): Promise<void> {
   console.log(`deleteAll: deleted ${orphans.length} files`);
 }
 
-/** Every file at any depth, as stored records name it: by its path below the root, with slashes. */
+/** Every file at any depth, as stored records name it: by its path below the root. */
 async function listFiles(root: string): Promise<string[]> {
   const entries = await readdir(root, { recursive: true, withFileTypes: true });
   return entries
     .filter(entry => !entry.isDirectory())
     .map(entry => path.relative(root, path.join(entry.parentPath, entry.name)))
-    .filter(file => !file.split(path.sep).some(name => name.startsWith('.')))
-    .map(file => file.replaceAll(path.sep, '/'));
+    .filter(file => !file.split(path.sep).some(name => name.startsWith('.')));
 }
 
 function logFailure(what: string, error: unknown): void {
