@@ -28,7 +28,7 @@ export async function start(): Promise<BenchGroup> {
   checkIntegrity(warm.connection);
 
   const step = (work: string, aim: number, ours: () => void) => ({
-    work: `start: ${work}`,
+    work,
     aim,
     runs: RUNS,
     ours,
