@@ -1,5 +1,7 @@
 /** Starts the browser without a window, and opens app windows in it. */
 import { type ChildProcess, spawn } from 'node:child_process';
+import { mkdir, writeFile } from 'node:fs/promises';
+import path from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { type BrowserConnection, connectToBrowser } from './browser-connection';
 import { ALREADY_RUNNING } from './shell';
@@ -35,7 +37,6 @@ const FLAGS = [
   '--autoplay-policy=no-user-gesture-required',
   // The browser has no business of its own.
   '--disable-background-networking',
-  '--disable-breakpad',
   '--disable-component-update',
   '--disable-default-apps',
   '--disable-domain-reliability',
@@ -57,16 +58,19 @@ export async function startBrowser(
   port: number,
   isDark: boolean,
 ): Promise<BrowserProcess> {
+  await preventMemoryDumps(profilePath);
   const child = spawn(
     executable,
     [
       ...profileFlags(profilePath),
       ...FLAGS,
+      // It would lie outside the user-data folder, and outlive a deleted account.
+      `--disk-cache-dir=${profilePath}`,
       ...(isDark ? ['--force-dark-mode'] : []),
       `--host-resolver-rules=MAP ${host} 127.0.0.1:${port}, MAP * ~NOTFOUND`,
       '--remote-debugging-pipe',
     ],
-    { stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'] },
+    { env: environment(profilePath), stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'] },
   );
   const [, , errors, toBrowser, fromBrowser] = child.stdio as [
     null,
@@ -94,7 +98,7 @@ export function openAppWindow(executable: string, profilePath: string, url: stri
   const child = spawn(
     executable,
     [...profileFlags(profilePath), `--app=${url}`, '--remote-debugging-pipe'],
-    { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] },
+    { env: environment(profilePath), stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] },
   );
   child.on('error', error => console.error('Cannot open a window:', error));
   for (const pipe of child.stdio) {
@@ -106,6 +110,21 @@ function profileFlags(profilePath: string): string[] {
   const isRoot = process.getuid?.() === 0;
   // Chromium refuses to run its sandbox as root, as in containers.
   return [`--user-data-dir=${profilePath}`, ...(isRoot ? ['--no-sandbox', '--test-type'] : [])];
+}
+
+function environment(profilePath: string): NodeJS.ProcessEnv {
+  return { ...process.env, BREAKPAD_DUMP_LOCATION: dumpsPath(profilePath) };
+}
+
+const dumpsPath = (profilePath: string) => path.join(profilePath, 'no-dumps');
+
+/**
+ * After a crash, Chromium on Linux stores a page's memory, with keys and messages, in a folder of the user's own
+ * browser. No switch turns that off, but it gives up where a file stands in the way of one of its folders.
+ */
+async function preventMemoryDumps(profilePath: string): Promise<void> {
+  await mkdir(dumpsPath(profilePath), { recursive: true });
+  await writeFile(path.join(dumpsPath(profilePath), 'new'), '');
 }
 
 /** Rejects when the process ends, which matters only while it starts. */
