@@ -1,7 +1,7 @@
 /** The database as the main window's page reaches it. */
-import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { eventually, findPage } from './support/inspector';
 import { createHome, Program } from './support/program';
 
@@ -11,11 +11,6 @@ let program: Program;
 beforeEach(async () => {
   home = await createHome();
   program = await Program.start(home);
-});
-afterEach(async () => {
-  await program.quit();
-  // After a failed start the browser ends a moment later than the program.
-  await eventually(() => rmSync(home, { recursive: true, force: true }));
 });
 
 test('what a page stores comes back as it went, also after a restart', async () => {

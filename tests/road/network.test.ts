@@ -1,38 +1,25 @@
 /** Programs of their own, whose accounts write to each other over a whole network. */
-import { rmSync } from 'node:fs';
 import path from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { type LocalNetwork, startLocalNetwork } from '../../localnet';
 import { eventually } from './support/inspector';
 import { createHome, Program } from './support/program';
 
 let network: LocalNetwork;
-let homes: string[] = [];
-let programs: Program[] = [];
 
 beforeEach(async () => {
   network = await startLocalNetwork();
-});
-afterEach(async () => {
-  await Promise.all(programs.map(program => program.quit()));
-  for (const home of homes) {
-    rmSync(home, { recursive: true, force: true, maxRetries: 5 });
-  }
-  programs = [];
-  homes = [];
-  await network.close();
+  onTestFinished(network.close);
 });
 
 async function newHome(): Promise<string> {
   const home = await createHome();
-  homes.push(home);
   await network.writeConfiguration(path.join(home, 'network.json'));
   return home;
 }
 
 async function start(home: string) {
   const program = await Program.start(home);
-  programs.push(program);
   const page = await program.page('main');
   return {
     program,

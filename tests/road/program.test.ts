@@ -1,16 +1,9 @@
 /** The program as its user starts, uses and ends it. */
-import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { version } from '../../package.json';
-import { MAX_LOGIN_TRIES } from '../../src/pages/password/PasswordPrompt';
-import {
-  clickCloseButton,
-  createInspectableBrowser,
-  eventually,
-  findPage,
-  inspectBrowser,
-} from './support/inspector';
+import { createInspectableBrowser, eventually } from './support/inspector';
 import { createHome, Program } from './support/program';
 
 /** The texts of the log lines that begin with `prefix`, in their order. */
@@ -20,22 +13,13 @@ async function linesOf(program: Program, prefix: string): Promise<string[]> {
 }
 
 let home: string;
-let program: Program | undefined;
 
 beforeEach(async () => {
   home = await createHome();
 });
-afterEach(async () => {
-  await program?.quit();
-  // A program that started itself again may still be ending.
-  await eventually(() => rmSync(home, { recursive: true, force: true }));
-});
 
 /** A second start within one test is the same account. */
-async function start(env: NodeJS.ProcessEnv = {}): Promise<Program> {
-  program = await Program.start(home, env);
-  return program;
-}
+const start = (env?: NodeJS.ProcessEnv) => Program.start(home, env);
 
 test.each([
   ['production', '', 'Mivra', 'Mivra'],
@@ -147,8 +131,9 @@ test('the context menu opens only on fields, links and selected text', async () 
 
 test("the utility worker's base64 is that of the browser, but takes odd texts too", async () => {
   const texts = ['TWl2cmE=', 'TWl2cmE', ' TWl2\ncmE= ', 'TWl2cm-_', 'TWl2cmE=TW', 'TWl2c', '→', ''];
-  const page = await (await start()).page('main');
-  const read = await program?.run(
+  const program = await start();
+  const page = await program.page('main');
+  const read = await program.run(
     page,
     ({ callUtilsWorker }, texts) =>
       Promise.all(
@@ -210,6 +195,16 @@ test('with "start in tray" the close button only hides the window', async () => 
   expect(await linesOf(program, 'shutdown:')).toEqual([]);
 });
 
+test('a crashed page leaves no copy of its memory, and no cache outside the folder of the account', async () => {
+  const program = await start();
+  const page = await program.page('main');
+  const session = await page.createCDPSession();
+  session.send('Page.crash').catch(() => {});
+  expect(await program.ended).toBe(0);
+  const files = readdirSync(home, { recursive: true }).map(String);
+  expect(files.filter(file => /\.dmp$|^\.cache.*Cache/.test(file))).toEqual([]);
+});
+
 test('when the browser is killed, the database still closes', async () => {
   const program = await start();
   await program.page('main');
@@ -220,73 +215,6 @@ test('when the browser is killed, the database still closes', async () => {
     'shutdown: the database is closed',
     'shutdown: the windows are closed',
   ]);
-});
-
-test('a password is set, asked for at the next start, changed and removed', async () => {
-  const config = (program: Program) =>
-    readFileSync(path.join(program.userDataPath, 'config.json'), 'utf8');
-
-  const first = await start();
-  const page = await first.page('main');
-  expect(config(first)).toMatch(/"key": "[0-9a-f]{64}"/);
-  await page.evaluate(() => setPassword('first secret'));
-  await expect(page.evaluate(() => setPassword('other', 'wrong'))).rejects.toThrow('wrong');
-  await page.evaluate(() => setPassword('abc123', 'first secret'));
-  expect(config(first)).not.toMatch(/"key"/);
-  await first.quit();
-
-  const second = await start();
-  const prompt = await second.page('password');
-  const typeIn = async (password: string) => {
-    await prompt.locator('#password-prompt-input').fill(password);
-    await prompt.keyboard.press('Enter');
-  };
-  await typeIn('first secret');
-  await prompt.locator('::-p-text(Invalid password)').wait();
-  await typeIn(' abc123 ');
-  const unlocked = await second.page('main');
-  await unlocked.evaluate(() => setPassword(null, 'abc123'));
-  await second.quit();
-
-  const third = await start();
-  await third.page('main');
-});
-
-test('who has forgotten the password can start over with an empty account', async () => {
-  const first = await start();
-  const page = await first.page('main');
-  await page.evaluate(async () => {
-    localStorage.setItem('userAddress', 'old');
-    await setPassword('forgotten');
-  });
-  await first.quit();
-
-  const locked = await start();
-  const prompt = await locked.page('password');
-  const askForReset = async () => {
-    for (let attempt = 0; attempt < MAX_LOGIN_TRIES; attempt += 1) {
-      expect(await prompt.$('button.danger')).toBeNull();
-      await prompt.locator('#password-prompt-input').fill('wrong');
-      await prompt.keyboard.press('Enter');
-      await prompt.locator('[role=alert]').wait();
-    }
-    await prompt.locator('::-p-text(Reset Database)').click();
-  };
-  await askForReset();
-  // On "Cancel", which has the focus. The key comes up again in the password field.
-  await prompt.keyboard.press('Enter');
-  expect(await prompt.$('[data-testid=loading-spinner]')).toBeNull();
-  await askForReset();
-  await prompt.locator('button.danger').click();
-  expect(await locked.ended).toBe(0);
-
-  // The program has started itself again.
-  const browser = await inspectBrowser(locked.userDataPath);
-  const fresh = await findPage(browser, 'main.html');
-  expect(await fresh.evaluate(() => localStorage.getItem('userAddress'))).toBeNull();
-  const ended = new Promise<void>(resolve => browser.once('disconnected', () => resolve()));
-  await clickCloseButton(fresh);
-  await ended;
 });
 
 test('the about window tells which program this is, and links to the pages that its maker has', async () => {

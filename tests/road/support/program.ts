@@ -1,9 +1,10 @@
 /** Starts the program as its user does, and looks into it from outside. */
 import { type ChildProcess, spawn } from 'node:child_process';
-import { mkdtemp, readFile, writeFile } from 'node:fs/promises';
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import os from 'node:os';
 import path from 'node:path';
 import type { Browser, Page } from 'puppeteer-core';
+import { onTestFinished } from 'vitest';
 import type { NetworkFile } from '../../../src/core/network-file';
 import {
   clickCloseButton,
@@ -37,7 +38,10 @@ export class Program {
     readonly ended: Promise<number | null>,
   ) {}
 
-  /** `home` stands in for the user's own folder: a second start with the same one is the same account. */
+  /**
+   * `home` stands in for the user's own folder: a second start with the same one is the same account. The program ends
+   * with the test at the latest.
+   */
   static async start(home: string, env: NodeJS.ProcessEnv = {}): Promise<Program> {
     const child = spawn(process.execPath, ['build-road/main/main.mjs'], {
       env: {
@@ -64,7 +68,11 @@ export class Program {
     });
     const userDataPath = await Promise.race([failed, eventually(() => findUserDataPath(output))]);
     const browser = await Promise.race([failed, inspectBrowser(userDataPath)]);
-    return new Program(child, userDataPath, browser, ended);
+    const program = new Program(child, userDataPath, browser, ended);
+    onTestFinished(async () => {
+      await program.quit();
+    });
+    return program;
   }
 
   /** The page of a window, as soon as it is open: "main", "password", "about" or "debug-log". */
@@ -107,9 +115,11 @@ export class Program {
   }
 }
 
-/** A new user's folder. Whoever made it removes it. */
+/** A new user's folder, which goes with the test. */
 export async function createHome(): Promise<string> {
   const home = await mkdtemp(path.join(os.tmpdir(), 'mivra-road-'));
+  // The browser of a program that failed or started itself again may still be ending.
+  onTestFinished(() => eventually(() => rm(home, { recursive: true, force: true })));
   await writeFile(path.join(home, 'network.json'), JSON.stringify(NO_NETWORK));
   return home;
 }

@@ -1,0 +1,81 @@
+/** The password that the user may set, and the window that asks for it. */
+import { readFileSync } from 'node:fs';
+import path from 'node:path';
+import { beforeEach, expect, test } from 'vitest';
+import { MAX_LOGIN_TRIES } from '../../src/pages/password/PasswordPrompt';
+import { clickCloseButton, eventually, findPage, inspectBrowser } from './support/inspector';
+import { createHome, Program } from './support/program';
+
+let home: string;
+
+beforeEach(async () => {
+  home = await createHome();
+});
+
+const start = () => Program.start(home);
+
+test('a password is set, asked for at the next start, changed and removed', async () => {
+  const config = (program: Program) =>
+    readFileSync(path.join(program.userDataPath, 'config.json'), 'utf8');
+
+  const first = await start();
+  const page = await first.page('main');
+  expect(config(first)).toMatch(/"key": "[0-9a-f]{64}"/);
+  await page.evaluate(() => setPassword('first secret'));
+  await expect(page.evaluate(() => setPassword('other', 'wrong'))).rejects.toThrow('wrong');
+  await page.evaluate(() => setPassword('abc123', 'first secret'));
+  expect(config(first)).not.toMatch(/"key"/);
+  await first.quit();
+
+  const second = await start();
+  const prompt = await second.page('password');
+  const typeIn = async (password: string) => {
+    await prompt.locator('#password-prompt-input').fill(password);
+    await prompt.keyboard.press('Enter');
+  };
+  await typeIn('first secret');
+  await prompt.locator('::-p-text(Invalid password)').wait();
+  await typeIn(' abc123 ');
+  const unlocked = await second.page('main');
+  await unlocked.evaluate(() => setPassword(null, 'abc123'));
+  await second.quit();
+
+  const third = await start();
+  await third.page('main');
+});
+
+test('who has forgotten the password can start over with an empty account', async () => {
+  const first = await start();
+  const page = await first.page('main');
+  await page.evaluate(async () => {
+    localStorage.setItem('userAddress', 'old');
+    await setPassword('forgotten');
+  });
+  await first.quit();
+
+  const locked = await start();
+  const prompt = await locked.page('password');
+  const askForReset = async () => {
+    for (let attempt = 0; attempt < MAX_LOGIN_TRIES; attempt += 1) {
+      expect(await prompt.$('button.danger')).toBeNull();
+      await prompt.locator('#password-prompt-input').fill('wrong');
+      await prompt.keyboard.press('Enter');
+      await prompt.locator('[role=alert]').wait();
+    }
+    await prompt.locator('::-p-text(Reset Database)').click();
+  };
+  await askForReset();
+  // On "Cancel", which has the focus. The key comes up again in the password field.
+  await prompt.keyboard.press('Enter');
+  expect(await prompt.$('[data-testid=loading-spinner]')).toBeNull();
+  await askForReset();
+  await prompt.locator('button.danger').click();
+  expect(await locked.ended).toBe(0);
+
+  // The program has started itself again.
+  const browser = await inspectBrowser(locked.userDataPath);
+  const fresh = await findPage(browser, 'main.html');
+  expect(await fresh.evaluate(() => localStorage.getItem('userAddress'))).toBeNull();
+  await clickCloseButton(fresh);
+  await eventually(async () => expect(await locked.readLog()).toContain('the windows are closed'));
+});
