@@ -2,15 +2,22 @@
 import { rm } from 'node:fs/promises';
 import path from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { createHome, Program } from '../tests/road/support/program';
+import { createHomeOutsideTest, Program } from '../tests/road/support/program';
 import type { BenchGroup } from './harness';
 
 export async function jobs(): Promise<BenchGroup> {
-  // Builds the program, so it must run from its own place.
-  const { setup } = await import(pathToFileURL(path.resolve('tests/road/support/set-up.mjs')).href);
-  const tearDown = await setup();
-  const home = await createHome();
-  const program = await Program.start(home);
+  // These know the project's folder by their own place in it.
+  const load = (file: string) => import(pathToFileURL(path.resolve(file)).href);
+  const { setup: buildProgram } = await load('tests/road/support/set-up.mjs');
+  const { installDisplay, startDisplay } = await load('scripts/setup.mjs');
+  await buildProgram();
+  installDisplay();
+  const display = await startDisplay();
+  if (display) {
+    process.env.DISPLAY = display.name;
+  }
+  const home = await createHomeOutsideTest();
+  const program = await Program.startOutsideTest(home);
   const page = await program.page('main');
   await program.run(page, ({ Storage }) => new Promise<void>(ready => Storage.onready(ready)));
   return {
@@ -35,7 +42,7 @@ export async function jobs(): Promise<BenchGroup> {
     end: async () => {
       await program.quit();
       await rm(home, { recursive: true, force: true, maxRetries: 5 });
-      await tearDown();
+      display?.stop();
     },
   };
 }

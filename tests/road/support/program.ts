@@ -38,11 +38,17 @@ export class Program {
     readonly ended: Promise<number | null>,
   ) {}
 
-  /**
-   * `home` stands in for the user's own folder: a second start with the same one is the same account. The program ends
-   * with the test at the latest.
-   */
-  static async start(home: string, env: NodeJS.ProcessEnv = {}): Promise<Program> {
+  /** The program ends with the test at the latest. */
+  static async start(home: string, env?: NodeJS.ProcessEnv): Promise<Program> {
+    const program = await Program.startOutsideTest(home, env);
+    onTestFinished(async () => {
+      await program.quit();
+    });
+    return program;
+  }
+
+  /** `home` stands in for the user's own folder: a second start with the same one is the same account. */
+  static async startOutsideTest(home: string, env: NodeJS.ProcessEnv = {}): Promise<Program> {
     const child = spawn(process.execPath, ['build-road/main/main.mjs'], {
       env: {
         ...process.env,
@@ -68,11 +74,7 @@ export class Program {
     });
     const userDataPath = await Promise.race([failed, eventually(() => findUserDataPath(output))]);
     const browser = await Promise.race([failed, inspectBrowser(userDataPath)]);
-    const program = new Program(child, userDataPath, browser, ended);
-    onTestFinished(async () => {
-      await program.quit();
-    });
-    return program;
+    return new Program(child, userDataPath, browser, ended);
   }
 
   /** The page of a window, as soon as it is open: "main", "password", "about" or "debug-log". */
@@ -117,9 +119,14 @@ export class Program {
 
 /** A new user's folder, which goes with the test. */
 export async function createHome(): Promise<string> {
-  const home = await mkdtemp(path.join(os.tmpdir(), 'mivra-road-'));
+  const home = await createHomeOutsideTest();
   // The browser of a program that failed or started itself again may still be ending.
   onTestFinished(() => eventually(() => rm(home, { recursive: true, force: true })));
+  return home;
+}
+
+export async function createHomeOutsideTest(): Promise<string> {
+  const home = await mkdtemp(path.join(os.tmpdir(), 'mivra-road-'));
   await writeFile(path.join(home, 'network.json'), JSON.stringify(NO_NETWORK));
   return home;
 }
