@@ -1,9 +1,11 @@
 /** The page's data interface on the main process's database, with nothing but the desktop left out between them. */
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { OstrelService } from '../src/core/schema';
 import { initData } from '../src/data/channel';
 import { Data } from '../src/data/data';
 import { getNumber, getRecentReactions, Storage, setLocalPubKey } from '../src/data/item-store';
 import { OpenGroupData } from '../src/data/open-groups';
+import { getPendingMessages, savePendingMessages } from '../src/data/pending-messages';
 import { Registration } from '../src/data/registration';
 import { recordHandlers, updateExpiringMessagesCheck } from '../src/data/surroundings';
 import { initializeSqlChannel } from '../src/main/database/channel';
@@ -68,6 +70,31 @@ test('items come back as they went: bytes, null and absent fields', async () => 
   await expect(Data.createOrUpdateItem({ id: '', value: 1 })).rejects.toThrow('truthy id');
   await expect(Storage.put('a', undefined)).rejects.toThrow('Tried to store undefined');
 });
+
+test('pending messages come back as they went', async () => {
+  const message = {
+    identifier: 'm1',
+    plainTextBuffer: Uint8Array.of(0, 255),
+    device: 'c7',
+    ttl: 1000,
+    encryption: OstrelService.Envelope.Type.MIVRA_MESSAGE,
+  };
+  expect(await getPendingMessages()).toEqual([]);
+  await savePendingMessages([message]);
+  expect((await Data.getItemById('pendingMessages'))?.value).toBe(
+    '[{"identifier":"m1","plainTextBuffer":[0,255],"device":"c7","ttl":1000,"encryption":6}]',
+  );
+  expect(await getPendingMessages()).toEqual([message]);
+});
+
+test.each(['[{"identifier":"m1","plainText', '{}', '[null]'])(
+  'pending messages that cannot be read, as %j, are set aside and stop nothing',
+  async value => {
+    await Data.createOrUpdateItem({ id: 'pendingMessages', value });
+    expect(await getPendingMessages()).toEqual([]);
+    expect((await Data.getAllItems()).map(item => item.value)).toEqual(['[]', value]);
+  },
+);
 
 test('whoever waits for the item store is called once it is there, in order', async () => {
   const calls: number[] = [];
