@@ -2,7 +2,7 @@
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
-import { eventually, findPage } from './support/inspector';
+import { clickToClose, eventually, findPage } from './support/inspector';
 import { createHome, Program } from './support/program';
 
 let home: string;
@@ -67,11 +67,11 @@ test('a database that does not open can be cleared, after a second question', as
     program = await Program.start(home);
     const failure = await findPage(program.browser, 'message-box');
     await failure.locator('::-p-text(db is not set)').wait();
-    await failure.locator('button::-p-text(Clear Data)').click();
+    await clickToClose(failure, 'button::-p-text(Clear Data)');
     await eventually(() => expect(failure.isClosed()).toBe(true));
     const question = await findPage(program.browser, 'message-box');
     await question.locator('::-p-text(permanently erases)').wait();
-    await question.locator(`button::-p-text(${secondAnswer})`).click();
+    await clickToClose(question, `button::-p-text(${secondAnswer})`);
     expect(await program.ended).toBe(1);
   };
   await startAndClear('Cancel');

@@ -3,7 +3,13 @@ import { readFileSync } from 'node:fs';
 import path from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
 import { MAX_LOGIN_TRIES } from '../../src/pages/password/PasswordPrompt';
-import { clickCloseButton, eventually, findPage, inspectBrowser } from './support/inspector';
+import {
+  clickCloseButton,
+  clickToClose,
+  eventually,
+  findPage,
+  inspectBrowser,
+} from './support/inspector';
 import { createHome, Program } from './support/program';
 
 let home: string;
@@ -69,7 +75,7 @@ test('who has forgotten the password can start over with an empty account', asyn
   await prompt.keyboard.press('Enter');
   expect(await prompt.$('[data-testid=loading-spinner]')).toBeNull();
   await askForReset();
-  await prompt.locator('button.danger').click();
+  await clickToClose(prompt, 'button.danger');
   expect(await locked.ended).toBe(0);
 
   // The program has started itself again.

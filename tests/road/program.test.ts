@@ -3,7 +3,7 @@ import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
 import { version } from '../../package.json';
-import { createInspectableBrowser, eventually } from './support/inspector';
+import { clickToClose, createInspectableBrowser, eventually } from './support/inspector';
 import { createHome, Program } from './support/program';
 
 /** The texts of the log lines that begin with `prefix`, in their order. */
@@ -247,7 +247,7 @@ test('the debug-log window shows the log and saves it to the desktop', async () 
   const text = await window.$eval('textarea', area => area.value);
   expect(await program.browser.pages()).toHaveLength(2);
   expect(text).toMatch(/^Operating System: \S+ \S+ {2}Mozilla.* node\/\S+ env\/development\n/);
-  await window.locator('::-p-text(Save log to desktop)').click();
+  await clickToClose(window, '::-p-text(Save log to desktop)');
   await eventually(() => {
     const desktop = path.join(home, 'Desktop');
     const saved = readdirSync(desktop).map(name => readFileSync(path.join(desktop, name), 'utf8'));

@@ -45,6 +45,12 @@ export function findPage(browser: Browser, file: string): Promise<Page> {
   });
 }
 
+/** For a button that closes its own window, which may be gone before the button is up again. */
+export async function clickToClose(page: Page, selector: string): Promise<void> {
+  await page.locator(selector).wait();
+  await page.click(selector).catch(() => {});
+}
+
 /** As the user does it, so the window may refuse. */
 export async function clickCloseButton(page: Page): Promise<void> {
   await page.close({ runBeforeUnload: true });
