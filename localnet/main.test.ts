@@ -36,8 +36,8 @@ test('the command says where the network is, obeys its control address and ends 
   await expect(fetch(seed)).rejects.toThrow();
   expect(await ended).toEqual([0, null]);
   await rm(folder, { recursive: true });
-}, 30_000);
+});
 
 test('the command ends when it cannot tell where the network is', async () => {
   expect(await once(start('--write', 'package.json/network.json'), 'exit')).toEqual([1, null]);
-}, 30_000);
+});
