@@ -193,7 +193,7 @@ test('finds its messages while a third of the nodes are down', async () => {
   }
 
   expect(countOf(envelope)).toBe(1);
-}, 30_000);
+});
 
 test('shows a machine without network offline within one poll, and online when it is back', async () => {
   const shown: boolean[] = [];
@@ -287,7 +287,7 @@ test('a long history keeps no new message waiting when another member must be as
   await pollGroup();
 
   expect(countOf(envelope)).toBe(1);
-}, 30_000);
+});
 
 test('after a restart, asks the member that knows what we have', async () => {
   await send();
