@@ -85,4 +85,4 @@ test('no message gets lost, comes twice or out of order while a third of the nod
       messagesOf(sender),
     );
   }
-}, 60_000);
+});
