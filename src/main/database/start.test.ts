@@ -168,7 +168,7 @@ test('a program killed while it changes the key leaves a whole file', async () =
   await open(RAW_KEY).catch(() => open('my password'));
   expect(searchMessages('needle', 10)).toHaveLength(1);
   expect(existsSync(`${file}-copy`)).toBe(false);
-}, 20_000);
+});
 
 test('a program killed while it saves loses nothing that was saved', async () => {
   const program = startProgram('save-until-killed', RAW_KEY);
@@ -184,7 +184,7 @@ test('a program killed while it saves loses nothing that was saved', async () =>
   await open(RAW_KEY);
   expect(saved.length).toBeGreaterThanOrEqual(100);
   expect(saved.filter(id => !getMessageById(id))).toEqual([]);
-}, 20_000);
+});
 
 test('a copy never takes the place of a file whose log was not written into it', async () => {
   await open(RAW_KEY);
