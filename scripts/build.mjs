@@ -54,7 +54,7 @@ export async function build({ folder = 'build', pageScripts = {} } = {}) {
     bundle({
       ...shared,
       entryPoints: {
-        main: 'src/main/main.ts',
+        main: 'src/main/start.ts',
         // For the scripts, which look for a browser before they start the program.
         'find-browser': 'src/shell/main/find-browser.ts',
       },

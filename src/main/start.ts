@@ -1,4 +1,4 @@
-/** The start of the main process: what runs in which order, and who answers the windows. */
+/** The program of the main process: what starts in which order, and who answers the windows. */
 import { fileURLToPath } from 'node:url';
 import { configureRedaction } from '../core/redact';
 import { ALREADY_RUNNING, type Shell } from '../shell/main/shell';
@@ -21,7 +21,9 @@ import { answerSettingsMessages, applyMediaPermissions, startsInTray } from './s
 import { userDataPath } from './user-config';
 import { getTheme, getWindow, openWindow } from './windows';
 
-export async function start(): Promise<void> {
+await start();
+
+async function start(): Promise<void> {
   configureRedaction(getAppRootPath(), config.appInstance);
   captureConsole();
   const starting = startShell({

@@ -1,4 +1,0 @@
-/** The program of the main process. */
-import { start } from './start';
-
-await start();
