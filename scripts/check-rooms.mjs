@@ -1,7 +1,6 @@
 /** Checks that the rooms of `src/` import each other only along the arrows of ARCHITECTURE.md. */
 import { readdir, readFile } from 'node:fs/promises';
 import path from 'node:path';
-import { fileURLToPath } from 'node:url';
 
 /** What each room may import, besides itself: whole modules, or types only. */
 const ARROWS = {
@@ -73,10 +72,4 @@ export async function checkRooms(root) {
       .map(async file => findWrongImports(file, await readFile(path.join(root, file), 'utf8'))),
   );
   return results.flat();
-}
-
-if (process.argv[1] === fileURLToPath(import.meta.url)) {
-  const wrong = await checkRooms(path.resolve(path.dirname(process.argv[1]), '..'));
-  console.log(wrong.join('\n') || 'The rooms import each other along their arrows');
-  process.exitCode = wrong.length > 0 ? 1 : 0;
 }
