@@ -4,9 +4,9 @@ import { userConfig } from './user-config';
 
 export function answerSettingsMessages(shell: Shell): void {
   shell.onSyncRequest('getMediaPermissions', () => isSet('mediaPermissions'));
-  shell.onSend('setMediaPermissions', (_window, allowed) => {
+  shell.onSend('setMediaPermissions', async (_window, allowed) => {
     userConfig.set('mediaPermissions', allowed);
-    applyMediaPermissions(shell);
+    await applyMediaPermissions(shell);
   });
   shell.onSyncRequest('getCallMediaPermissions', () => isSet('callMediaPermissions'));
   shell.onSend('setCallMediaPermissions', (_window, allowed) =>
