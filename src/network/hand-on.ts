@@ -14,17 +14,12 @@ interface HandOnOptions {
   readonly conversationId?: string;
 }
 
-export interface HandOnResult {
-  /** After this message the node shall go on: all up to it are safe. */
-  readonly last: RetrievedMessage | undefined;
-  readonly foundNew: boolean;
-}
-
+/** Gives the message after which the node shall go on: all up to it are safe. */
 export async function handOn(
   messages: readonly RetrievedMessage[],
   id: string,
   options: HandOnOptions,
-): Promise<HandOnResult> {
+): Promise<RetrievedMessage | undefined> {
   const unseen = await handleSeenMessages(messages, id);
   // All at once: the pipeline keeps the order of the calls.
   const outcomes = await Promise.allSettled(
@@ -36,13 +31,12 @@ export async function handOn(
       .get()
       .saveSeenMessageHashes(kept.map(({ hash, expiration }) => ({ hash, expiresAt: expiration })));
   }
-  const foundNew = unseen.length > 0;
   const firstLost = unseen[outcomes.findIndex(outcome => outcome.status === 'rejected')];
   if (!firstLost) {
-    return { last: messages.at(-1), foundNew };
+    return messages.at(-1);
   }
   log.error('The receiver could not keep a message; it is fetched again', firstLost.hash);
-  return { last: messages[messages.indexOf(firstLost) - 1], foundNew };
+  return messages[messages.indexOf(firstLost) - 1];
 }
 
 /** Leaves out what we have received before, and what comes twice. */

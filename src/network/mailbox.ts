@@ -1,20 +1,19 @@
-/**
- * What a swarm keeps for one id in one namespace. A poll asks one member; the next poll asks another one if that member
- * failed or is still silent.
- */
+/** What a swarm keeps for one id in one namespace. Each poll asks one member, the same one for as long as it answers. */
 import { DURATION } from '../core/constants';
 import { log } from '../core/log';
-import { AbortRetryError, retry } from '../core/retry';
+import { timeout } from '../core/promises';
+import { retry } from '../core/retry';
+import { ERROR_CODE_NO_CONNECT } from './guards';
 import { pickRandom } from './random';
 import type { Snode } from './snode';
 import { type RetrievedMessage, retrieveNextMessages } from './storage-calls';
 import { networkStore } from './surroundings';
 import { getSwarmFor } from './swarms';
 
-/** A node may take a question and never answer. What comes later than this still counts, but nobody waits for it. */
-export const PATIENCE_MS = 10 * DURATION.SECONDS;
-/** While so many polls are unanswered, another one would not help. */
-const MOST_UNANSWERED_POLLS = 5;
+/** A node may take a question and never answer. On a slow line, one request may take nearly as long. */
+const PATIENCE_MS = 30 * DURATION.SECONDS;
+/** Polls that nobody waits for any more still run. Beside so many, another one would not help. */
+const MOST_POLLS_AT_ONCE = 5;
 
 export interface MailboxReply {
   readonly node: Snode;
@@ -22,10 +21,8 @@ export interface MailboxReply {
 }
 
 export class Mailbox {
-  private unansweredPolls = 0;
-  /** The members, by their Ed25519 keys, that did not answer in time, or have not answered yet. */
-  private readonly unanswered = new Map<string, 'asked' | 'failed'>();
-  private lastToAnswer: string | undefined;
+  private runningPolls = 0;
+  private lastAsked: { readonly ed25519: string; isToBeAskedAgain: boolean } | undefined;
   /** By the member's Ed25519 key; spares the database a question at every poll. */
   private readonly lastHashes = new Map<string, string>();
 
@@ -34,19 +31,16 @@ export class Mailbox {
     private readonly namespace: number | undefined,
   ) {}
 
-  /** Gives nothing when no member could be asked, or when the one asked failed. */
+  /** Gives nothing when no member could be asked, or when the one asked failed; fails when it keeps silent. */
   async poll(): Promise<MailboxReply | undefined> {
-    if (this.unansweredPolls === MOST_UNANSWERED_POLLS) {
+    if (this.runningPolls === MOST_POLLS_AT_ONCE) {
       return undefined;
     }
-    this.unansweredPolls += 1;
-    try {
-      const node = await this.chooseNode(await getSwarmFor(this.id));
-      const messages = node && (await this.pollNodeForKey(node));
-      return messages && { node, messages };
-    } finally {
-      this.unansweredPolls -= 1;
-    }
+    this.runningPolls += 1;
+    const reply = this.askMember().finally(() => {
+      this.runningPolls -= 1;
+    });
+    return timeout(reply, PATIENCE_MS);
   }
 
   /** The node goes on after this message when it is asked again. */
@@ -61,34 +55,27 @@ export class Mailbox {
     this.lastHashes.set(node.pubkey_ed25519, hash);
   }
 
-  /**
-   * The member that answered last; else one that gave us messages in an earlier run, for any other begins with all that
-   * the swarm still keeps; one that failed only when there is no other.
-   */
-  private async chooseNode(swarm: readonly Snode[]): Promise<Snode | undefined> {
-    const free = swarm.filter(node => !this.unanswered.has(node.pubkey_ed25519));
-    const lastToAnswer = free.find(node => node.pubkey_ed25519 === this.lastToAnswer);
-    if (lastToAnswer) {
-      return lastToAnswer;
-    }
-    const lastHashes = await Promise.all(free.map(node => this.getLastHash(node)));
-    const known = free.filter((_, index) => lastHashes[index]);
-    const failed = swarm.filter(node => this.unanswered.get(node.pubkey_ed25519) === 'failed');
-    return pickRandom(known) ?? pickRandom(free) ?? pickRandom(failed);
+  private async askMember(): Promise<MailboxReply | undefined> {
+    const node = this.chooseNode(await getSwarmFor(this.id));
+    const messages = node && (await this.pollNodeForKey(node));
+    return messages && { node, messages };
   }
 
-  /** Gives nothing when the node failed. */
+  private chooseNode(swarm: readonly Snode[]): Snode | undefined {
+    const lastAsked = swarm.find(node => node.pubkey_ed25519 === this.lastAsked?.ed25519);
+    if (lastAsked && this.lastAsked?.isToBeAskedAgain) {
+      return lastAsked;
+    }
+    return pickRandom(swarm.filter(node => node !== lastAsked)) ?? lastAsked;
+  }
+
+  /** Gives nothing when the node failed twice. */
   private async pollNodeForKey(node: Snode): Promise<RetrievedMessage[] | undefined> {
-    const ed25519 = node.pubkey_ed25519;
-    const deadline = Date.now() + PATIENCE_MS;
-    const attempt = async () => {
-      if (Date.now() > deadline) {
-        throw new AbortRetryError('another member has been asked meanwhile');
-      }
-      const lastHash = await this.getLastHash(node);
-      return retrieveNextMessages(node, lastHash, this.id, this.namespace);
-    };
-    this.unanswered.set(ed25519, 'asked');
+    // It may never answer. Then another member's turn comes.
+    const asked = { ed25519: node.pubkey_ed25519, isToBeAskedAgain: false };
+    this.lastAsked = asked;
+    const attempt = async () =>
+      retrieveNextMessages(node, await this.getLastHash(node), this.id, this.namespace);
     try {
       const messages = await retry(attempt, {
         retries: 1,
@@ -98,16 +85,13 @@ export class Mailbox {
             `retrieveNextMessages attempt #${attemptNumber} failed. ${retriesLeft} retries left... ${error.name}`,
           ),
       });
-      if (Date.now() > deadline) {
-        this.unanswered.set(ed25519, 'failed');
-      } else {
-        this.unanswered.delete(ed25519);
-        this.lastToAnswer = ed25519;
-      }
+      asked.isToBeAskedAgain = true;
       return messages;
     } catch (error) {
-      this.unanswered.set(ed25519, 'failed');
-      log.info(`pollNodeForKey failed with ${(error as Error).message}`);
+      const { message } = error as Error;
+      log.info(`pollNodeForKey failed with ${message}`);
+      // A machine without network speaks against no node.
+      asked.isToBeAskedAgain = message === ERROR_CODE_NO_CONNECT;
       return undefined;
     }
   }

@@ -4,6 +4,7 @@ import type { MemoryNetworkStore } from '../../tests/support/network';
 import { joinNetwork, makeIdentity, makeStoreParams } from '../../tests/support/network-client';
 import { DURATION } from '../core/constants';
 import { toHex } from '../core/encoding';
+import { TaskTimedOutError } from '../core/errors';
 import { PubKey } from '../core/pubkey';
 import { httpClient } from '../shell/http';
 import { nodeHttpClient } from '../shell/main/http-client';
@@ -133,26 +134,21 @@ test('leaves a node that answers nonsense for another member of the swarm', asyn
   expect(countOf(envelope)).toBe(1);
 });
 
-test('does not wait for a silent node, and hands on nothing twice when it answers after all', async () => {
+test('gives up on a node that never answers, and asks another member of the swarm', async () => {
   const polling = new SwarmPolling();
   const before = network.log.length;
   await polling.pollForAllKeys();
   const [silent] = retrievals(ourId, before);
   const envelope = await send();
-  network.setFaults(String(silent?.node), { delay: 1000 });
-  const asked = network.log.length;
+  network.setFaults(String(silent?.node), { delay: DURATION.HOURS });
 
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  const tick = polling.pollForAllKeys();
-  await vi.advanceTimersByTimeAsync(10_000);
-  await tick;
+  const tick = expect(polling.pollForAllKeys()).rejects.toThrow(TaskTimedOutError);
+  await vi.advanceTimersByTimeAsync(30_000);
   vi.useRealTimers();
-  expect(countOf(envelope)).toBe(0);
+  await tick;
   await polling.pollForAllKeys();
-  expect(countOf(envelope)).toBe(1);
 
-  await vi.waitFor(() => expect(retrievals(ourId, asked)).toHaveLength(2), 3000);
-  await polling.pollForAllKeys();
   expect(countOf(envelope)).toBe(1);
 });
 
@@ -264,39 +260,23 @@ test('polls the groups that we are in, and hands their messages on by their name
   expect(retrievals(`c7${'8'.repeat(64)}`, before)).toEqual([]);
 });
 
-test('a long history keeps no new message waiting when another member must be asked', async () => {
+test('a quiet group rests between polls, but not while a reply was full', async () => {
   store.items.set('hasSeenHardfork170', true).set('hasSeenHardfork180', true);
   const group = new PubKey(`c7${'7'.repeat(64)}`);
   const polling = new SwarmPolling();
-  const pollGroup = async () => {
-    polling.forcePolledTimestamp(group, 0);
-    await polling.pollForAllKeys();
-  };
   polling.addGroupId(group);
   await send(group.key, -10);
-  await Promise.all(Array.from({ length: 210 }, () => send(group.key, -10)));
-  const before = network.log.length;
-  for (let page = 0; page < 3; page += 1) {
-    await pollGroup();
+  await Promise.all(Array.from({ length: 104 }, () => send(group.key, -10)));
+
+  const counts: number[] = [];
+  for (let tick = 0; tick < 3; tick += 1) {
+    await polling.pollForAllKeys();
+    const ofGroup = receive.mock.calls.filter(([, options]) => options.conversationId);
+    counts.push(ofGroup.length);
+    await send(group.key, -10);
   }
-  const [asked] = retrievals(group.key, before);
-  network.setFaults(String(asked?.node), { storageAnswer: { status: 500 } });
-  await pollGroup();
-  const envelope = await send(group.key, -10);
 
-  await pollGroup();
-
-  expect(countOf(envelope)).toBe(1);
-});
-
-test('after a restart, asks the member that knows what we have', async () => {
-  await send();
-  const before = network.log.length;
-  for (let start = 0; start < 4; start += 1) {
-    joinNetwork(network, identity, store);
-    await new SwarmPolling().pollForAllKeys();
-  }
-  expect(new Set(retrievals(ourId, before).map(({ node }) => node)).size).toBe(1);
+  expect(counts).toEqual([100, 106, 106]);
 });
 
 test.each([

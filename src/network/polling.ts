@@ -3,14 +3,12 @@
  * own pace, and hands it on.
  */
 import { DURATION, SWARM_POLLING_TIMEOUT } from '../core/constants';
-import { TaskTimedOutError } from '../core/errors';
 import { log } from '../core/log';
 import { getOurPubKeyFromCache } from '../core/own-identity';
-import { timeout } from '../core/promises';
 import { PubKey } from '../core/pubkey';
 import { handOn } from './hand-on';
 import { getHasSeenHF170, getHasSeenHF180 } from './hard-forks';
-import { Mailbox, PATIENCE_MS } from './mailbox';
+import { Mailbox } from './mailbox';
 import { ed25519Str } from './snode';
 import { showIsOnline } from './status-view';
 import { polledConversations } from './surroundings';
@@ -38,8 +36,6 @@ export class SwarmPolling {
   private groupPolling: GroupPollingEntry[] = [];
   /** By id and namespace. */
   private readonly mailboxes = new Map<string, Mailbox>();
-  /** What is handed on last for each id. */
-  private readonly turns = new Map<string, Promise<unknown>>();
   private runningTick: Promise<void> | undefined;
   private nextTick: ReturnType<typeof setTimeout> | undefined;
   private isStarted = false;
@@ -115,12 +111,11 @@ export class SwarmPolling {
     }
     const ourId = getOurPubKeyFromCache();
     const now = Date.now();
-    const polls = await Promise.allSettled(
-      [
-        this.pollOnceForKey(ourId, false, 0),
-        ...this.groupPolling.map(group => this.pollGroupIfDue(group, now)),
-      ].map(waitPatiently),
-    );
+    // All must end: the next tick could hand on what this one is still handing on.
+    const polls = await Promise.allSettled([
+      this.pollOnceForKey(ourId, false, 0),
+      ...this.groupPolling.map(group => this.pollGroupIfDue(group, now)),
+    ]);
     const failed = polls.find(poll => poll.status === 'rejected');
     if (failed) {
       throw failed.reason;
@@ -157,38 +152,18 @@ export class SwarmPolling {
     namespace: number | undefined,
   ): Promise<void> {
     const mailbox = this.mailboxOf(pubkey.key, namespace);
-    const deadline = Date.now() + PATIENCE_MS;
-    let previous: string | undefined;
-    let seenUpTo: string | undefined;
-    // A node that is new to us begins with what others gave us long ago. What is new must not wait a tick for each page.
-    do {
-      previous = seenUpTo;
-      seenUpTo = await this.pollPage(mailbox, pubkey, isGroup);
-    } while (seenUpTo && seenUpTo !== previous && Date.now() < deadline);
-  }
-
-  /** Gives the last hash of a page that was full and held nothing new. */
-  private async pollPage(
-    mailbox: Mailbox,
-    pubkey: PubKey,
-    isGroup: boolean,
-  ): Promise<string | undefined> {
-    const id = pubkey.key;
     const reply = await mailbox.poll();
     if (isGroup) {
       this.noteGroupPoll(pubkey, reply?.messages.length);
     }
     if (!reply || reply.messages.length === 0) {
-      return undefined;
+      return;
     }
-    return this.inTurn(id, async () => {
-      const options = isGroup ? { conversationId: id } : {};
-      const { last, foundNew } = await handOn(reply.messages, id, options);
-      if (last) {
-        await mailbox.updateLastHash(reply.node, last);
-      }
-      return foundNew || reply.messages.length < FULL_REPLY ? undefined : last?.hash;
-    });
+    const options = isGroup ? { conversationId: pubkey.key } : {};
+    const last = await handOn(reply.messages, pubkey.key, options);
+    if (last) {
+      await mailbox.updateLastHash(reply.node, last);
+    }
   }
 
   private mailboxOf(id: string, namespace: number | undefined): Mailbox {
@@ -196,13 +171,6 @@ export class SwarmPolling {
     const mailbox = this.mailboxes.get(key) ?? new Mailbox(id, namespace);
     this.mailboxes.set(key, mailbox);
     return mailbox;
-  }
-
-  /** Two members may return the same message at once. The second reply waits, and then finds it seen. */
-  private inTurn<T>(id: string, work: () => Promise<T>): Promise<T> {
-    const turn = (this.turns.get(id) ?? Promise.resolve()).then(work, work);
-    this.turns.set(id, turn);
-    return turn;
   }
 
   /** Without an answer the group stays due. */
@@ -228,18 +196,6 @@ export class SwarmPolling {
         this.addGroupId(pubkey);
       }
     }
-  }
-}
-
-/** The tick goes on without a poll that takes too long. */
-async function waitPatiently(poll: Promise<void>): Promise<void> {
-  try {
-    await timeout(poll, PATIENCE_MS);
-  } catch (error) {
-    if (!(error instanceof TaskTimedOutError)) {
-      throw error;
-    }
-    poll.catch(lateError => log.info('pollForAllKeys exception: ', lateError));
   }
 }
 
