@@ -3,12 +3,13 @@ import { DURATION } from '../core/constants';
 import { log } from '../core/log';
 import { timeout } from '../core/promises';
 import { retry } from '../core/retry';
+import { CLOCK_OUT_OF_SYNC_MESSAGE_ERROR } from './failures';
 import { ERROR_CODE_NO_CONNECT } from './guards';
 import { pickRandom } from './random';
 import type { Snode } from './snode';
 import { type RetrievedMessage, retrieveNextMessages } from './storage-calls';
 import { networkStore } from './surroundings';
-import { getSwarmFor } from './swarms';
+import { getSwarmFor, requestSnodesForPubkey } from './swarms';
 
 /** A node may take a question and never answer. On a slow line, one request may take nearly as long. */
 const PATIENCE_MS = 30 * DURATION.SECONDS;
@@ -92,6 +93,10 @@ export class Mailbox {
       log.info(`pollNodeForKey failed with ${message}`);
       // A machine without network speaks against no node.
       asked.isToBeAskedAgain = message === ERROR_CODE_NO_CONNECT;
+      if (message === CLOCK_OUT_OF_SYNC_MESSAGE_ERROR) {
+        // What we take for the network's time may come from one wrong clock. Any look-up tells it anew.
+        await requestSnodesForPubkey(this.id);
+      }
       return undefined;
     }
   }

@@ -2,7 +2,6 @@
 import { log } from '../core/log';
 import { getOurPubKeyStrFromCache, getUserED25519KeyPair } from '../core/own-identity';
 import { AbortRetryError, retry } from '../core/retry';
-import { getNetworkTime } from './clock-check';
 import { pickRandom } from './random';
 import { snodeRpc } from './rpc';
 import { type Deletion, findMembersWithoutProof, signDeletion } from './signed-requests';
@@ -37,6 +36,15 @@ export function networkDeleteMessages(hashes: readonly string[]): Promise<Deleti
     what: 'message',
     makeDeletion: async () => ({ method: 'delete', messages: hashes }),
   });
+}
+
+async function getNetworkTime(snode: Snode): Promise<number> {
+  const { body } = await snodeRpc({ method: 'info', params: {}, targetNode: snode });
+  const { timestamp } = JSON.parse(String(body));
+  if (!timestamp) {
+    throw new Error(`getNetworkTime returned invalid timestamp: ${timestamp}`);
+  }
+  return timestamp;
 }
 
 async function deleteFromSwarm({

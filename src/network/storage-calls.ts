@@ -1,11 +1,9 @@
 /** Storing messages on a swarm and fetching them from it. */
 import { log } from '../core/log';
 import { getOurPubKeyStrFromCache, getUserED25519KeyPair } from '../core/own-identity';
-import { checkNetworkTime } from './clock-check';
-import { CLOCK_OUT_OF_SYNC_MESSAGE_ERROR } from './failures';
 import { handleHardforkResult } from './hard-forks';
 import { getNowWithNetworkOffset, handleTimestampOffset } from './network-time';
-import { type SnodeReply, snodeRpc } from './rpc';
+import { snodeRpc } from './rpc';
 import { type RetrieveParams, signRetrieve } from './signed-requests';
 import type { Snode } from './snode';
 
@@ -52,7 +50,7 @@ export async function storeOnNode(
 
 async function callStore(targetNode: Snode, params: StoreParams) {
   try {
-    return await callWithOurTime({
+    return await snodeRpc({
       method: 'store',
       params,
       targetNode,
@@ -64,17 +62,6 @@ async function callStore(targetNode: Snode, params: StoreParams) {
   }
 }
 
-async function callWithOurTime(call: Parameters<typeof snodeRpc>[0]): Promise<SnodeReply> {
-  try {
-    return await snodeRpc(call);
-  } catch (error) {
-    if ((error as Error).message === CLOCK_OUT_OF_SYNC_MESSAGE_ERROR) {
-      void checkNetworkTime();
-    }
-    throw error;
-  }
-}
-
 /** The messages that came after the last one, oldest first. */
 export async function retrieveNextMessages(
   targetNode: Snode,
@@ -82,7 +69,7 @@ export async function retrieveNextMessages(
   associatedWith: string,
   namespace?: number,
 ): Promise<RetrievedMessage[]> {
-  const { status, body } = await callWithOurTime({
+  const { status, body } = await snodeRpc({
     method: 'retrieve',
     params: await signIfOurs({ pubKey: associatedWith, lastHash, namespace }),
     targetNode,

@@ -25,7 +25,7 @@ export async function getSwarmFor(pubkey: string): Promise<Snode[]> {
 }
 
 /** Empty when no node could tell. */
-async function requestSnodesForPubkey(pubKey: string): Promise<Snode[]> {
+export async function requestSnodesForPubkey(pubKey: string): Promise<Snode[]> {
   try {
     return await requestSnodesForPubkeyRetryable(pubKey);
   } catch (error) {
