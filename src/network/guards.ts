@@ -79,13 +79,6 @@ function failure(text: string): Error {
 
 async function keepAnswering(candidates: readonly Snode[]): Promise<Snode[]> {
   const tests = await Promise.allSettled(candidates.map(testGuardNode));
-  // One node without a route is that node's failure; when none has one, the machine is offline and no test can pass.
-  const unreachable = tests.filter(
-    test => test.status === 'rejected' && test.reason.message === ERROR_CODE_NO_CONNECT,
-  );
-  if (unreachable.length > 0 && unreachable.length === candidates.length) {
-    throw new AbortRetryError(ERROR_CODE_NO_CONNECT);
-  }
   return candidates.filter((_, index) => {
     const test = tests[index];
     return test?.status === 'fulfilled' && test.value;

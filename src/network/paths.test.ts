@@ -90,15 +90,6 @@ test('gives up on guards after six rounds of three', async () => {
   expect(testGuard).toHaveBeenCalledTimes(18);
 });
 
-test('a machine without network says so at the first round, without a wait', async () => {
-  testGuard.mockRejectedValue(connectionError('ENETUNREACH'));
-  const start = Date.now();
-
-  expect(await settle(getOnionPath())).toEqual(new Error('ENETUNREACH: No network connection.'));
-  expect(testGuard).toHaveBeenCalledTimes(3);
-  expect(Date.now()).toBe(start);
-});
-
 test('fails after ten builds when the pool stays too small', async () => {
   await store.updateSnodePoolOnDb(JSON.stringify(snodes.slice(0, 12)));
 
@@ -131,15 +122,18 @@ test('tells the screens the addresses of the paths, and only when they change', 
   expect(updateOnionPaths).toHaveBeenCalledOnce();
 });
 
-test('tells the screens when no node can be reached', async () => {
-  const updateIsOnline = vi.fn();
-  const view = { isOnline: true, snodePaths: [], updateIsOnline, updateOnionPaths: vi.fn() };
-  networkStatusView.fill(view);
-  testGuard.mockRejectedValue(connectionError('ECONNREFUSED'));
+test.each(['ENETUNREACH', 'ECONNREFUSED'])(
+  'tells the screens when %s keeps every node away',
+  async code => {
+    const updateIsOnline = vi.fn();
+    const view = { isOnline: true, snodePaths: [], updateIsOnline, updateOnionPaths: vi.fn() };
+    networkStatusView.fill(view);
+    testGuard.mockRejectedValue(connectionError(code));
 
-  expect(await settle(getOnionPath())).toBeInstanceOf(Error);
-  expect(updateIsOnline).toHaveBeenCalledWith(false);
-});
+    expect(await settle(getOnionPath())).toBeInstanceOf(Error);
+    expect(updateIsOnline).toHaveBeenCalledWith(false);
+  },
+);
 
 test('relays come from networks of their own', () => {
   const guards = snodes.slice(0, 3);

@@ -5,7 +5,7 @@
 import { log } from '../core/log';
 import { allowOnlyOneAtATime } from '../core/promises';
 import { retry } from '../core/retry';
-import { ERROR_CODE_NO_CONNECT, getGuardNodeOrSelectNewOnes, removeGuardNode } from './guards';
+import { getGuardNodeOrSelectNewOnes, removeGuardNode } from './guards';
 import { memory } from './memory';
 import {
   dropSnodeFromSnodePool,
@@ -51,25 +51,17 @@ async function buildMissingPaths(): Promise<void> {
     log.info(
       `getOnionPath: Must have at least ${MINIMUM_PATH_COUNT} good onion paths, actual: ${memory.onionPaths.length}, attempt #${builds}`,
     );
-    const buildError = await buildNewOnionPathsOneAtATime();
-    if (buildError) {
-      showIsOnline(false);
-    }
-    if (buildError?.message === ERROR_CODE_NO_CONNECT) {
-      throw buildError;
-    }
+    await buildNewOnionPathsOneAtATime();
   }
 }
 
-/** Joins a running build. Completes with what made the build fail, if anything did. */
-export async function buildNewOnionPathsOneAtATime(): Promise<Error | undefined> {
+/** Joins a running build. A failure shows in the number of paths. */
+export async function buildNewOnionPathsOneAtATime(): Promise<void> {
   try {
     await allowOnlyOneAtATime('buildNewOnionPaths', buildNewOnionPathsWorker);
-    return undefined;
-  } catch (thrown) {
-    const error = thrown as Error;
-    log.warn(`buildNewOnionPathsWorker failed with ${error.message}`);
-    return error;
+  } catch (error) {
+    log.warn(`buildNewOnionPathsWorker failed with ${(error as Error).message}`);
+    showIsOnline(false);
   }
 }
 
