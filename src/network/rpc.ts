@@ -7,6 +7,7 @@ import { httpClient } from '../shell/http';
 import { ERROR_421_HANDLED_RETRY_REQUEST } from './failures';
 import { mivraOnionFetch } from './onion-requests';
 import type { Snode } from './snode';
+import { showIsOnline } from './status-view';
 
 /** The calls judge the status and read the body, the text of the node's own JSON reply. */
 export interface SnodeReply {
@@ -69,6 +70,7 @@ async function fetchDirectly(
     timeoutMs,
     tls: 'any-certificate',
   });
+  showIsOnline(true);
   if (response.status < 200 || response.status > 299) {
     throw new HTTPError('torvia_rpc error', response);
   }
