@@ -1,8 +1,7 @@
 /** A database job from the main window's page to the main process and back, beside a bare request on the same road. */
-import { rm } from 'node:fs/promises';
 import path from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { createHomeOutsideTest, Program } from '../tests/road/support/program';
+import { createHome, endPrograms, Program } from '../tests/road/support/program';
 import type { BenchGroup } from './harness';
 
 export async function jobs(): Promise<BenchGroup> {
@@ -12,12 +11,8 @@ export async function jobs(): Promise<BenchGroup> {
   const { installDisplay, startDisplay } = await load('scripts/setup.mjs');
   await buildProgram();
   installDisplay();
-  const display = await startDisplay();
-  if (display) {
-    process.env.DISPLAY = display.name;
-  }
-  const home = await createHomeOutsideTest();
-  const program = await Program.startOutsideTest(home);
+  const stopDisplay = await startDisplay();
+  const program = await Program.start(await createHome());
   const page = await program.page('main');
   await program.run(page, ({ Storage }) => new Promise<void>(ready => Storage.onready(ready)));
   return {
@@ -40,9 +35,8 @@ export async function jobs(): Promise<BenchGroup> {
       },
     ],
     end: async () => {
-      await program.quit();
-      await rm(home, { recursive: true, force: true, maxRetries: 5 });
-      display?.stop();
+      await endPrograms();
+      stopDisplay?.();
     },
   };
 }

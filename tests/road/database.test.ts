@@ -1,9 +1,9 @@
 /** The database as the main window's page reaches it. */
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
-import { beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { clickToClose, eventually, findPage } from './support/inspector';
-import { createHome, Program } from './support/program';
+import { createHome, endPrograms, Program } from './support/program';
 
 let home: string;
 let program: Program;
@@ -12,6 +12,7 @@ beforeEach(async () => {
   home = await createHome();
   program = await Program.start(home);
 });
+afterEach(endPrograms);
 
 test('what a page stores comes back as it went, also after a restart', async () => {
   const page = await program.page('main');

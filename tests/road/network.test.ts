@@ -1,15 +1,18 @@
 /** Programs of their own, whose accounts write to each other over a whole network. */
 import path from 'node:path';
-import { beforeEach, expect, onTestFinished, test } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { type LocalNetwork, startLocalNetwork } from '../../localnet';
 import { eventually } from './support/inspector';
-import { createHome, Program } from './support/program';
+import { createHome, endPrograms, Program } from './support/program';
 
 let network: LocalNetwork;
 
 beforeEach(async () => {
   network = await startLocalNetwork();
-  onTestFinished(network.close);
+});
+afterEach(async () => {
+  await endPrograms();
+  await network.close();
 });
 
 async function newHome(): Promise<string> {

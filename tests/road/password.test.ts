@@ -1,7 +1,7 @@
 /** The password that the user may set, and the window that asks for it. */
 import { readFileSync } from 'node:fs';
 import path from 'node:path';
-import { beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { MAX_LOGIN_TRIES } from '../../src/pages/password/PasswordPrompt';
 import {
   clickCloseButton,
@@ -10,13 +10,14 @@ import {
   findPage,
   inspectBrowser,
 } from './support/inspector';
-import { createHome, Program } from './support/program';
+import { createHome, endPrograms, Program } from './support/program';
 
 let home: string;
 
 beforeEach(async () => {
   home = await createHome();
 });
+afterEach(endPrograms);
 
 const start = () => Program.start(home);
 

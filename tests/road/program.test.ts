@@ -1,10 +1,10 @@
 /** The program as its user starts, uses and ends it. */
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
-import { beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { version } from '../../package.json';
 import { clickToClose, createInspectableBrowser, eventually } from './support/inspector';
-import { createHome, Program } from './support/program';
+import { createHome, endPrograms, Program } from './support/program';
 
 /** The texts of the log lines that begin with `prefix`, in their order. */
 async function linesOf(program: Program, prefix: string): Promise<string[]> {
@@ -17,6 +17,7 @@ let home: string;
 beforeEach(async () => {
   home = await createHome();
 });
+afterEach(endPrograms);
 
 /** A second start within one test is the same account. */
 const start = (env?: NodeJS.ProcessEnv) => Program.start(home, env);

@@ -2,8 +2,5 @@
 import { afterAll } from 'vitest';
 import { startDisplay } from '../../../scripts/setup.mjs';
 
-const display = await startDisplay();
-if (display) {
-  process.env.DISPLAY = display.name;
-  afterAll(display.stop);
-}
+const stopDisplay = await startDisplay();
+afterAll(() => stopDisplay?.());

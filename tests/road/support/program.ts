@@ -4,7 +4,6 @@ import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import os from 'node:os';
 import path from 'node:path';
 import type { Browser, Page } from 'puppeteer-core';
-import { onTestFinished } from 'vitest';
 import type { NetworkFile } from '../../../src/core/network-file';
 import {
   clickCloseButton,
@@ -29,6 +28,9 @@ const NO_NETWORK: NetworkFile = {
   links: { website: '', privacy: '', terms: '', support: '', releaseNotes: '' },
 };
 
+const programs: Program[] = [];
+const homes: string[] = [];
+
 export class Program {
   private constructor(
     private readonly child: ChildProcess,
@@ -38,17 +40,8 @@ export class Program {
     readonly ended: Promise<number | null>,
   ) {}
 
-  /** The program ends with the test at the latest. */
-  static async start(home: string, env?: NodeJS.ProcessEnv): Promise<Program> {
-    const program = await Program.startOutsideTest(home, env);
-    onTestFinished(async () => {
-      await program.quit();
-    });
-    return program;
-  }
-
   /** `home` stands in for the user's own folder: a second start with the same one is the same account. */
-  static async startOutsideTest(home: string, env: NodeJS.ProcessEnv = {}): Promise<Program> {
+  static async start(home: string, env: NodeJS.ProcessEnv = {}): Promise<Program> {
     const child = spawn(process.execPath, ['build-road/main/main.mjs'], {
       env: {
         ...process.env,
@@ -74,7 +67,9 @@ export class Program {
     });
     const userDataPath = await Promise.race([failed, eventually(() => findUserDataPath(output))]);
     const browser = await Promise.race([failed, inspectBrowser(userDataPath)]);
-    return new Program(child, userDataPath, browser, ended);
+    const program = new Program(child, userDataPath, browser, ended);
+    programs.push(program);
+    return program;
   }
 
   /** The page of a window, as soon as it is open: "main", "password", "about" or "debug-log". */
@@ -117,18 +112,21 @@ export class Program {
   }
 }
 
-/** A new user's folder, which goes with the test. */
+/** A new user's folder. */
 export async function createHome(): Promise<string> {
-  const home = await createHomeOutsideTest();
-  // The browser of a program that failed or started itself again may still be ending.
-  onTestFinished(() => eventually(() => rm(home, { recursive: true, force: true })));
+  const home = await mkdtemp(path.join(os.tmpdir(), 'mivra-road-'));
+  homes.push(home);
+  await writeFile(path.join(home, 'network.json'), JSON.stringify(NO_NETWORK));
   return home;
 }
 
-export async function createHomeOutsideTest(): Promise<string> {
-  const home = await mkdtemp(path.join(os.tmpdir(), 'mivra-road-'));
-  await writeFile(path.join(home, 'network.json'), JSON.stringify(NO_NETWORK));
-  return home;
+/** Ends all programs that still run, and removes the folders of their users. */
+export async function endPrograms(): Promise<void> {
+  await Promise.all(programs.splice(0).map(program => program.quit()));
+  for (const home of homes.splice(0)) {
+    // The browser of a program that failed or started itself again may still be ending.
+    await eventually(() => rm(home, { recursive: true, force: true }));
+  }
 }
 
 function findUserDataPath(output: string): string {
