@@ -92,7 +92,7 @@ export function installDisplay() {
   }
 }
 
-/** Answers a display for windows that nobody needs to see, or nothing when there is a real one. */
+/** Where there is no screen, gives this process a virtual one, and answers what ends it. */
 export async function startDisplay() {
   if (!lacksDisplay) {
     return undefined;
@@ -109,7 +109,8 @@ export async function startDisplay() {
     server.once('exit', code => reject(new Error(`Xvfb ended with code ${code}`)));
     server.stdio[3].once('data', data => resolve(String(data).trim()));
   });
-  return { name: `:${number}`, stop: () => server.kill() };
+  process.env.DISPLAY = `:${number}`;
+  return () => server.kill();
 }
 
 /** Answers whether it is there now. */

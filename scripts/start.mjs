@@ -15,11 +15,11 @@ if (path.resolve(process.env.MIVRA_NETWORK || findNetworkFile()) === NETWORK_FIL
   await joinLocalNetwork();
   process.env.MIVRA_NETWORK = NETWORK_FILE;
 }
-const display = await startDisplay();
-if (display) {
-  console.log(`This machine has no display: the window opens on a virtual one, ${display.name}`);
-  process.env.DISPLAY = display.name;
-  process.on('exit', display.stop);
+const stopDisplay = await startDisplay();
+if (stopDisplay) {
+  const { DISPLAY } = process.env;
+  console.log(`This machine has no display: the window opens on a virtual one, ${DISPLAY}`);
+  process.on('exit', stopDisplay);
 }
 await import('../build/main/main.mjs');
 
