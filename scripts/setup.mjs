@@ -54,7 +54,7 @@ export function installPackages() {
 
 function runNpmInstall() {
   const args = ['install', '--include=dev', '--no-save', '--no-audit', '--no-fund'];
-  const env = { ...process.env, npm_config_update_notifier: 'false' };
+  const env = { ...process.env };
   // The headers for compiling come with most copies of Node.js; otherwise they are downloaded.
   const nodeFolder = path.resolve(path.dirname(process.execPath), '..');
   if (existsSync(path.join(nodeFolder, 'include/node/node.h'))) {
