@@ -57,14 +57,20 @@ export class Mailbox {
   }
 
   private async askMember(): Promise<MailboxReply | undefined> {
-    const node = this.chooseNode(await getSwarmFor(this.id));
+    const node = await this.chooseNode(await getSwarmFor(this.id));
     const messages = node && (await this.pollNodeForKey(node));
     return messages && { node, messages };
   }
 
-  private chooseNode(swarm: readonly Snode[]): Snode | undefined {
-    const lastAsked = swarm.find(node => node.pubkey_ed25519 === this.lastAsked?.ed25519);
-    if (lastAsked && this.lastAsked?.isToBeAskedAgain) {
+  private async chooseNode(swarm: readonly Snode[]): Promise<Snode | undefined> {
+    if (!this.lastAsked) {
+      // One asked in an earlier run goes on from there; any other begins with all that the swarm keeps.
+      const lastHashes = await Promise.all(swarm.map(node => this.getLastHash(node)));
+      return pickRandom(swarm.filter((_, index) => lastHashes[index])) ?? pickRandom(swarm);
+    }
+    const { ed25519, isToBeAskedAgain } = this.lastAsked;
+    const lastAsked = swarm.find(node => node.pubkey_ed25519 === ed25519);
+    if (lastAsked && isToBeAskedAgain) {
       return lastAsked;
     }
     return pickRandom(swarm.filter(node => node !== lastAsked)) ?? lastAsked;

@@ -106,7 +106,16 @@ test('a message that was not cached before the program ended comes again, and th
   expect([countOf(lost), countOf(kept)]).toEqual([1, 0]);
 });
 
-test('goes on after the last message that a node gave', async () => {
+test.each([
+  ['at the next tick', (polling: SwarmPolling) => polling],
+  [
+    'after a restart',
+    () => {
+      joinNetwork(network, identity, store);
+      return new SwarmPolling();
+    },
+  ],
+])('goes on after the last message that a node gave, %s', async (_, goOn) => {
   await send();
   const polling = new SwarmPolling();
   await polling.pollForAllKeys();
@@ -114,7 +123,7 @@ test('goes on after the last message that a node gave', async () => {
   receive.mockClear();
   const askedBefore = vi.spyOn(store, 'getSeenMessagesByHashList');
 
-  await polling.pollForAllKeys();
+  await goOn(polling).pollForAllKeys();
 
   expect(countOf(next)).toBe(1);
   expect(askedBefore).toHaveBeenCalledExactlyOnceWith([receive.mock.calls[0]?.[2]]);
