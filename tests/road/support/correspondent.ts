@@ -1,13 +1,15 @@
 /** A user before there are screens: signs up, sends and receives texts with the page's own modules. */
 import { mivraGenerateKeyPair } from '../../../src/core/account-keys';
 import { ECKeyPair } from '../../../src/core/closed-group-keys';
-import { fromUInt8ArrayToBase64, toHex } from '../../../src/core/encoding';
+import { fromHexToArray, fromUInt8ArrayToBase64, toHex } from '../../../src/core/encoding';
 import { MessageEncrypter } from '../../../src/core/message-encrypter';
 import { getIdentityKeyPair } from '../../../src/core/own-identity';
 import { removeMessagePadding } from '../../../src/core/padding';
 import { PubKey } from '../../../src/core/pubkey';
+import { mnDecode } from '../../../src/core/recovery-phrase';
 import { OstrelService } from '../../../src/core/schema';
 import { decryptWithMivraProtocol } from '../../../src/core/sealed-payload';
+import { createWallet } from '../../../src/core/wallet';
 import { Storage, setLocalPubKey } from '../../../src/data/item-store';
 import { getNowWithNetworkOffset } from '../../../src/network/network-time';
 import { getSwarmPollingInstance } from '../../../src/network/polling';
@@ -23,11 +25,12 @@ export const received: string[] = [];
 /** Gives the id of the new account. */
 export async function signUp(): Promise<string> {
   await new Promise<void>(ready => Storage.onready(ready));
-  const identity = await mivraGenerateKeyPair(crypto.getRandomValues(new Uint8Array(32)));
+  const { recoveryPhrase, address } = await createWallet('mainnet');
+  const identity = await mivraGenerateKeyPair(fromHexToArray(mnDecode(recoveryPhrase)));
   const id = toHex(identity.pubKey);
   await Storage.put('identityKey', identity);
   await setLocalPubKey(id);
-  localStorage.setItem('userAddress', 'zq'.padEnd(97, '0'));
+  localStorage.setItem('userAddress', address);
   return id;
 }
 
