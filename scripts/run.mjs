@@ -1,5 +1,5 @@
 /** Bundles a TypeScript program and runs it: `node scripts/run.mjs FILE [ARGS]`. */
-
+import { mkdirSync, renameSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { build, stop } from 'esbuild';
@@ -9,9 +9,12 @@ const outfile = path.resolve(
   'build/run',
   `${entry.replace(/[/\\]/g, '-').replace(/\.ts$/, '')}.mjs`,
 );
-await build({
+const {
+  outputFiles: [bundle],
+} = await build({
   entryPoints: [entry],
   outfile,
+  write: false,
   bundle: true,
   platform: 'node',
   format: 'esm',
@@ -22,5 +25,10 @@ await build({
 });
 // Its process would stay as long as the program runs.
 await stop();
+// Another run of the same program may be reading the file.
+mkdirSync(path.dirname(outfile), { recursive: true });
+const draft = `${outfile}.${process.pid}`;
+writeFileSync(draft, bundle.contents);
+renameSync(draft, outfile);
 process.argv = [process.argv[0], outfile, ...args];
 await import(pathToFileURL(outfile).href);
