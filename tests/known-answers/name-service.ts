@@ -4,7 +4,8 @@ import { type ExpectedError, expectOutcome } from '../support/known-answer';
 
 interface NameCase {
   name: string;
-  name_hash: string;
+  /** Absent for a name that the service cannot have. */
+  name_hash?: string;
   result?: { encrypted_value?: string; nonce?: string };
   account_id?: string;
   error?: ExpectedError;
@@ -12,6 +13,10 @@ interface NameCase {
 
 export async function run(testCase: NameCase): Promise<void> {
   const { name, name_hash, result = {}, account_id, error } = testCase;
+  if (name_hash === undefined) {
+    await expectOutcome(() => hashName(name), { error });
+    return;
+  }
   expect(await hashName(name)).toBe(name_hash);
   await expectOutcome(() => decryptRecord(name, result), { result: account_id, error });
 }
