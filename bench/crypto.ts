@@ -12,7 +12,7 @@ import { buildOnionGuardNodePayload } from '../src/network/onion-layers';
 import type { Snode } from '../src/network/snode';
 import { bundleUtilsWorker } from '../tests/support/utils-worker';
 import type { BenchCase, BenchGroup } from './harness';
-import type { RawLayersJob } from './raw-layers';
+import type { RawLayersJob, RawSealJob } from './raw-worker';
 
 const AIM = 1.2;
 const WALLET_ADDRESS = 'zq'.padEnd(97, '0');
@@ -20,11 +20,11 @@ const WALLET_ADDRESS = 'zq'.padEnd(97, '0');
 export async function crypto(): Promise<BenchGroup> {
   await sodium.ready;
   startUtilsWorker.fill(await bundleUtilsWorker());
-  const startRawWorker = await bundleUtilsWorker('bench/raw-layers.ts');
+  const startRawWorker = await bundleUtilsWorker('bench/raw-worker.ts');
   const rawWorker = startRawWorker();
   return {
     cases: [
-      await sealedMessage(),
+      await sealedMessage(rawWorker),
       layeredRequest('a four-layer request of 1 KB', 1024, 300, rawWorker),
       layeredRequest('a four-layer request of 6 MB', 6_000_000, 50, rawWorker),
     ],
@@ -32,27 +32,27 @@ export async function crypto(): Promise<BenchGroup> {
   };
 }
 
-async function sealedMessage(): Promise<BenchCase> {
+async function sealedMessage(rawWorker: UtilsWorker): Promise<BenchCase> {
   const sender = await makeIdentity();
   const recipient = await makeIdentity();
   becomeOurselves(sender);
   const device = new PubKey(toHex(recipient.pubKey));
   const recipientKey = device.withoutPrefixToArray();
   const content = new Uint8Array(1024).fill(120);
-  const signed = new Uint8Array(
-    WALLET_ADDRESS.length + addMessagePadding(content).length + 2 * recipientKey.length,
-  );
-  const payload = new Uint8Array(signed.length + 32);
+  const signedLength =
+    WALLET_ADDRESS.length + addMessagePadding(content).length + 2 * recipientKey.length;
+  const job: RawSealJob = {
+    lengths: [signedLength, signedLength + 32],
+    senderKey: sender.ed25519KeyPair.privateKey,
+    recipientKey,
+  };
   return {
     work: 'a sealed message of 1 KB',
     aim: AIM,
     runs: 300,
     ours: () =>
       MessageEncrypter.encrypt(device, content, OstrelService.Envelope.Type.MIVRA_MESSAGE),
-    floor: () => {
-      sodium.crypto_sign_detached(signed, sender.ed25519KeyPair.privateKey);
-      sodium.crypto_box_seal(payload, recipientKey);
-    },
+    floor: () => answerOf(rawWorker, job),
   };
 }
 
@@ -72,13 +72,16 @@ function layeredRequest(
     aim: AIM,
     runs,
     ours: () => buildOnionGuardNodePayload(path, { kind: 'snode', snode, body }),
-    // In a thread too, since memory costs more there, and asked by a bare message.
-    floor: () =>
-      new Promise(resolve => {
-        rawWorker.addEventListener('message', resolve, { once: true });
-        rawWorker.postMessage(job, []);
-      }),
+    floor: () => answerOf(rawWorker, job),
   };
+}
+
+/** The floor is in a thread too, since memory costs more there, and asked by a bare message. */
+function answerOf(rawWorker: UtilsWorker, job: RawSealJob | RawLayersJob): Promise<unknown> {
+  return new Promise(resolve => {
+    rawWorker.addEventListener('message', resolve, { once: true });
+    rawWorker.postMessage(job, []);
+  });
 }
 
 function becomeOurselves(identity: IdentityKeyPair): void {

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
+import { InProcessWorker } from '../../tests/support/utils-worker';
 import { type IdentityKeyPair, mivraGenerateKeyPair } from './account-keys';
 import {
   ECKeyPair,
@@ -13,6 +14,7 @@ import { removeMessagePadding } from './padding';
 import { PubKey } from './pubkey';
 import { OstrelService } from './schema';
 import { decryptWithMivraProtocol } from './sealed-payload';
+import { startUtilsWorker } from './worker/bridge';
 
 const { MIVRA_MESSAGE, CLOSED_GROUP_MESSAGE } = OstrelService.Envelope.Type;
 const CONTENT = Uint8Array.of(1, 2, 3, 0x80);
@@ -36,6 +38,7 @@ beforeAll(async () => {
   getLatestClosedGroupEncryptionKeyPair.fill(async id =>
     id === groupId.key ? groupKeyPair : undefined,
   );
+  startUtilsWorker.fill(() => new InProcessWorker());
   vi.stubGlobal('localStorage', {
     getItem: (key: string) => (key === 'userAddress' ? walletAddress : null),
   });

@@ -7,8 +7,9 @@ import { getIdentityKeyPair, getOurPubKeyStrFromCache, identitySources } from '.
 import { addMessagePadding } from './padding';
 import { PubKey } from './pubkey';
 import { OstrelService } from './schema';
-import { sealPayload } from './sealed-payload';
-import { getSodiumRenderer } from './sodium';
+import { getWalletAddressLength } from './sealed-payload';
+import { callUtilsWorker } from './worker/bridge';
+import { spare } from './worker/transfer';
 
 const { CLOSED_GROUP_MESSAGE, MIVRA_MESSAGE } = OstrelService.Envelope.Type;
 
@@ -33,7 +34,7 @@ async function encrypt(
   if (encryptionType !== CLOSED_GROUP_MESSAGE && encryptionType !== MIVRA_MESSAGE) {
     throw new Error(`Invalid encryption type:${encryptionType}`);
   }
-  const padded = addMessagePadding(plainTextBuffer);
+  const padded = spare(addMessagePadding(plainTextBuffer));
   if (encryptionType === CLOSED_GROUP_MESSAGE) {
     const keyPair = await getLatestClosedGroupEncryptionKeyPair.get()(device.key);
     if (!keyPair) {
@@ -61,9 +62,20 @@ async function encryptUsingMivraProtocol(
   if (!sender) {
     throw new Error("Couldn't find user ED25519 key pair.");
   }
-  const sodium = await getSodiumRenderer();
-  const walletAddress = new Uint8Array(encode(localStorage.getItem('userAddress') ?? '', 'utf8'));
-  return sealPayload(sodium, walletAddress, plaintext, sender, recipient.withoutPrefixToArray());
+  const recipientKey = recipient.withoutPrefixToArray();
+  return callUtilsWorker('sealPayload', readWalletAddress(), plaintext, sender, recipientKey);
+}
+
+/** With an address of another length nobody could read the message. */
+function readWalletAddress(): Uint8Array {
+  const address = new Uint8Array(encode(localStorage.getItem('userAddress') ?? '', 'utf8'));
+  const expected = getWalletAddressLength();
+  if (address.length !== expected) {
+    throw new Error(
+      `Can't seal with a wallet address of ${address.length} bytes instead of ${expected}`,
+    );
+  }
+  return address;
 }
 
 export const MessageEncrypter = { encrypt, encryptUsingMivraProtocol };

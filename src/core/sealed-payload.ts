@@ -23,18 +23,14 @@ export function getWalletAddressLength(): number {
   return globalThis.networkType === 'mainnet' ? 97 : 95;
 }
 
-export function sealPayload(
-  sodium: Sodium,
+/** The address must have that length. */
+export async function sealPayload(
   walletAddress: Uint8Array,
   body: Uint8Array,
   sender: Ed25519KeyPair,
   recipientKey: Uint8Array,
-): Uint8Array {
-  if (walletAddress.length !== getWalletAddressLength()) {
-    throw new Error(
-      `Can't seal with a wallet address of ${walletAddress.length} bytes instead of ${getWalletAddressLength()}`,
-    );
-  }
+): Promise<Uint8Array> {
+  const sodium = await getSodiumRenderer();
   const senderAt = walletAddress.length + body.length;
   const signatureAt = senderAt + PUBLIC_KEY_LENGTH;
   const payload = new Uint8Array(signatureAt + SIGNATURE_LENGTH);

@@ -45,9 +45,7 @@ export async function run(testCase: Case) {
     expect(toHex(addMessagePadding(fromHexToArray(content)))).toBe(body);
   }
 
-  const sodium = await getSodiumRenderer();
-  const sealed = sealPayload(
-    sodium,
+  const sealed = await sealPayload(
     new Uint8Array(encode(wallet_address, 'utf8')),
     fromHexToArray(body),
     {
@@ -56,6 +54,7 @@ export async function run(testCase: Case) {
     },
     keyPair.publicKeyData,
   );
+  const sodium = await getSodiumRenderer();
   const ownPayload = sodium.crypto_box_seal_open(
     sealed,
     keyPair.publicKeyData,

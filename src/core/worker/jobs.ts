@@ -1,5 +1,6 @@
 /** What the utility worker does for the page. Plain functions: they run in any thread. */
 import { fromBase64ToArray, fromHexToArray, fromUInt8ArrayToBase64 } from '../encoding';
+import { sealPayload } from '../sealed-payload';
 import { decryptAttachmentBuffer, encryptAttachmentBuffer } from './file-at-rest';
 import { decryptAesGcm, deriveSymmetricKey, encryptForPubkey } from './layer-cipher';
 import { encryptOnionLayers } from './onion-layers';
@@ -37,6 +38,7 @@ async function openOnionReply(replyKey: Uint8Array, base64: string): Promise<Uin
 export const jobs = {
   arrayBufferToStringBase64: fromUInt8ArrayToBase64,
   fromBase64ToArrayBuffer: fromBase64ToArray,
+  sealPayload,
   encryptForPubkey,
   encryptOnionLayers,
   openOnionReply,
