@@ -6,11 +6,11 @@ import { saveConversation } from '../src/main/database/conversations';
 import { createOrUpdateItem } from '../src/main/database/items';
 import { createMessageOrder } from '../src/main/database/message-order';
 import { saveMessages } from '../src/main/database/messages';
-import { openTestDatabase } from '../src/main/database/open-test-database';
 import { cleanUpOldOpengroups, cleanUpUnusedNodeForKeyEntries } from '../src/main/database/pruning';
 import { START_CACHE_KIB } from '../src/main/database/start';
 import { printDbStats } from '../src/main/database/statistics';
 import { checkIntegrity } from '../src/main/database/upkeep';
+import { openTestDatabase } from '../tests/support/database';
 import type { BenchGroup } from './harness';
 import { makeMessages, removeMessageOrder } from './store';
 

@@ -4,7 +4,7 @@ import { getMessagesByConversation } from '../src/main/database/message-pages';
 import { searchMessages } from '../src/main/database/message-search';
 import { saveMessages } from '../src/main/database/messages';
 import type { Connection } from '../src/main/database/open-instance';
-import { openTestDatabase } from '../src/main/database/open-test-database';
+import { openTestDatabase } from '../tests/support/database';
 import type { BenchCase, BenchGroup } from './harness';
 
 const MESSAGE_COUNT = 100_000;

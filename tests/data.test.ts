@@ -9,11 +9,11 @@ import { getPendingMessages, savePendingMessages } from '../src/data/pending-mes
 import { Registration } from '../src/data/registration';
 import { recordHandlers, updateExpiringMessagesCheck } from '../src/data/surroundings';
 import { initializeSqlChannel } from '../src/main/database/channel';
-import { openTestDatabase, type TestDatabase } from '../src/main/database/open-test-database';
 import type { Pushes } from '../src/shell/catalogue';
 import { type PageFrame, packFrame, unpackFrame } from '../src/shell/frames';
 import { createMessageRouter } from '../src/shell/main/messages';
 import type { AppWindow } from '../src/shell/main/shell';
+import { openTestDatabase, type TestDatabase } from './support/database';
 
 const router = createMessageRouter();
 initializeSqlChannel(router, { userDataPath: '/data', eraseConfiguration: () => {} });

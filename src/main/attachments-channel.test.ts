@@ -2,11 +2,11 @@ import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterEach, expect, test } from 'vitest';
+import { openTestDatabase } from '../../tests/support/database';
 import { createMessageRouter } from '../shell/main/messages';
 import type { AppWindow } from '../shell/main/shell';
 import { initAttachmentsChannel } from './attachments-channel';
 import { saveMessage } from './database/messages';
-import { openTestDatabase } from './database/open-test-database';
 
 const userDataPath = mkdtempSync(path.join(tmpdir(), 'mivra-attachments-'));
 afterEach(() => rmSync(userDataPath, { recursive: true }));

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { TestDatabase } from '../../../tests/support/database';
 import { createMessageRouter, type MessageRouter } from '../../shell/main/messages';
 import type { AppWindow } from '../../shell/main/shell';
-import type { TestDatabase } from './open-test-database';
 
 const push = vi.fn();
 const eraseConfiguration = vi.fn();
@@ -19,7 +19,7 @@ beforeEach(async () => {
     initializeSqlChannel(router, { userDataPath: '/data', eraseConfiguration });
   initialize();
   expect(initialize).toThrow('sqlChannels: already initialized!');
-  database = (await import('./open-test-database')).openTestDatabase();
+  database = (await import('../../../tests/support/database')).openTestDatabase();
 });
 afterEach(() => database.end());
 

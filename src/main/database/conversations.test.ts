@@ -1,8 +1,8 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { openTestDatabase, type TestDatabase } from '../../../tests/support/database';
 import type { StoredConversation } from '../../data/conversation-record';
 import { updateConversation } from './conversation-row';
 import * as conversations from './conversations';
-import { openTestDatabase, type TestDatabase } from './open-test-database';
 
 const ALICE = `c7${'a'.repeat(64)}`;
 const BOB = `c7${'b'.repeat(64)}`;

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
+import { openTestDatabase, type TestDatabase } from '../../../tests/support/database';
 import type { MessageAttributes } from '../../data/message-record';
 import { removeKnownAttachments } from './attachment-references';
 import { saveConversation } from './conversations';
@@ -11,7 +12,6 @@ import {
 } from './message-pages';
 import { searchMessages, searchMessagesInConversation } from './message-search';
 import * as messages from './messages';
-import { openTestDatabase, type TestDatabase } from './open-test-database';
 
 const ALICE = `c7${'a'.repeat(64)}`;
 const BOB = `c7${'b'.repeat(64)}`;

@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { openTestDatabase, type TestDatabase } from '../../../tests/support/database';
 import { getAllConversations, getConversationById, saveConversation } from './conversations';
 import { createOrUpdateItem } from './items';
 import { searchMessages } from './message-search';
 import { getMessageById, getMessagesCountByConversation, saveMessages } from './messages';
 import { getSwarmNodesForPubkey, updateSwarmNodesForPubkey } from './nodes';
-import { openTestDatabase, type TestDatabase } from './open-test-database';
 import { cleanUpOldOpengroups, cleanUpUnusedNodeForKeyEntries } from './pruning';
 
 const NOW = 1_700_000_000_000;

@@ -1,5 +1,6 @@
 /** Settings, keys, rooms, the network's memory, cached envelopes, downloads and the cache. */
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
+import { openTestDatabase, type TestDatabase } from '../../../tests/support/database';
 import type { AttachmentDownloadJob } from '../../data/records';
 import * as downloads from './attachment-downloads';
 import { getLRUCache, getRecipientAddress, saveRecipientAddress, updateLRUCache } from './cache';
@@ -11,7 +12,6 @@ import { createOrUpdateItem, getAllItems, getItemById, removeItemById } from './
 import { searchMessages } from './message-search';
 import { getMessageCount, saveMessage } from './messages';
 import * as nodes from './nodes';
-import { openTestDatabase, type TestDatabase } from './open-test-database';
 import * as rooms from './rooms';
 import { fillWithTestData } from './test-data';
 import { removeAll, removeAllWithOutRecipient } from './wipes';

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
+import { openTestDatabase } from '../../../tests/support/database';
 import { searchMessages } from './message-search';
 import { removeMessage, saveMessage } from './messages';
-import { openTestDatabase } from './open-test-database';
 import { vacuumDatabase } from './upkeep';
 
 test('a compacted file has no gaps, and searches still find the right messages', () => {

@@ -1,11 +1,11 @@
-/** For tests and benches: an encrypted file of their own, with the newest schema, as the open instance. */
+/** An encrypted database of a test's or bench's own, with the newest schema, as the open instance. */
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
-import { createMessageOrder } from './message-order';
-import { updateSchema } from './migrations/update-schema';
-import { type Connection, setGlobalInstance } from './open-instance';
-import { openAndSetUpSQLCipher } from './opening';
+import { createMessageOrder } from '../../src/main/database/message-order';
+import { updateSchema } from '../../src/main/database/migrations/update-schema';
+import { type Connection, setGlobalInstance } from '../../src/main/database/open-instance';
+import { openAndSetUpSQLCipher } from '../../src/main/database/opening';
 
 export interface TestDatabase {
   readonly connection: Connection;
