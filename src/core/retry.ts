@@ -1,4 +1,6 @@
 /** The retry routine with exponential back-off that every network loop runs through. */
+import { log } from './log';
+import { sleepFor } from './promises';
 
 /** Ends a retry loop at once; its caller gets a plain error with the same text. */
 export class AbortRetryError extends Error {
@@ -40,10 +42,15 @@ export async function retry<T>(
       if (retriesLeft === 0) {
         throw mostFrequent(errors);
       }
-      const waitMs = Math.min(minTimeoutMs * factor ** (attemptNumber - 1), maxTimeoutMs);
-      await new Promise(resolve => setTimeout(resolve, waitMs));
+      await sleepFor(Math.min(minTimeoutMs * factor ** (attemptNumber - 1), maxTimeoutMs));
     }
   }
+}
+
+/** What most loops do on a failed attempt. */
+export function logFailedAttempt(operation: string): RetryOptions['onFailedAttempt'] {
+  return (_, attempt, retriesLeft) =>
+    log.warn(`${operation} attempt #${attempt} failed. ${retriesLeft} retries left...`);
 }
 
 /** The error whose text occurred most often, the later one on a tie. */

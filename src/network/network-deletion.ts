@@ -1,12 +1,18 @@
 /** Deleting our own messages from our swarm. Every member must prove with its signature that it did. */
 import { log } from '../core/log';
-import { getOurPubKeyStrFromCache, getUserED25519KeyPair } from '../core/own-identity';
-import { AbortRetryError, retry } from '../core/retry';
+import {
+  type Ed25519KeyPairHex,
+  getOurPubKeyStrFromCache,
+  getUserED25519KeyPair,
+} from '../core/own-identity';
+import { AbortRetryError, logFailedAttempt, retry } from '../core/retry';
 import { pickRandom } from './random';
 import { snodeRpc } from './rpc';
 import { type Deletion, findMembersWithoutProof, signDeletion } from './signed-requests';
 import { ed25519Str, type Snode } from './snode';
 import { getSwarmFor } from './swarms';
+
+const RETRIES = { retries: 3, minTimeoutMs: 500 };
 
 /** The Ed25519 keys of the swarm members that may still hold messages, or null when nothing could be deleted. */
 type DeletionResult = string[] | null;
@@ -47,12 +53,8 @@ async function getNetworkTime(snode: Snode): Promise<number> {
   return timestamp;
 }
 
-async function deleteFromSwarm({
-  name,
-  method,
-  what,
-  makeDeletion,
-}: Operation): Promise<DeletionResult> {
+async function deleteFromSwarm(operation: Operation): Promise<DeletionResult> {
+  const { name, method, what } = operation;
   const pubkey = getOurPubKeyStrFromCache();
   const keyPair = await getUserED25519KeyPair();
   if (!keyPair) {
@@ -60,38 +62,20 @@ async function deleteFromSwarm({
     return null;
   }
 
-  const askOnce = async (node: Snode) => {
-    const deletion = await makeDeletion(node);
-    const params = await signDeletion(pubkey, deletion, keyPair);
-    const { body } = await snodeRpc({ method, params, targetNode: node, associatedWith: pubkey });
-    try {
-      return await findMembersWithoutProof(pubkey, deletion, JSON.parse(String(body)).swarm);
-    } catch (error) {
-      if (error instanceof AbortRetryError) {
-        throw error;
-      }
-      throw new Error(
-        `Invalid JSON response got for ${method} on snode ${ed25519Str(node.pubkey_ed25519)}, ${body}`,
-      );
-    }
-  };
   const askOneMember = async () => {
     const node = pickRandom(await getSwarmFor(pubkey));
     if (!node) {
       log.warn(`Cannot ${name}, without a valid swarm node.`);
       return null;
     }
-    return retry(() => askOnce(node), {
-      ...DELETION_RETRIES,
-      onFailedAttempt: (_, attempt, retriesLeft) =>
-        log.warn(
-          `${method} INNER request attempt #${attempt} failed. ${retriesLeft} retries left...`,
-        ),
+    return retry(() => requestDeletion(node, operation, pubkey, keyPair), {
+      ...RETRIES,
+      onFailedAttempt: logFailedAttempt(`${method} INNER request`),
     });
   };
   try {
     return await retry(askOneMember, {
-      ...DELETION_RETRIES,
+      ...RETRIES,
       onFailedAttempt: (error, attempt, retriesLeft) =>
         log.warn(
           `${method} OUTER request attempt #${attempt} failed. ${retriesLeft} retries left...`,
@@ -104,4 +88,24 @@ async function deleteFromSwarm({
   }
 }
 
-const DELETION_RETRIES = { retries: 3, minTimeoutMs: 500 };
+/** Asks one member, which passes the deletion on to the others. Gives those that did not prove it. */
+async function requestDeletion(
+  node: Snode,
+  { method, makeDeletion }: Operation,
+  pubkey: string,
+  keyPair: Ed25519KeyPairHex,
+): Promise<string[]> {
+  const deletion = await makeDeletion(node);
+  const params = await signDeletion(pubkey, deletion, keyPair);
+  const { body } = await snodeRpc({ method, params, targetNode: node, associatedWith: pubkey });
+  try {
+    return await findMembersWithoutProof(pubkey, deletion, JSON.parse(String(body)).swarm);
+  } catch (error) {
+    if (error instanceof AbortRetryError) {
+      throw error;
+    }
+    throw new Error(
+      `Invalid JSON response got for ${method} on snode ${ed25519Str(node.pubkey_ed25519)}, ${body}`,
+    );
+  }
+}

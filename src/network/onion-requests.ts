@@ -1,6 +1,6 @@
 /** Onion requests: the layers go to the guard, the destination's sealed reply comes back. */
 import { log } from '../core/log';
-import { AbortRetryError, retry } from '../core/retry';
+import { AbortRetryError, logFailedAttempt, retry } from '../core/retry';
 import { callUtilsWorker } from '../core/worker/bridge';
 import { type HttpResponse, httpClient } from '../shell/http';
 import {
@@ -53,10 +53,7 @@ export async function mivraOnionFetch({
       retries: 3,
       minTimeoutMs: 100,
       factor: 1,
-      onFailedAttempt: (_, attemptNumber, retriesLeft) =>
-        log.warn(
-          `onionFetchRetryable attempt #${attemptNumber} failed. ${retriesLeft} retries left...`,
-        ),
+      onFailedAttempt: logFailedAttempt('onionFetchRetryable'),
     });
   } catch (error) {
     const { message } = error as Error;

@@ -1,6 +1,6 @@
 /** Keeps the pool fresh without the seed nodes: what three random nodes agree on replaces it. */
 import { log } from '../core/log';
-import { retry } from '../core/retry';
+import { logFailedAttempt, retry } from '../core/retry';
 import { memory } from './memory';
 import { handleTimestampOffset } from './network-time';
 import {
@@ -42,10 +42,7 @@ function tryToGetConsensusWithSnodesWithRetries(): Promise<void> {
     retries: 3,
     minTimeoutMs: 1000,
     factor: 1,
-    onFailedAttempt: (_, attemptNumber, retriesLeft) =>
-      log.warn(
-        `tryToGetConsensusWithSnodesWithRetries attempt #${attemptNumber} failed. ${retriesLeft} retries left...`,
-      ),
+    onFailedAttempt: logFailedAttempt('tryToGetConsensusWithSnodesWithRetries'),
   });
 }
 

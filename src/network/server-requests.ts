@@ -2,7 +2,7 @@
 import { PROTOCOLS } from '../core/constants';
 import { fromUInt8ArrayToBase64, toHex } from '../core/encoding';
 import { log } from '../core/log';
-import { retry } from '../core/retry';
+import { logFailedAttempt, retry } from '../core/retry';
 import type { FinalRelayOptions, OnionDestination, ServerRequest } from './onion-layers';
 import { type OnionReply, sendOnionRequestHandlingSnodeEject } from './onion-requests';
 import { getOnionPath } from './paths';
@@ -51,10 +51,7 @@ export async function sendViaOnionToNonSnode(
     const result = await retry(attempt, {
       retries: 2,
       minTimeoutMs: 500,
-      onFailedAttempt: (_, attemptNumber, retriesLeft) =>
-        log.warn(
-          `sendViaOnionToNonSnodeRetryable attempt #${attemptNumber} failed. ${retriesLeft} retries left...`,
-        ),
+      onFailedAttempt: logFailedAttempt('sendViaOnionToNonSnodeRetryable'),
     });
     return { result, ...readBody(result.body, noJson) };
   } catch (error) {

@@ -1,6 +1,6 @@
 /** The swarm of an account or closed group: the few service nodes that store its messages. */
 import { log } from '../core/log';
-import { retry } from '../core/retry';
+import { logFailedAttempt, retry } from '../core/retry';
 import { memory } from './memory';
 import { handleTimestampOffset } from './network-time';
 import { getRandomSnode } from './pool';
@@ -53,9 +53,6 @@ function requestSnodesForPubkeyWithTargetNode(pubKey: string, targetNode: Snode)
     onFailedAttempt: logFailedAttempt('requestSnodesForPubkeyWithTargetNode'),
   });
 }
-
-const logFailedAttempt = (operation: string) => (_: Error, attempt: number, retriesLeft: number) =>
-  log.warn(`${operation} attempt #${attempt} failed. ${retriesLeft} retries left...`);
 
 async function requestSnodesForPubkeyWithTargetNodeRetryable(
   pubKey: string,
