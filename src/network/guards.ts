@@ -5,7 +5,8 @@ import { log } from '../core/log';
 import { getOurPubKeyStrFromCache } from '../core/own-identity';
 import { getStoragePubKey } from '../core/pubkey';
 import { AbortRetryError } from '../core/retry';
-import { type HttpResponse, httpClient } from '../shell/http';
+import type { HttpResponse } from '../shell/http';
+import { encodeCall, postToNode } from './direct-requests';
 import { memory } from './memory';
 import { getSnodePoolFromDBOrFetchFromSeed, minSnodePoolCount } from './pool';
 import { shuffled } from './random';
@@ -93,22 +94,10 @@ export async function testGuardNode(snode: Snode): Promise<boolean> {
 
   let response: HttpResponse;
   try {
-    response = await httpClient.get()({
-      url: `https://${snode.ip}:${snode.port}/storage_rpc/v1`,
-      method: 'POST',
-      headers: {
-        'Content-Type': 'application/json',
-        'User-Agent': 'WhatsApp',
-        'Accept-Language': 'en-us',
-      },
-      body: JSON.stringify({
-        jsonrpc: '2.0',
-        id: '0',
-        method: 'get_mnodes_for_pubkey',
-        params: { pubKey },
-      }),
+    response = await postToNode(snode, '/storage_rpc/v1', {
+      headers: { 'Content-Type': 'application/json' },
+      body: encodeCall('get_mnodes_for_pubkey', { pubKey }),
       timeoutMs: TEST_TIMEOUT_MS,
-      tls: 'any-certificate',
     });
   } catch (error) {
     const { code, name } = error as { code?: string; name?: string };

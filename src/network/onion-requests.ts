@@ -2,7 +2,8 @@
 import { log } from '../core/log';
 import { AbortRetryError, logFailedAttempt, retry } from '../core/retry';
 import { callUtilsWorker } from '../core/worker/bridge';
-import { type HttpResponse, httpClient } from '../shell/http';
+import type { HttpResponse } from '../shell/http';
+import { postToNode } from './direct-requests';
 import {
   CLOCK_OUT_OF_SYNC_MESSAGE_ERROR,
   processOnionRequestErrorAtDestination,
@@ -108,13 +109,9 @@ async function postToGuard(
   abortHandle: AbortSignal | undefined,
 ): Promise<HttpResponse | undefined> {
   try {
-    const response = await httpClient.get()({
-      url: `https://${guard.ip}:${guard.port}/onion_req/v2`,
-      method: 'POST',
-      headers: { 'User-Agent': 'WhatsApp', 'Accept-Language': 'en-us' },
+    const response = await postToNode(guard, '/onion_req/v2', {
       body: payload,
       timeoutMs: GUARD_REQUEST_TIMEOUT_MS,
-      tls: 'any-certificate',
       signal: abortHandle,
     });
     showIsOnline(true);

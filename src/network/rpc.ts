@@ -3,7 +3,7 @@ import { HTTPError, NotFoundError } from '../core/errors';
 import { log } from '../core/log';
 import { getStoragePubKey } from '../core/pubkey';
 import { AbortRetryError } from '../core/retry';
-import { httpClient } from '../shell/http';
+import { encodeCall, postToNode } from './direct-requests';
 import { ERROR_421_HANDLED_RETRY_REQUEST } from './failures';
 import { mivraOnionFetch } from './onion-requests';
 import type { Snode } from './snode';
@@ -31,13 +31,10 @@ export async function snodeRpc({
   /** Bounds a direct request; an onion request has limits of its own. */
   timeout?: number;
 }): Promise<SnodeReply> {
-  const body = JSON.stringify({
-    jsonrpc: '2.0',
-    id: '0',
+  const body = encodeCall(
     method,
-    params:
-      'pubKey' in params ? { ...params, pubKey: getStoragePubKey(String(params.pubKey)) } : params,
-  });
+    'pubKey' in params ? { ...params, pubKey: getStoragePubKey(String(params.pubKey)) } : params,
+  );
   try {
     return globalThis.mivraFeatureFlags?.useOnionRequests === false
       ? await fetchDirectly(targetNode, body, timeout)
@@ -56,20 +53,13 @@ export async function snodeRpc({
 }
 
 async function fetchDirectly(
-  { ip, port }: Snode,
+  targetNode: Snode,
   body: string,
   timeoutMs: number,
 ): Promise<SnodeReply> {
-  const url = `https://${ip}:${port}/storage_rpc/v1`;
-  log.warn(`insecureNodeFetch => mivraFetch of ${url}`);
-  const response = await httpClient.get()({
-    url,
-    method: 'POST',
-    headers: { 'User-Agent': 'WhatsApp', 'Accept-Language': 'en-us' },
-    body,
-    timeoutMs,
-    tls: 'any-certificate',
-  });
+  const path = '/storage_rpc/v1';
+  log.warn(`insecureNodeFetch => mivraFetch of https://${targetNode.ip}:${targetNode.port}${path}`);
+  const response = await postToNode(targetNode, path, { body, timeoutMs });
   showIsOnline(true);
   if (response.status < 200 || response.status > 299) {
     throw new HTTPError('torvia_rpc error', response);

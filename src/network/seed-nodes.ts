@@ -7,6 +7,7 @@ import { log } from '../core/log';
 import { allowOnlyOneAtATime } from '../core/promises';
 import { AbortRetryError, retry } from '../core/retry';
 import { httpClient, type PinnedCertificate } from '../shell/http';
+import { encodeCall, REQUEST_HEADERS } from './direct-requests';
 import { pickRandom, shuffled } from './random';
 import { NODE_LIST_PARAMS, type Snode, snodesFromNodeList } from './snode';
 import { seedCertificates } from './surroundings';
@@ -76,13 +77,8 @@ async function getSnodesFromSeedUrl(url: URL): Promise<Snode[]> {
   const response = await httpClient.get()({
     url: `${url.href}json_rpc`,
     method: 'POST',
-    headers: { 'User-Agent': 'WhatsApp', 'Accept-Language': 'en-us' },
-    body: JSON.stringify({
-      jsonrpc: '2.0',
-      id: '0',
-      method: 'get_n_master_nodes',
-      params: NODE_LIST_PARAMS,
-    }),
+    headers: REQUEST_HEADERS,
+    body: encodeCall('get_n_master_nodes', NODE_LIST_PARAMS),
     timeoutMs: REQUEST_TIMEOUT_MS,
     tls: getSslAgentForSeedNode(url.hostname, url.protocol !== PROTOCOLS.HTTP),
   });

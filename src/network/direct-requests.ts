@@ -1,0 +1,26 @@
+/** What goes straight from this machine to a seed or service node, with no onion path between: the road of all the rest. */
+import { type HttpRequest, type HttpResponse, httpClient } from '../shell/http';
+import type { Snode } from './snode';
+
+/** The same in every installation, so that they tell nothing of its version, system or language. */
+export const REQUEST_HEADERS = { 'User-Agent': 'WhatsApp', 'Accept-Language': 'en-us' };
+
+/** The body of a JSON-RPC call. The order of its members is part of the format. */
+export function encodeCall(method: string, params: object): string {
+  return JSON.stringify({ jsonrpc: '2.0', id: '0', method, params });
+}
+
+/** Nodes sign their own certificates, so any is accepted. */
+export function postToNode(
+  { ip, port }: Snode,
+  path: string,
+  { headers, ...request }: Pick<HttpRequest, 'headers' | 'body' | 'timeoutMs' | 'signal'>,
+): Promise<HttpResponse> {
+  return httpClient.get()({
+    url: `https://${ip}:${port}${path}`,
+    method: 'POST',
+    headers: { ...headers, ...REQUEST_HEADERS },
+    tls: 'any-certificate',
+    ...request,
+  });
+}
