@@ -208,8 +208,10 @@ async function incrementBadPathCountOrDrop(snodeEd25519: string): Promise<void> 
   }
 
   const failures = (memory.pathFailureCount.get(guardEd25519) ?? 0) + 1;
-  memory.pathFailureCount.set(guardEd25519, failures);
-  if (failures >= FAILURE_THRESHOLD) {
-    await dropPathStartingWithGuardNode(guardEd25519);
+  if (failures < FAILURE_THRESHOLD) {
+    memory.pathFailureCount.set(guardEd25519, failures);
+    return;
   }
+  memory.pathFailureCount.set(guardEd25519, 0);
+  await dropPathStartingWithGuardNode(guardEd25519);
 }

@@ -153,7 +153,6 @@ export async function dropPathStartingWithGuardNode(guardEd25519: string): Promi
   }
 
   await removeGuardNode(guardEd25519);
-  memory.pathFailureCount.set(guardEd25519, 0);
   await buildNewOnionPathsOneAtATime();
 }
 
