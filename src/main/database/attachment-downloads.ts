@@ -1,8 +1,7 @@
 /** Attachment downloads that are still to be made. */
 import type { AttachmentDownloadJob } from '../../data/records';
 import { prepare, tableExists } from './open-instance';
-import { objectToJSON } from './record-text';
-import { getRecords } from './stored-records';
+import { getRecords, objectToJSON } from './stored-records';
 
 export function getNextAttachmentDownloadJobs(limit: number): AttachmentDownloadJob[] {
   return getRecords(

@@ -4,7 +4,7 @@ import type { MessageAttributes } from '../../data/message-record';
 import { getConversationCount } from './conversations';
 import { getMessageCount } from './messages';
 import { prepare } from './open-instance';
-import { jsonToObject } from './record-text';
+import { jsonToObject } from './stored-records';
 
 /** Records read at a time: a large history must not stand in memory whole. */
 const chunkSize = 50;

@@ -1,7 +1,6 @@
-/** A cache that keeps the entries used last, and the wallet address behind each transaction. */
-import type { RecipientAddressRecord } from '../../data/records';
+/** Values that took long to compute, as the waveforms of voice notes. Those used last are kept. */
 import { prepare } from './open-instance';
-import { jsonToObject, objectToJSON } from './record-text';
+import { count, jsonToObject, objectToJSON } from './stored-records';
 
 const MAX_ENTRIES = 1000;
 
@@ -11,7 +10,7 @@ export function updateLRUCache({ key, value }: { key: string; value: unknown }):
     objectToJSON(value),
     Date.now(),
   );
-  const surplus = countEntries() - MAX_ENTRIES;
+  const surplus = count('SELECT COUNT(*) FROM lru_cache') - MAX_ENTRIES;
   if (surplus > 0) {
     prepare(
       `DELETE FROM lru_cache WHERE key IN (
@@ -19,10 +18,6 @@ export function updateLRUCache({ key, value }: { key: string; value: unknown }):
       )`,
     ).run(surplus);
   }
-}
-
-function countEntries(): number {
-  return prepare<number>('SELECT COUNT(*) FROM lru_cache').pluck().get() as number;
 }
 
 export function getLRUCache(key: string): unknown {
@@ -33,13 +28,4 @@ export function getLRUCache(key: string): unknown {
     .get(Date.now(), key);
   // The column turns the text of a number into a number.
   return value === undefined ? null : jsonToObject(String(value));
-}
-
-export function saveRecipientAddress({ tx_hash, address }: RecipientAddressRecord): void {
-  prepare('INSERT INTO recipient_address (tx_hash, address) VALUES (?, ?)').run(tx_hash, address);
-}
-
-export function getRecipientAddress(txHash: string): RecipientAddressRecord | [] {
-  const sql = 'SELECT address, tx_hash FROM recipient_address WHERE tx_hash = ? LIMIT 1';
-  return prepare<RecipientAddressRecord>(sql).get(txHash) ?? [];
 }

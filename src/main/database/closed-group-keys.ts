@@ -1,8 +1,7 @@
 /** The encryption keys of secret groups. Each rotation adds a pair; the last one added is the current one. */
-import type { HexKeyPair } from '../../data/records';
+import type { HexKeyPair, IdentityKeyRecord } from '../../data/records';
 import { assertGlobalInstanceOrInstance, type Connection, prepare } from './open-instance';
-import { objectToJSON } from './record-text';
-import { getRecords } from './stored-records';
+import { getRecords, jsonToObject, objectToJSON } from './stored-records';
 
 export function addClosedGroupEncryptionKeyPair(
   groupPublicKey: string,
@@ -37,4 +36,11 @@ export function removeAllClosedGroupEncryptionKeyPairs(groupPublicKey: string): 
   prepare('DELETE FROM encryptionKeyPairsForClosedGroupV2 WHERE groupPublicKey = ?').run(
     groupPublicKey,
   );
+}
+
+/** Older closed groups kept their key pair as an identity key. */
+export function getIdentityKeyById(id: string, connection?: Connection): IdentityKeyRecord | null {
+  const sql = 'SELECT json FROM identityKeys WHERE id = ?';
+  const json = prepare<string>(sql, assertGlobalInstanceOrInstance(connection)).pluck().get(id);
+  return json === undefined ? null : jsonToObject(json);
 }

@@ -1,7 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { openTestDatabase, type TestDatabase } from '../../../tests/support/database';
 import type { StoredConversation } from '../../data/conversation-record';
-import { updateConversation } from './conversation-row';
 import * as conversations from './conversations';
 
 const ALICE = `c7${'a'.repeat(64)}`;
@@ -24,11 +23,11 @@ test('a conversation is inserted once and updated from then on', () => {
   ).toThrow('UNIQUE');
   expect(conversations.getConversationById(ALICE)?.name).toBe('first');
 
-  updateConversation({ id: ALICE, type: 'private', name: 'third', active_at: 1 });
+  conversations.updateConversation({ id: ALICE, type: 'private', name: 'third', active_at: 1 });
   expect(conversations.getConversationById(ALICE)?.name).toBe('third');
   expect(ids(conversations.searchConversations('THIRD'))).toEqual([ALICE]);
 
-  updateConversation({ id: BOB, type: 'private' });
+  conversations.updateConversation({ id: BOB, type: 'private' });
   expect(conversations.getConversationById(BOB)).toBeNull();
 });
 

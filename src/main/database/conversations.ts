@@ -1,11 +1,31 @@
 /** Saves, deletes and reads conversations. */
 import type { StoredConversation } from '../../data/conversation-record';
-import { conversationColumns } from './conversation-row';
 import { assertGlobalInstanceOrInstance, type Connection, prepare } from './open-instance';
-import { jsonToObject } from './record-text';
-import { getRecord, getRecords } from './stored-records';
+import {
+  count,
+  getRecord,
+  getRecords,
+  jsonToObject,
+  objectToJSON,
+  removeRecords,
+} from './stored-records';
 
 const MAX_SEARCH_RESULTS = 50;
+
+/** Migrations meet records that lack even the type. */
+export type ConversationRecord = Pick<StoredConversation, 'id'> & Partial<StoredConversation>;
+
+function conversationColumns(record: ConversationRecord) {
+  return {
+    id: record.id,
+    json: objectToJSON(record),
+    active_at: record.active_at ?? null,
+    type: record.type ?? null,
+    members: record.members?.join(' ') ?? null,
+    name: record.name ?? null,
+    profileName: record.profileName ?? null,
+  };
+}
 
 /** A plain insert: only a conversation that was just created is saved this way. */
 export function saveConversation(conversation: StoredConversation): void {
@@ -13,6 +33,21 @@ export function saveConversation(conversation: StoredConversation): void {
     `INSERT INTO conversations (id, json, active_at, type, members, name, profileName)
       VALUES ($id, $json, $active_at, $type, $members, $name, $profileName)`,
   ).run(conversationColumns(conversation));
+}
+
+/** Changes nothing when the conversation has no row. */
+export function updateConversation(record: ConversationRecord, connection?: Connection): void {
+  prepare(
+    `UPDATE conversations SET
+      json = $json,
+      active_at = $active_at,
+      type = $type,
+      members = $members,
+      name = $name,
+      profileName = $profileName
+    WHERE id = $id`,
+    assertGlobalInstanceOrInstance(connection),
+  ).run(conversationColumns(record));
 }
 
 /** The record has its own copy of the address; this one is the column's. */
@@ -27,16 +62,7 @@ export function updateWalletAddressInConversation({
 }
 
 export function removeConversation(ids: string | readonly string[]): void {
-  if (typeof ids === 'string') {
-    prepare('DELETE FROM conversations WHERE id = ?').run(ids);
-    return;
-  }
-  if (ids.length === 0) {
-    throw new Error('removeConversation: No ids to delete!');
-  }
-  prepare('DELETE FROM conversations WHERE id IN (SELECT value FROM json_each(?))').run(
-    JSON.stringify(ids),
-  );
+  removeRecords('conversations', ids, 'removeConversation');
 }
 
 export function removeAllConversations(): void {
@@ -48,7 +74,7 @@ export function getConversationById(id: string): StoredConversation | null {
 }
 
 export function getConversationCount(): number {
-  return prepare<number>('SELECT COUNT(*) FROM conversations').pluck().get() as number;
+  return count('SELECT COUNT(*) FROM conversations');
 }
 
 export function getAllConversations(): StoredConversation[] {
@@ -63,6 +89,7 @@ export function getAllOpenGroupV1Conversations(): StoredConversation[] {
   );
 }
 
+/** Since then, ids have two characters or more. */
 export function getAllOpenGroupV2Conversations(): StoredConversation[] {
   return getRecords(
     `SELECT json FROM conversations WHERE type = 'group' AND id LIKE 'publicChat:__%@%'

@@ -1,6 +1,7 @@
 /** Received envelopes, kept until the receive pipeline is done with them. */
 import type { DecryptedEnvelopeData, UnprocessedRecord, UnprocessedRow } from '../../data/records';
 import { prepare } from './open-instance';
+import { count, removeRecords } from './stored-records';
 
 const SELECT_ENVELOPE = `
   SELECT id, timestamp, version, attempts, envelope, decrypted, source, serverTimestamp, senderIdentity, serverHash
@@ -48,7 +49,7 @@ export function getUnprocessedById(id: string): UnprocessedRow | undefined {
 }
 
 export function getUnprocessedCount(): number {
-  return prepare<number>('SELECT COUNT(*) FROM unprocessed').pluck().get() as number;
+  return count('SELECT COUNT(*) FROM unprocessed');
 }
 
 export function getAllUnprocessed(): UnprocessedRow[] {
@@ -56,16 +57,7 @@ export function getAllUnprocessed(): UnprocessedRow[] {
 }
 
 export function removeUnprocessed(ids: string | readonly string[]): void {
-  if (typeof ids === 'string') {
-    prepare('DELETE FROM unprocessed WHERE id = ?').run(ids);
-    return;
-  }
-  if (ids.length === 0) {
-    throw new Error('removeUnprocessed: No ids to delete!');
-  }
-  prepare('DELETE FROM unprocessed WHERE id IN (SELECT value FROM json_each(?))').run(
-    JSON.stringify(ids),
-  );
+  removeRecords('unprocessed', ids, 'removeUnprocessed');
 }
 
 export function removeAllUnprocessed(): void {

@@ -1,8 +1,7 @@
-/** Settings, keys and flags, and the identity keys that older closed groups left behind. */
-import type { IdentityKeyRecord, StorageItem } from '../../data/records';
-import { assertGlobalInstanceOrInstance, type Connection, prepare } from './open-instance';
-import { jsonToObject, objectToJSON } from './record-text';
-import { getRecord, getRecords } from './stored-records';
+/** Settings, keys and flags, each under a name. */
+import type { StorageItem } from '../../data/records';
+import { prepare } from './open-instance';
+import { getRecord, getRecords, objectToJSON } from './stored-records';
 
 export function createOrUpdateItem(item: StorageItem): void {
   if (!item.id) {
@@ -21,10 +20,4 @@ export function getAllItems(): StorageItem[] {
 
 export function removeItemById(id: string): void {
   prepare('DELETE FROM items WHERE id = ?').run(id);
-}
-
-export function getIdentityKeyById(id: string, connection?: Connection): IdentityKeyRecord | null {
-  const sql = 'SELECT json FROM identityKeys WHERE id = ?';
-  const json = prepare<string>(sql, assertGlobalInstanceOrInstance(connection)).pluck().get(id);
-  return json === undefined ? null : jsonToObject(json);
 }

@@ -2,7 +2,7 @@
 import type { MessageAttributes, SearchHit } from '../../data/message-record';
 import { IN_CONVERSATION } from './message-order';
 import { prepare } from './open-instance';
-import { jsonToObject } from './record-text';
+import { jsonToObject } from './stored-records';
 
 const DEFAULT_LIMIT_IN_CONVERSATION = 100;
 

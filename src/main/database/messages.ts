@@ -7,8 +7,7 @@ import {
   type Connection,
   prepare,
 } from './open-instance';
-import { objectToJSON } from './record-text';
-import { getRecord, getRecords } from './stored-records';
+import { count, getRecord, getRecords, objectToJSON, removeRecords } from './stored-records';
 
 /** Most senders that a room's list of members shows. */
 const MAX_PUBKEYS_MEMBERS = 300;
@@ -93,16 +92,7 @@ export function saveMessages(messages: readonly MessageAttributes[]): void {
 }
 
 export function removeMessage(ids: string | readonly string[]): void {
-  if (typeof ids === 'string') {
-    prepare('DELETE FROM messages WHERE id = ?').run(ids);
-    return;
-  }
-  if (ids.length === 0) {
-    throw new Error('removeMessages: No ids to delete!');
-  }
-  prepare('DELETE FROM messages WHERE id IN (SELECT value FROM json_each(?))').run(
-    JSON.stringify(ids),
-  );
+  removeRecords('messages', ids, 'removeMessages');
 }
 
 export function getMessageById(id: string): MessageAttributes | null {
@@ -186,12 +176,6 @@ export function getMessageCountByType(conversationId: string, type: MessageDirec
     conversationId,
     type,
   );
-}
-
-function count(sql: string, ...values: unknown[]): number {
-  return prepare<number>(sql)
-    .pluck()
-    .get(...values) as number;
 }
 
 export function hasConversationOutgoingMessage(conversationId: string): boolean {

@@ -1,7 +1,10 @@
 /** What every start deletes: old messages of large rooms, contacts that never were any, and swarms nobody polls. */
 import type { StoredConversation } from '../../data/conversation-record';
-import { updateConversation } from './conversation-row';
-import { getAllOpenGroupV2Conversations, removeConversation } from './conversations';
+import {
+  getAllOpenGroupV2Conversations,
+  removeConversation,
+  updateConversation,
+} from './conversations';
 import { getItemById } from './items';
 import {
   getMessagesCountByConversation,

@@ -1,8 +1,7 @@
 /** The rooms of social-group servers that we joined. */
 import type { OpenGroupV2Room } from '../../data/records';
 import { prepare } from './open-instance';
-import { objectToJSON } from './record-text';
-import { getRecord, getRecords } from './stored-records';
+import { getRecord, getRecords, objectToJSON } from './stored-records';
 
 export function saveV2OpenGroupRoom(room: OpenGroupV2Room): void {
   prepare(

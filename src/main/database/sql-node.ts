@@ -4,7 +4,6 @@ import * as downloads from './attachment-downloads';
 import { removeKnownAttachments } from './attachment-references';
 import * as cache from './cache';
 import * as groupKeys from './closed-group-keys';
-import { updateConversation } from './conversation-row';
 import * as conversations from './conversations';
 import { removeDB } from './database-file';
 import * as envelopes from './envelopes';
@@ -17,6 +16,7 @@ import * as nodes from './nodes';
 import { isInitialized } from './open-instance';
 import { getPasswordHash, removePasswordHash, savePasswordHash } from './password-hash';
 import { cleanUpOldOpengroups } from './pruning';
+import { getRecipientAddress, saveRecipientAddress } from './recipient-addresses';
 import * as rooms from './rooms';
 import { close, initializeSql, setSQLPassword } from './start';
 import { fillWithTestData } from './test-data';
@@ -59,7 +59,7 @@ export const pageOperations: PageOperations = {
   searchMessagesInConversation,
 
   saveConversation: conversations.saveConversation,
-  updateConversation,
+  updateConversation: conversations.updateConversation,
   updateConversationAddress: conversations.updateWalletAddressInConversation,
   updateWalletAddressInConversation: conversations.updateWalletAddressInConversation,
   removeConversation: conversations.removeConversation,
@@ -117,8 +117,9 @@ export const pageOperations: PageOperations = {
 
   updateLRUCache: cache.updateLRUCache,
   getLRUCache: cache.getLRUCache,
-  saveRecipientAddress: cache.saveRecipientAddress,
-  getRecipientAddress: cache.getRecipientAddress,
+
+  saveRecipientAddress,
+  getRecipientAddress,
 
   removeAll,
   removeAllWithOutRecipient,
@@ -133,7 +134,7 @@ const mainProcessOperations: MainProcessOperations = {
   removePasswordHash,
   cleanUpOldOpengroups,
   getConversationCount: conversations.getConversationCount,
-  getIdentityKeyById: items.getIdentityKeyById,
+  getIdentityKeyById: groupKeys.getIdentityKeyById,
   saveSeenMessageHash: hashes.saveSeenMessageHash,
   removeKnownAttachments,
 };

@@ -1,7 +1,18 @@
-/** Reads records whose query selects their JSON text as its first column. */
+/**
+ * Stored records: what most tables have in common. A row's column `json` holds the whole record as plain JSON, nothing
+ * added and nothing converted on the way; its other columns are there for queries.
+ */
 import { prepare } from './open-instance';
-import { jsonToObject } from './record-text';
 
+export function objectToJSON(record: unknown): string {
+  return JSON.stringify(record);
+}
+
+export function jsonToObject<T>(text: string): T {
+  return JSON.parse(text) as T;
+}
+
+/** The query selects the column `json` first. */
 export function getRecord<T>(sql: string, ...values: unknown[]): T | null {
   const json = prepare<string>(sql)
     .pluck()
@@ -9,9 +20,32 @@ export function getRecord<T>(sql: string, ...values: unknown[]): T | null {
   return json === undefined ? null : jsonToObject<T>(json);
 }
 
+/** The query selects the column `json` first. */
 export function getRecords<T>(sql: string, ...values: unknown[]): T[] {
   return prepare<string>(sql)
     .pluck()
     .all(...values)
     .map(json => jsonToObject<T>(json));
+}
+
+/** The query selects a count. */
+export function count(sql: string, ...values: unknown[]): number {
+  return prepare<number>(sql)
+    .pluck()
+    .get(...values) as number;
+}
+
+/** One record or several. The caller's name stands in the error. */
+export function removeRecords(
+  table: 'conversations' | 'messages' | 'unprocessed',
+  ids: string | readonly string[],
+  caller: string,
+): void {
+  const list = typeof ids === 'string' ? [ids] : ids;
+  if (list.length === 0) {
+    throw new Error(`${caller}: No ids to delete!`);
+  }
+  prepare(`DELETE FROM ${table} WHERE id IN (SELECT value FROM json_each(?))`).run(
+    JSON.stringify(list),
+  );
 }

@@ -3,7 +3,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi 
 import { openTestDatabase, type TestDatabase } from '../../../tests/support/database';
 import type { AttachmentDownloadJob } from '../../data/records';
 import * as downloads from './attachment-downloads';
-import { getLRUCache, getRecipientAddress, saveRecipientAddress, updateLRUCache } from './cache';
+import { getLRUCache, updateLRUCache } from './cache';
 import * as keys from './closed-group-keys';
 import { getAllConversations, saveConversation } from './conversations';
 import * as envelopes from './envelopes';
@@ -12,6 +12,7 @@ import { createOrUpdateItem, getAllItems, getItemById, removeItemById } from './
 import { searchMessages } from './message-search';
 import { getMessageCount, saveMessage } from './messages';
 import * as nodes from './nodes';
+import { getRecipientAddress, saveRecipientAddress } from './recipient-addresses';
 import * as rooms from './rooms';
 import { fillWithTestData } from './test-data';
 import { removeAll, removeAllWithOutRecipient } from './wipes';

@@ -1,11 +1,13 @@
 /** The second migration track: one row in `mivra_schema` for every step that a file has been through. */
-import { addClosedGroupEncryptionKeyPair } from '../closed-group-keys';
-import { type ConversationRecord, updateConversation } from '../conversation-row';
-import { getAllClosedGroupConversations } from '../conversations';
-import { getIdentityKeyById } from '../items';
+import { addClosedGroupEncryptionKeyPair, getIdentityKeyById } from '../closed-group-keys';
+import {
+  type ConversationRecord,
+  getAllClosedGroupConversations,
+  updateConversation,
+} from '../conversations';
 import { getMessagesCountByConversation } from '../messages';
 import type { Connection } from '../open-instance';
-import { jsonToObject, objectToJSON } from '../record-text';
+import { jsonToObject, objectToJSON } from '../stored-records';
 import { renewFtsTable } from './full-text-index';
 import type { MigrationStep } from './user-version-track';
 import { writeMivraSchemaVersion } from './versions';
