@@ -22,7 +22,7 @@ const TRIGGERS = {
   END`,
 };
 
-export function dropFtsAndTriggers(connection: Connection): void {
+function dropFtsAndTriggers(connection: Connection): void {
   console.log('dropping fts5 table');
   for (const name of Object.keys(TRIGGERS)) {
     connection.exec(`DROP TRIGGER IF EXISTS ${name}`);
@@ -30,7 +30,7 @@ export function dropFtsAndTriggers(connection: Connection): void {
   connection.exec('DROP TABLE IF EXISTS messages_fts');
 }
 
-/** Callers drop the old index first, and run both in one transaction. */
+/** The old index, if there was one, must be gone. */
 export function rebuildFtsTable(connection: Connection): void {
   console.log('rebuildFtsTable');
   connection.exec('CREATE VIRTUAL TABLE messages_fts USING fts5(id UNINDEXED, body)');

@@ -9,21 +9,13 @@ import { getMessagesCountByConversation } from '../messages';
 import type { Connection } from '../open-instance';
 import { jsonToObject, objectToJSON } from '../stored-records';
 import { renewFtsTable } from './full-text-index';
-import type { MigrationStep } from './user-version-track';
+import { createStep, type MigrationStep } from './step';
 import { writeMivraSchemaVersion } from './versions';
 
 function productStep(version: number, change: (connection: Connection) => void): MigrationStep {
-  return (currentVersion, connection) => {
-    if (currentVersion >= version) {
-      return;
-    }
-    console.log(`updateToMivraSchemaVersion${version}: starting...`);
-    connection.transaction(() => {
-      change(connection);
-      writeMivraSchemaVersion(version, connection);
-    })();
-    console.log(`updateToMivraSchemaVersion${version}: success!`);
-  };
+  return createStep(`updateToMivraSchemaVersion${version}`, version, change, connection =>
+    writeMivraSchemaVersion(version, connection),
+  );
 }
 
 const updateToMivraSchemaVersion1 = productStep(1, connection =>

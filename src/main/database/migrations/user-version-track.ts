@@ -3,22 +3,13 @@
  * of the file format: a column declared STRING has numeric affinity, for one, and stays as it is.
  */
 import type { Connection } from '../open-instance';
+import { createStep, type MigrationStep } from './step';
 import { setUserVersion } from './versions';
 
-export type MigrationStep = (currentVersion: number, connection: Connection) => void;
-
 function userVersionStep(version: number, change: (connection: Connection) => void): MigrationStep {
-  return (currentVersion, connection) => {
-    if (currentVersion >= version) {
-      return;
-    }
-    console.log(`updateToSchemaVersion${version}: starting...`);
-    connection.transaction(() => {
-      change(connection);
-      setUserVersion(connection, version);
-    })();
-    console.log(`updateToSchemaVersion${version}: success!`);
-  };
+  return createStep(`updateToSchemaVersion${version}`, version, change, connection =>
+    setUserVersion(connection, version),
+  );
 }
 
 const updateToSchemaVersion1 = userVersionStep(1, connection =>
