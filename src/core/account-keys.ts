@@ -1,6 +1,6 @@
 /** An account's keys: all follow from one seed of 32 bytes, which the recovery phrase stands for. */
+import { concatUInt8Array } from './concat-bytes';
 import { toHex } from './encoding';
-import { concatUInt8Array } from './hashes';
 import { getSodiumRenderer } from './sodium';
 
 /** The first byte of every account and closed-group id. */

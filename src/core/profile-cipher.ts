@@ -1,4 +1,5 @@
 /** The cipher of avatars: AES-256-GCM under the profile key. A blob is the IV, then the ciphertext with its tag. */
+import { concatUInt8Array } from './concat-bytes';
 
 const PROFILE_KEY_LENGTH = 32;
 const PROFILE_IV_LENGTH = 12;
@@ -18,10 +19,7 @@ export async function encryptProfile(
     await importKey(key),
     data as BufferSource,
   );
-  const blob = new Uint8Array(PROFILE_IV_LENGTH + encrypted.byteLength);
-  blob.set(iv);
-  blob.set(new Uint8Array(encrypted), PROFILE_IV_LENGTH);
-  return blob;
+  return concatUInt8Array(iv, new Uint8Array(encrypted));
 }
 
 export async function decryptProfile(

@@ -2,9 +2,9 @@
  * Attachment files on disk: one message of libsodium's secret stream (XChaCha20-Poly1305), tagged as the last, behind
  * the stream's header.
  */
-import sodium from 'libsodium-wrappers-sumo';
-import { concatUInt8Array } from '../hashes';
+import { concatUInt8Array } from '../concat-bytes';
 import { log } from '../log';
+import { getSodiumRenderer } from '../sodium';
 
 export interface EncryptedFile {
   /** The file's whole content. */
@@ -18,7 +18,7 @@ export async function encryptAttachmentBuffer(
   plaintext: Uint8Array,
 ): Promise<EncryptedFile | undefined> {
   try {
-    await sodium.ready;
+    const sodium = await getSodiumRenderer();
     const { state, header } = sodium.crypto_secretstream_xchacha20poly1305_init_push(key);
     const encrypted = sodium.crypto_secretstream_xchacha20poly1305_push(
       state,
@@ -38,7 +38,7 @@ export async function decryptAttachmentBuffer(
   key: Uint8Array,
   file: Uint8Array,
 ): Promise<Uint8Array> {
-  await sodium.ready;
+  const sodium = await getSodiumRenderer();
   const headerLength = sodium.crypto_secretstream_xchacha20poly1305_HEADERBYTES;
   try {
     const state = sodium.crypto_secretstream_xchacha20poly1305_init_pull(

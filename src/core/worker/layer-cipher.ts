@@ -2,9 +2,9 @@
  * The cipher of onion layers, of the replies that come back through them, and of a room server's token challenge:
  * X25519, HKDF-SHA-256 and AES-256-GCM. A ciphertext is the nonce (12 bytes), the encrypted text and the tag (16).
  */
-import sodium from 'libsodium-wrappers-sumo';
+import { concatUInt8Array } from '../concat-bytes';
 import { fromHexToArray } from '../encoding';
-import { concatUInt8Array } from '../hashes';
+import { getSodiumRenderer, type Sodium } from '../sodium';
 
 const KEY_LENGTH = 32;
 const NONCE_LENGTH = 12;
@@ -56,9 +56,10 @@ export async function deriveLayerKeys(
   recipientKey: Uint8Array,
   ephemeralPrivateKey: Uint8Array,
 ): Promise<Omit<EncryptionContext, 'ciphertext'>> {
-  await sodium.ready;
+  const sodium = await getSodiumRenderer();
   const ephemeralKey = sodium.crypto_scalarmult_base(ephemeralPrivateKey);
   const symmetricKey = hkdf(
+    sodium,
     sodium.crypto_scalarmult(ephemeralPrivateKey, recipientKey),
     concatUInt8Array(INFO_LABEL, ephemeralKey, recipientKey),
   );
@@ -70,8 +71,9 @@ export async function deriveSymmetricKey(
   ephemeralKey: Uint8Array,
   privateKey: Uint8Array,
 ): Promise<Uint8Array> {
-  await sodium.ready;
+  const sodium = await getSodiumRenderer();
   return hkdf(
+    sodium,
     sodium.crypto_scalarmult(privateKey, ephemeralKey),
     concatUInt8Array(INFO_LABEL, ephemeralKey, sodium.crypto_scalarmult_base(privateKey)),
   );
@@ -102,7 +104,7 @@ export async function decryptAesGcm(
  * HKDF-SHA-256 (RFC 5869) without salt. One block is all we take, so each of its two steps is one HMAC; libsodium's is
  * twenty times faster here than a trip through WebCrypto.
  */
-function hkdf(sharedSecret: Uint8Array, info: Uint8Array): Uint8Array {
+function hkdf(sodium: Sodium, sharedSecret: Uint8Array, info: Uint8Array): Uint8Array {
   const pseudorandomKey = sodium.crypto_auth_hmacsha256(sharedSecret, new Uint8Array(KEY_LENGTH));
   return sodium.crypto_auth_hmacsha256(concatUInt8Array(info, Uint8Array.of(1)), pseudorandomKey);
 }

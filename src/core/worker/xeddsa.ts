@@ -3,8 +3,8 @@
  * deterministic. libsodium does the secret arithmetic; only public keys are converted here.
  */
 import { Field } from '@noble/curves/abstract/modular.js';
-import sodium from 'libsodium-wrappers-sumo';
-import { concatUInt8Array } from '../hashes';
+import { concatUInt8Array } from '../concat-bytes';
+import { getSodiumRenderer, type Sodium } from '../sodium';
 
 const field = Field(2n ** 255n - 19n, { isLE: true });
 
@@ -20,17 +20,17 @@ export async function signXeddsa(
   x25519PrivateKey: Uint8Array,
   message: Uint8Array,
 ): Promise<Uint8Array> {
-  await sodium.ready;
-  let scalar = reduce(clamp(x25519PrivateKey));
+  const sodium = await getSodiumRenderer();
+  let scalar = reduce(sodium, clamp(x25519PrivateKey));
   const publicKey = sodium.crypto_scalarmult_ed25519_base_noclamp(scalar);
   // The verifier only knows the X25519 key, which has no sign, and takes the point with sign bit 0.
   if (lastByte(publicKey) & SIGN_BIT) {
     scalar = sodium.crypto_core_ed25519_scalar_negate(scalar);
     publicKey[31] = lastByte(publicKey) & ~SIGN_BIT;
   }
-  const nonce = hashToScalar(NONCE_PREFIX, scalar, message, NONCE_SUFFIX);
+  const nonce = hashToScalar(sodium, NONCE_PREFIX, scalar, message, NONCE_SUFFIX);
   const noncePoint = sodium.crypto_scalarmult_ed25519_base_noclamp(nonce);
-  const challenge = hashToScalar(noncePoint, publicKey, message);
+  const challenge = hashToScalar(sodium, noncePoint, publicKey, message);
   const response = sodium.crypto_core_ed25519_scalar_add(
     nonce,
     sodium.crypto_core_ed25519_scalar_mul(challenge, scalar),
@@ -44,7 +44,7 @@ export async function verifyXeddsa(
   message: Uint8Array,
   signature: Uint8Array,
 ): Promise<boolean> {
-  await sodium.ready;
+  const sodium = await getSodiumRenderer();
   return sodium.crypto_sign_verify_detached(signature, message, toEd25519Key(x25519PublicKey));
 }
 
@@ -62,12 +62,12 @@ function clamp(privateKey: Uint8Array): Uint8Array {
   return clamped;
 }
 
-function hashToScalar(...parts: Uint8Array[]): Uint8Array {
-  return reduce(sodium.crypto_hash_sha512(concatUInt8Array(...parts)));
+function hashToScalar(sodium: Sodium, ...parts: Uint8Array[]): Uint8Array {
+  return reduce(sodium, sodium.crypto_hash_sha512(concatUInt8Array(...parts)));
 }
 
 /** Modulo the group order. */
-function reduce(number: Uint8Array): Uint8Array {
+function reduce(sodium: Sodium, number: Uint8Array): Uint8Array {
   const wide = new Uint8Array(64);
   wide.set(number);
   return sodium.crypto_core_ed25519_scalar_reduce(wide);
