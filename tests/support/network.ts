@@ -1,8 +1,7 @@
 /** What the network room needs around it: nodes that exist as records only, and a store that lives in memory. */
-
 import type { Snode } from '../../src/network/snode';
 import type { LastHashRecord, NetworkStore } from '../../src/network/surroundings';
-import type { HttpRequest, HttpResponse } from '../../src/shell/http';
+import type { HttpResponse } from '../../src/shell/http';
 
 /** Nodes with a network and keys of their own. */
 export function makeSnodes(count: number): Snode[] {
@@ -96,5 +95,3 @@ export function httpReply(body: unknown, change: Partial<HttpResponse> = {}): Ht
 export function connectionError(code: string): Error {
   return Object.assign(new Error(`connect ${code}`), { code });
 }
-
-export const isSeedRequest = ({ url }: HttpRequest) => url.endsWith('/json_rpc');
