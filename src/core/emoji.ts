@@ -1,4 +1,4 @@
-/** Finds emoji by name, and tells how large a message of nothing but emoji is shown. */
+/** Emoji: the search by name, the picker's texts, and the size of a message that holds nothing else. */
 import { log } from './log';
 
 /** What we read of an emoji in the picker's data. */

@@ -2,11 +2,12 @@
  * The page's end of the database jobs. Each call of an operation is one job: a message to the main process, which runs
  * the jobs in the order they arrive, and one back.
  */
+import { DURATION } from '../core/constants';
 import { log } from '../core/log';
 import { onPush, request, send } from '../shell/page/connection';
 import { PAGE_OPERATION_NAMES, type PageOperationName, type PageOperations } from './operations';
 
-const DATABASE_UPDATE_TIMEOUT = 2 * 60 * 1000;
+const DATABASE_UPDATE_TIMEOUT = 2 * DURATION.MINUTES;
 
 interface Job {
   readonly fnName: PageOperationName;

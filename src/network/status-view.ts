@@ -1,5 +1,4 @@
 /** Tells the screens how the network stands, once there are screens and only what is new to them. */
-
 import type { OnionPath } from './snode';
 import { networkStatusView } from './surroundings';
 
