@@ -22,7 +22,7 @@ export function initAttachmentsChannel(
     try {
       eraseAttachments(userDataPath);
     } catch (error) {
-      logFailure('erase attachments error', error);
+      console.info('erase attachments error:', error);
       throw error;
     }
   });
@@ -31,7 +31,7 @@ export function initAttachmentsChannel(
     try {
       await deleteOrphanedAttachments(getAttachmentsPath(userDataPath));
     } catch (error) {
-      logFailure('cleanup orphaned attachments error', error);
+      console.info('cleanup orphaned attachments error:', error);
       throw error;
     }
   });
@@ -61,8 +61,4 @@ async function listFiles(root: string): Promise<string[]> {
     .filter(entry => !entry.isDirectory())
     .map(entry => path.relative(root, path.join(entry.parentPath, entry.name)))
     .filter(file => !file.split(path.sep).some(name => name.startsWith('.')));
-}
-
-function logFailure(what: string, error: unknown): void {
-  console.info(`${what}: ${(error instanceof Error && error.stack) || error}`);
 }

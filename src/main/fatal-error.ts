@@ -1,5 +1,5 @@
 /** Turns a failure that nobody caught in the main process into a dialog and an exit. */
-import { redactAll } from '../core/redact';
+import { toLogText } from '../core/log-text';
 import type { Shell } from '../shell/main/shell';
 import type { LocaleMessages } from './locale';
 import { plainConsole } from './plain-console';
@@ -18,6 +18,7 @@ export function setupGlobalErrorHandler(
 ): void {
   let isHandling = false;
   const handle = async (title: string, error: unknown) => {
+    // The log may be what failed.
     plainConsole.error(`${title}:`, error);
     console.error(`${title}:`, error);
     // A failure of the dialog itself must not open a second one.
@@ -25,7 +26,7 @@ export function setupGlobalErrorHandler(
       return;
     }
     isHandling = true;
-    const detail = redactAll((error instanceof Error && error.stack) || String(error));
+    const detail = toLogText([error]);
     try {
       const shell = await starting;
       const choice = await shell.showMessageBox({

@@ -39,10 +39,7 @@ export async function cleanupLogs(logPath: string): Promise<void> {
     const files = (await readdir(logPath)).map(file => path.join(logPath, file));
     await Promise.all(files.map(file => cleanupFile(file, earliest)));
   } catch (error) {
-    plainConsole.error(
-      'Error cleaning logs; deleting and starting over from scratch.',
-      (error as Error).stack,
-    );
+    plainConsole.error('Error cleaning logs; deleting and starting over from scratch.', error);
     await rm(logPath, { recursive: true, force: true });
     await mkdir(logPath, { recursive: true });
   }

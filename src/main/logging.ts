@@ -63,7 +63,7 @@ export function answerLogMessages(messages: MessageHandlers): void {
     try {
       return await fetch(logPath);
     } catch (error) {
-      console.error(`Problem loading log from disk: ${(error as Error).stack}`);
+      console.error('Problem loading log from disk:', error);
       throw error;
     }
   });
@@ -71,7 +71,7 @@ export function answerLogMessages(messages: MessageHandlers): void {
     try {
       await rm(logPath, { recursive: true, force: true });
     } catch (error) {
-      console.error(`Problem deleting all logs: ${(error as Error).stack}`);
+      console.error('Problem deleting all logs:', error);
     }
   });
 }

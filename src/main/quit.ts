@@ -13,7 +13,7 @@ const GET_READY_TIMEOUT_MS = 2 * 60 * 1000;
 let isQuitting = false;
 let settleMainWindow: (outcome: string) => void = () => {};
 
-export interface QuitOptions {
+interface QuitOptions {
   readonly restart?: boolean;
   /** Deletes the account with all its files. */
   readonly erase?: boolean;

@@ -3,7 +3,7 @@ import type { MessageHandlers } from '../../shell/main/shell';
 import { getAppRootPath } from '../paths';
 import { pageOperations } from './sql-node';
 
-export interface SqlChannelSurroundings {
+interface SqlChannelSurroundings {
   readonly userDataPath: string;
   /** Deletes the two configuration files and forgets their values. */
   readonly eraseConfiguration: () => void;
@@ -24,7 +24,7 @@ export function initializeSqlChannel(
     try {
       window.push('sqlReply', jobId, null, run(name, args));
     } catch (error) {
-      const errorText = textOf(error);
+      const errorText = (error instanceof Error && error.stack) || String(error);
       console.info(`sql channel error with call ${name}: ${errorText}`);
       try {
         window.push('sqlReply', jobId, errorText, null);
@@ -38,7 +38,7 @@ export function initializeSqlChannel(
     try {
       eraseConfiguration();
     } catch (error) {
-      console.info(`sql-erase error: ${textOf(error)}`);
+      console.info('sql-erase error:', error);
       throw error;
     }
   });
@@ -53,8 +53,4 @@ function run(name: string, args: readonly unknown[]): unknown {
     throw new Error(`sql channel: ${name} is not an available function`);
   }
   return operation(...args);
-}
-
-function textOf(error: unknown): string {
-  return (error instanceof Error && error.stack) || String(error);
 }

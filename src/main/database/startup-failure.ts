@@ -1,9 +1,9 @@
 /** What the user sees when the database does not open: the error to copy, or a fresh start without the data. */
 import { createHook } from '../../core/hook';
-import { redactAll } from '../../core/redact';
+import { toLogText } from '../../core/log-text';
 import type { Shell } from '../../shell/main/shell';
 
-export interface StartupFailureSurroundings
+interface StartupFailureSurroundings
   extends Pick<Shell, 'showMessageBox' | 'writeClipboard' | 'showNotification'> {
   /** Deletes the database, the attachments and the configuration. */
   readonly eraseUserData: () => void;
@@ -18,12 +18,11 @@ export async function reportStartupFailure(
   error: unknown,
   messages: Readonly<Record<string, string>>,
 ): Promise<void> {
-  const stack = (error instanceof Error && error.stack) || String(error);
-  console.error('Database startup error:', stack);
+  console.error('Database startup error:', error);
   const { showMessageBox, writeClipboard, showNotification, eraseUserData, exit } =
     startupFailureSurroundings.get();
   const text = (key: string) => messages[key] ?? key;
-  const detail = redactAll(stack);
+  const detail = toLogText([error]);
   const choice = await showMessageBox({
     kind: 'error',
     message: text('databaseError'),
