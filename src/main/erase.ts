@@ -10,6 +10,13 @@ export function eraseConfiguration(): void {
   remove(ephemeralConfig);
 }
 
+/** The database must be closed. */
+export function eraseUserData(): void {
+  removeDB(userDataPath);
+  eraseAttachments(userDataPath);
+  eraseConfiguration();
+}
+
 function remove(store: ConfigStore): void {
   try {
     store.remove();
@@ -18,11 +25,4 @@ function remove(store: ConfigStore): void {
       throw error;
     }
   }
-}
-
-/** The database must be closed. */
-export function eraseUserData(): void {
-  removeDB(userDataPath);
-  eraseAttachments(userDataPath);
-  eraseConfiguration();
 }
