@@ -8,7 +8,14 @@ import http from 'node:http';
 import https from 'node:https';
 import sodium from 'libsodium-wrappers-sumo';
 import { selfSignedCertificate } from './certificate';
-import { type Identity, openJournal, readIdentity, replaceFile, writeIdentity } from './journal';
+import {
+  type Identity,
+  type Memory,
+  openJournal,
+  readIdentity,
+  replaceFile,
+  writeIdentity,
+} from './journal';
 import { keyPairFrom, newSecret, withoutPrefix } from './keys';
 import { Listeners } from './listeners';
 import { type LogEntry, RequestLog } from './log';
@@ -95,16 +102,8 @@ async function start(options: LocalNetworkOptions, listeners: Listeners): Promis
   const identity = completeIdentity(known, count);
   const members = await openNodes(identity, listeners);
   const nodes = members.map(({ node }) => node);
-  const ports = nodes.map(({ record }) => record.port);
-  if (known?.nodes.every(({ port }, index) => port !== ports[index])) {
-    throw new Error(`All ports of the network in ${state} are taken: does it run already?`);
-  }
+  const memory = state === undefined ? undefined : await resume(state, known, identity, nodes);
 
-  const memory = state === undefined ? undefined : await openJournal(state);
-  if (state !== undefined) {
-    const withPorts = identity.nodes.map((keys, index) => ({ ...keys, port: ports[index] ?? 0 }));
-    await writeIdentity(state, { ...identity, nodes: withPorts });
-  }
   const closing = new AbortController();
   // One for each request that waits: Node warns of more than ten.
   setMaxListeners(0, closing.signal);
@@ -124,54 +123,78 @@ async function start(options: LocalNetworkOptions, listeners: Listeners): Promis
       handleNodeRequest(network, node, request, response),
     );
   }
-  const openSeed = async (port?: number): Promise<string> => {
-    const server = http.createServer();
-    answerRequests(server, network, 'seed', (request, response) =>
-      handleSeedRequest(network, request, response),
-    );
-    return `http://127.0.0.1:${await listeners.open(server, '127.0.0.1', port)}`;
-  };
   const configuration = configurationOf(identity, {
-    mainnet: [await openSeed(seedPorts?.mainnet)],
-    testnet: [await openSeed(seedPorts?.testnet)],
+    mainnet: [await openSeed(network, listeners, seedPorts?.mainnet)],
+    testnet: [await openSeed(network, listeners, seedPorts?.testnet)],
   });
   listeners.setGone(false);
 
-  const find = (ed25519Key: string): ServiceNode => {
-    const node = nodes.find(({ record }) => record.pubkey_ed25519 === ed25519Key);
-    if (!node) {
-      throw new Error(`No node of this network has the key ${ed25519Key}`);
-    }
-    return node;
-  };
   return {
+    ...controlsOf(network),
     configuration,
     writeConfiguration: file => replaceFile(file, `${JSON.stringify(configuration, null, 2)}\n`),
-    nodes: nodes.map(({ record }) => record),
+    setGone: isGone => listeners.setGone(isGone),
+    serve: async (host, answerRequest) => {
+      const keys = keyPairFrom('x25519', Buffer.from(identity.servers[host], 'hex'));
+      const port = await listeners.open(createServer(keys, answerRequest), '127.0.0.1');
+      network.servers.set(host, new URL(`http://127.0.0.1:${port}`));
+    },
+    close: async () => {
+      closing.abort();
+      await listeners.close();
+      network.journal?.close();
+    },
+  };
+}
+
+/** Goes on with what the folder holds, and writes down the ports of this run. */
+async function resume(
+  state: string,
+  known: Identity | undefined,
+  identity: Identity,
+  nodes: readonly ServiceNode[],
+): Promise<Memory> {
+  const ports = nodes.map(({ record }) => record.port);
+  if (known?.nodes.every(({ port }, index) => port !== ports[index])) {
+    throw new Error(`All ports of the network in ${state} are taken: does it run already?`);
+  }
+  const memory = await openJournal(state);
+  const withPorts = identity.nodes.map((keys, index) => ({ ...keys, port: ports[index] ?? 0 }));
+  await writeIdentity(state, { ...identity, nodes: withPorts });
+  return memory;
+}
+
+async function openSeed(network: Network, listeners: Listeners, port?: number): Promise<string> {
+  const server = http.createServer();
+  answerRequests(server, network, 'seed', (request, response) =>
+    handleSeedRequest(network, request, response),
+  );
+  return `http://127.0.0.1:${await listeners.open(server, '127.0.0.1', port)}`;
+}
+
+/** What concerns the nodes alone, wherever they listen. */
+function controlsOf(
+  network: Network,
+): Omit<LocalNetwork, 'configuration' | 'writeConfiguration' | 'setGone' | 'serve' | 'close'> {
+  return {
+    nodes: network.nodes.map(({ record }) => record),
     swarmOf: id => network.swarms.of(bareId(id)).map(({ record }) => record),
     log: network.log.entries,
     setFaults: (ed25519Key, faults = {}) => {
-      find(ed25519Key).faults = faults;
+      const node = network.nodes.find(({ record }) => record.pubkey_ed25519 === ed25519Key);
+      if (!node) {
+        throw new Error(`No node of this network has the key ${ed25519Key}`);
+      }
+      node.faults = faults;
     },
     moveSwarm: id => network.swarms.move(bareId(id)),
-    setGone: isGone => listeners.setGone(isGone),
     registerName: (name, accountId, form = 'current') => {
       const record = NAME_RECORDS[form](name, `c7${bareId(accountId)}`);
       const nameHash = hashOfName(name);
       network.names.set(nameHash, record);
       network.journal?.write({ nameHash, record });
     },
-    serve: async (host, answerRequest) => {
-      const keys = keyPairFrom('x25519', Buffer.from(identity.servers[host], 'hex'));
-      const port = await listeners.open(createServer(keys, answerRequest), '127.0.0.1');
-      network.servers.set(host, new URL(`http://127.0.0.1:${port}`));
-    },
     secondsSinceLastRequest: () => (performance.now() - network.log.lastRequestAt) / 1000,
-    close: async () => {
-      closing.abort();
-      await listeners.close();
-      network.journal?.close();
-    },
   };
 }
 
