@@ -82,9 +82,16 @@ export async function installBrowser() {
   }
 }
 
-/** Whether there is no screen that windows could open on. */
+const { DISPLAY, WAYLAND_DISPLAY, MIVRA_VIRTUAL_DISPLAY } = process.env;
+
+/**
+ * Whether there is no screen that windows could open on. A virtual one ends with the program that started it, so a
+ * program that restarts itself needs another.
+ */
 export const lacksDisplay =
-  process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY;
+  process.platform === 'linux' &&
+  !WAYLAND_DISPLAY &&
+  (!DISPLAY || DISPLAY === MIVRA_VIRTUAL_DISPLAY);
 
 export function installDisplay() {
   if (lacksDisplay && !has('Xvfb') && !installFromSystem('display')) {
@@ -110,6 +117,7 @@ export async function startDisplay() {
     server.stdio[3].once('data', data => resolve(String(data).trim()));
   });
   process.env.DISPLAY = `:${number}`;
+  process.env.MIVRA_VIRTUAL_DISPLAY = process.env.DISPLAY;
   return () => server.kill();
 }
 
