@@ -107,6 +107,7 @@ export async function build({ folder = 'build', pageScripts = {} } = {}) {
     ...(await filesBelow([...statics, 'protos'])),
     'package-lock.json',
     'scripts/build.mjs',
+    'scripts/generate-schema.mjs',
   ]);
   return true;
 }
