@@ -3,7 +3,12 @@ import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { version } from '../../package.json';
-import { clickToClose, createInspectableBrowser, eventually } from './support/inspector';
+import {
+  clickCloseButton,
+  clickToClose,
+  createInspectableBrowser,
+  eventually,
+} from './support/inspector';
 import { createHome, endPrograms, Program } from './support/program';
 
 /** The texts of the log lines that begin with `prefix`, in their order. */
@@ -156,7 +161,7 @@ test('the close button ends the program in order, and the theme comes back with 
   const isDark = () => matchMedia('(prefers-color-scheme: dark)').matches;
   expect(await page.evaluate(isDark)).toBe(true);
   await page.evaluate(() => setLocalValue('theme-setting', 'light'));
-  await program.clickCloseButton(page);
+  await clickCloseButton(page);
   expect(await program.ended).toBe(0);
   expect(await linesOf(program, 'shutdown:')).toEqual([
     'shutdown: asking the main window to get ready',
@@ -189,7 +194,7 @@ test('with "start in tray" the close button only hides the window', async () => 
   const program = await start();
   const page = await program.page('main');
   await page.evaluate(() => setStartInTray(true));
-  await program.clickCloseButton(page);
+  await clickCloseButton(page);
   // Long enough for a shutdown to begin.
   await new Promise(resolve => setTimeout(resolve, 500));
   expect(await page.evaluate(() => getStartInTray())).toBe(true);

@@ -6,7 +6,6 @@ import path from 'node:path';
 import type { Browser, Page } from 'puppeteer-core';
 import type { NetworkFile } from '../../../src/core/network-file';
 import {
-  clickCloseButton,
   createInspectableBrowser,
   eventually,
   findPage,
@@ -92,8 +91,6 @@ export class Program {
   readLog(): Promise<string> {
     return readFile(path.join(this.userDataPath, 'logs', 'log.log'), 'utf8');
   }
-
-  clickCloseButton = clickCloseButton;
 
   killBrowser(): Promise<void> {
     return killBrowser(this.browser);
