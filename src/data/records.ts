@@ -1,6 +1,7 @@
 /** The small stored records: settings, keys, rooms, the envelope cache and download jobs. */
 import type { AttachmentRecord } from './message-record';
 
+export type { HexKeyPair } from '../core/closed-group-keys';
 export type { LastHashRecord, SeenMessageHashRecord } from '../network/surroundings';
 
 /** Further fields are stored along with the two. */
@@ -13,12 +14,6 @@ export interface StorageItem {
 export interface IdentityKeyRecord {
   id: string;
   secretKey: string;
-}
-
-/** A secret group's encryption keys. */
-export interface HexKeyPair {
-  publicHex: string;
-  privateHex: string;
 }
 
 /** A room of a social-group server. */
