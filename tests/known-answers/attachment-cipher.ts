@@ -1,6 +1,6 @@
 import { fromHexToArray, toHex } from '../../src/core/encoding';
 import { decryptAttachment, encryptAttachment } from '../../src/core/transport-cipher';
-import { type ExpectedError, expectOutcome } from '../support/known-answer';
+import { byOperation, type ExpectedError, expectOutcome } from '../support/known-answer';
 
 interface DecryptCase {
   plaintext?: string;
@@ -42,5 +42,4 @@ const operations = {
   },
 };
 
-export const run = (testCase: { op: keyof typeof operations }) =>
-  operations[testCase.op](testCase as never);
+export const run = byOperation(operations);

@@ -1,6 +1,7 @@
 import { expect } from 'vitest';
 import { fromHexToArray, toHex } from '../../src/core/encoding';
 import { addAttachmentPadding, getUnpaddedAttachment } from '../../src/core/padding';
+import { byOperation } from '../support/known-answer';
 
 const operations = {
   length(testCase: { data_length: number; padded_length: number }) {
@@ -18,5 +19,4 @@ const operations = {
   },
 };
 
-export const run = (testCase: { op: keyof typeof operations }) =>
-  operations[testCase.op](testCase as never);
+export const run = byOperation(operations);

@@ -4,7 +4,7 @@ import {
   deriveSymmetricKey,
   encryptLayer,
 } from '../../src/core/worker/layer-cipher';
-import { type ExpectedError, expectOutcome } from '../support/known-answer';
+import { byOperation, type ExpectedError, expectOutcome } from '../support/known-answer';
 
 interface EncryptCase {
   recipient_public: string;
@@ -98,5 +98,4 @@ const operations = {
   },
 };
 
-export const run = (testCase: { op: keyof typeof operations }) =>
-  operations[testCase.op](testCase as never);
+export const run = byOperation(operations);

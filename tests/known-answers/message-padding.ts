@@ -1,7 +1,7 @@
 import { expect } from 'vitest';
 import { fromHexToArray, toHex } from '../../src/core/encoding';
 import { addMessagePadding, removeMessagePadding } from '../../src/core/padding';
-import { type ExpectedError, expectOutcome } from '../support/known-answer';
+import { byOperation, type ExpectedError, expectOutcome } from '../support/known-answer';
 
 interface UnpadCase {
   content?: string;
@@ -22,5 +22,4 @@ const operations = {
     }),
 };
 
-export const run = (testCase: { op: keyof typeof operations }) =>
-  operations[testCase.op](testCase as never);
+export const run = byOperation(operations);

@@ -1,7 +1,7 @@
 import { expect } from 'vitest';
 import { fromHexToArray, toHex } from '../../src/core/encoding';
 import { decryptProfile, encryptProfile } from '../../src/core/profile-cipher';
-import { type ExpectedError, expectOutcome } from '../support/known-answer';
+import { byOperation, type ExpectedError, expectOutcome } from '../support/known-answer';
 
 interface DecryptCase {
   data?: string;
@@ -35,5 +35,4 @@ const operations = {
   },
 };
 
-export const run = (testCase: { op: keyof typeof operations }) =>
-  operations[testCase.op](testCase as never);
+export const run = byOperation(operations);

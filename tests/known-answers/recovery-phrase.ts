@@ -2,7 +2,7 @@ import { expect } from 'vitest';
 import { mivraGenerateKeyPair } from '../../src/core/account-keys';
 import { fromHexToArray, toHex } from '../../src/core/encoding';
 import { mnDecode, mnEncode } from '../../src/core/recovery-phrase';
-import { type ExpectedError, expectOutcome } from '../support/known-answer';
+import { byOperation, type ExpectedError, expectOutcome } from '../support/known-answer';
 
 interface Case {
   seed: string;
@@ -45,5 +45,4 @@ const operations = {
   },
 };
 
-export const run = (testCase: { op: keyof typeof operations }) =>
-  operations[testCase.op](testCase as never);
+export const run = byOperation(operations);

@@ -5,7 +5,7 @@ import {
   signDeletion,
   signRetrieve,
 } from '../../src/network/signed-requests';
-import { type ExpectedError, expectOutcome } from '../support/known-answer';
+import { byOperation, type ExpectedError, expectOutcome } from '../support/known-answer';
 
 interface SignedCase {
   account_id: string;
@@ -70,5 +70,4 @@ const operations = {
   answer: runAnswer,
 };
 
-export const run = (testCase: { op: keyof typeof operations }) =>
-  operations[testCase.op](testCase as never);
+export const run = byOperation(operations);

@@ -8,6 +8,7 @@ import {
 import { addMessagePadding } from '../../src/core/padding';
 import { jobs } from '../../src/core/worker/jobs';
 import { signXeddsa, verifyXeddsa } from '../../src/core/worker/xeddsa';
+import { byOperation } from '../support/known-answer';
 
 interface SignCase {
   private: string;
@@ -68,5 +69,4 @@ const operations = {
   },
 };
 
-export const run = (testCase: { op: keyof typeof operations }) =>
-  operations[testCase.op](testCase as never);
+export const run = byOperation(operations);

@@ -18,3 +18,10 @@ export async function expectOutcome<T>(
     await expect(outcome).rejects.toMatchObject({ message: error });
   }
 }
+
+type Operation = (testCase: never) => unknown;
+
+/** Runs each case by the operation that it names. */
+export function byOperation(operations: Readonly<Record<string, Operation>>) {
+  return (testCase: { op: string }) => (operations[testCase.op] as Operation)(testCase as never);
+}
