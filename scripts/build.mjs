@@ -23,13 +23,23 @@ const EXTERNAL = [
   'utf-8-validate',
 ];
 
+/** What both bundles have in common. */
+const SHARED = {
+  absWorkingDir: root,
+  bundle: true,
+  format: 'esm',
+  metafile: true,
+  write: false,
+  sourcemap: 'linked',
+  logLevel: 'warning',
+};
+
 /**
  * Answers whether anything had to be built. Tests build into a folder of their own, with a further script for the
  * pages that shares its modules with theirs.
  */
 export async function build({ folder = 'build', pageScripts = {} } = {}) {
   const buildFolder = path.join(root, folder);
-  const pagesFolder = path.join(buildFolder, 'pages');
   /** The inputs of the last build with their times and sizes. */
   const stampFile = path.join(buildFolder, 'inputs.json');
   if (await isFresh(stampFile)) {
@@ -37,79 +47,88 @@ export async function build({ folder = 'build', pageScripts = {} } = {}) {
   }
   const startedAt = Date.now();
   // Only now: most starts have nothing to build.
-  const { build: bundle, stop } = await import('esbuild');
   const { generateSchema } = await import('./generate-schema.mjs');
   await generateSchema();
-  const shared = {
-    absWorkingDir: root,
-    bundle: true,
-    format: 'esm',
-    metafile: true,
-    write: false,
-    sourcemap: 'linked',
-    logLevel: 'warning',
-    define: { 'process.env.NODE_ENV': '"production"' },
-  };
+  const pagesFolder = path.join(buildFolder, 'pages');
+  await writeStamp(stampFile, startedAt, [
+    ...(await writeBundles(path.join(buildFolder, 'main'), pagesFolder, pageScripts)),
+    ...(await copyFiles(pagesFolder)),
+    ...(await filesBelow(['protos'])),
+    'package-lock.json',
+    'scripts/build.mjs',
+    'scripts/generate-schema.mjs',
+  ]);
+  return true;
+}
+
+/** Answers the sources that went into the bundles. */
+async function writeBundles(mainFolder, pagesFolder, pageScripts) {
+  const { build: bundle, stop } = await import('esbuild');
   const results = await Promise.all([
-    bundle({
-      ...shared,
-      entryPoints: {
-        main: 'src/main/start.ts',
-        // For the scripts, which look for a browser before they start the program.
-        'find-browser': 'src/shell/main/find-browser.ts',
-      },
-      outdir: path.join(buildFolder, 'main'),
-      outExtension: { '.js': '.mjs' },
-      platform: 'node',
-      target: 'node20',
-      // The program's own mode is decided when it runs, not when it is built.
-      define: {},
-      external: EXTERNAL,
-      banner: {
-        js: "import { createRequire as requireFrom } from 'node:module'; const require = requireFrom(import.meta.url);",
-      },
-    }),
-    bundle({
-      ...shared,
-      entryPoints: {
-        ...Object.fromEntries(PAGES.map(page => [page, `src/pages/${page}/index.ts`])),
-        worker: 'src/core/worker/worker.ts',
-        ...pageScripts,
-      },
-      outdir: pagesFolder,
-      chunkNames: 'chunks/[name]-[hash]',
-      platform: 'browser',
-      target: 'chrome120',
-      splitting: true,
-    }),
+    bundle(mainBundle(mainFolder)),
+    bundle(pagesBundle(pagesFolder, pageScripts)),
   ]);
   // Its process would stay as long as the program runs.
   await stop();
   const outputs = results.flatMap(result => result.outputFiles);
   await Promise.all(outputs.map(file => replaceFile(file.path, file.contents)));
   await removeOldChunks(path.join(pagesFolder, 'chunks'), new Set(outputs.map(file => file.path)));
+  return (
+    results
+      .flatMap(result => Object.keys(result.metafile.inputs))
+      // What comes from packages changes only with the lock file; "(disabled)" marks what browsers lack.
+      .filter(file => !/node_modules|^\(disabled\)/.test(file))
+  );
+}
+
+function mainBundle(outdir) {
+  return {
+    ...SHARED,
+    entryPoints: {
+      main: 'src/main/start.ts',
+      // For the scripts, which look for a browser before they start the program.
+      'find-browser': 'src/shell/main/find-browser.ts',
+    },
+    outdir,
+    outExtension: { '.js': '.mjs' },
+    platform: 'node',
+    target: 'node20',
+    external: EXTERNAL,
+    banner: {
+      js: "import { createRequire as requireFrom } from 'node:module'; const require = requireFrom(import.meta.url);",
+    },
+  };
+}
+
+function pagesBundle(outdir, pageScripts) {
+  return {
+    ...SHARED,
+    entryPoints: {
+      ...Object.fromEntries(PAGES.map(page => [page, `src/pages/${page}/index.ts`])),
+      worker: 'src/core/worker/worker.ts',
+      ...pageScripts,
+    },
+    outdir,
+    chunkNames: 'chunks/[name]-[hash]',
+    platform: 'browser',
+    target: 'chrome120',
+    splitting: true,
+    // The main process's own mode is decided when it runs, not when it is built.
+    define: { 'process.env.NODE_ENV': '"production"' },
+  };
+}
+
+/** Copies what the pages read as it is, and answers the files. */
+async function copyFiles(pagesFolder) {
+  const documentOf = page => `src/pages/${page}/index.html`;
   for (const page of PAGES) {
-    await cp(
-      path.join(root, `src/pages/${page}/index.html`),
-      path.join(pagesFolder, `${page}.html`),
-    );
+    await cp(path.join(root, documentOf(page)), path.join(pagesFolder, `${page}.html`));
   }
-  const statics = STATIC_FOLDERS.filter(folder => existsSync(path.join(root, folder)));
-  for (const folder of statics) {
+  const folders = STATIC_FOLDERS.filter(folder => existsSync(path.join(root, folder)));
+  for (const folder of folders) {
     await cp(path.join(root, folder), path.join(pagesFolder, folder), { recursive: true });
   }
-  await writeStamp(stampFile, startedAt, [
-    // What comes from packages changes only with the lock file; "(disabled)" marks what browsers lack.
-    ...results.flatMap(result =>
-      Object.keys(result.metafile.inputs).filter(file => !/node_modules|^\(disabled\)/.test(file)),
-    ),
-    ...PAGES.map(page => `src/pages/${page}/index.html`),
-    ...(await filesBelow([...statics, 'protos'])),
-    'package-lock.json',
-    'scripts/build.mjs',
-    'scripts/generate-schema.mjs',
-  ]);
-  return true;
+  return [...PAGES.map(documentOf), ...(await filesBelow(folders))];
 }
 
 async function isFresh(stampFile) {
