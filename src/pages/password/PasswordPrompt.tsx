@@ -1,11 +1,11 @@
 /** Asks for the application password at start, and offers to erase everything to whoever has forgotten it. */
 import { useEffect, useRef, useState } from 'react';
 import { ClearDataView } from './ClearDataView';
-import { EyeIcon, LockImg } from './pictures';
+import { PasswordField } from './PasswordField';
+import { LockImg } from './pictures';
 
 export const MAX_LOGIN_TRIES = 3;
 
-const MAX_PASSWORD_LENGTH = 26;
 const ERROR_SHOWN_MS = 1000;
 /** Lets the spinner appear before the main process is busy with the database. */
 const LOGIN_DELAY_MS = 100;
@@ -17,8 +17,6 @@ export function MivraPasswordPrompt() {
   const [loading, setLoading] = useState(false);
   const [isMasked, setIsMasked] = useState(true);
   const field = useRef<HTMLInputElement>(null);
-  /** In the field: Enter also comes up there after it went down on a button that leads back to it. */
-  const isEnterDown = useRef(false);
 
   useEffect(() => {
     if (!loading && !clearDataView) {
@@ -68,32 +66,7 @@ export function MivraPasswordPrompt() {
         />
       ) : (
         <>
-          <div className="password-field">
-            <input
-              ref={field}
-              id="password-prompt-input"
-              type={isMasked ? 'password' : 'text'}
-              placeholder="Enter password"
-              maxLength={MAX_PASSWORD_LENGTH}
-              onKeyDown={event => {
-                isEnterDown.current = event.key === 'Enter';
-              }}
-              onKeyUp={event => {
-                if (event.key === 'Enter' && isEnterDown.current) {
-                  isEnterDown.current = false;
-                  logIn();
-                }
-              }}
-            />
-            <button
-              type="button"
-              aria-label="Show password"
-              aria-pressed={!isMasked}
-              onClick={() => setIsMasked(!isMasked)}
-            >
-              <EyeIcon isClosed={!isMasked} />
-            </button>
-          </div>
+          <PasswordField field={field} isMasked={isMasked} onMask={setIsMasked} onEnter={logIn} />
           <div className={hasTriedTooOften ? 'error warning' : 'error'}>
             {error && (
               <span role="alert">{hasTriedTooOften ? i18n('maxPasswordAttempts') : error}</span>
