@@ -86,16 +86,7 @@ export function connectToBrowser(toBrowser: Writable, fromBrowser: Readable): Br
     }
   }
 
-  // Every message ends with a zero byte.
-  let unfinished = '';
-  fromBrowser.setEncoding('utf8').on('data', (text: string) => {
-    const messages = text.split('\0');
-    messages[0] = unfinished + messages[0];
-    unfinished = messages.pop() ?? '';
-    for (const message of messages) {
-      receive(JSON.parse(message));
-    }
-  });
+  readMessages(fromBrowser, receive);
   fromBrowser.on('close', () => {
     isOpen = false;
     for (const { method, reject } of waiting.values()) {
@@ -127,6 +118,19 @@ export function connectToBrowser(toBrowser: Writable, fromBrowser: Readable): Br
       };
     },
   };
+}
+
+/** Every message ends with a zero byte. */
+function readMessages(fromBrowser: Readable, receive: (message: Incoming) => void): void {
+  let unfinished = '';
+  fromBrowser.setEncoding('utf8').on('data', (text: string) => {
+    const messages = text.split('\0');
+    messages[0] = unfinished + messages[0];
+    unfinished = messages.pop() ?? '';
+    for (const message of messages) {
+      receive(JSON.parse(message));
+    }
+  });
 }
 
 /** Settles when the new document is read, but its scripts and pictures may be yet to come. */

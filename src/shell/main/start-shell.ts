@@ -82,24 +82,8 @@ export async function startShell({
       openExternal(url);
     }
   });
-  await connection.send('Storage.setCookies', {
-    cookies: [
-      {
-        name: COOKIE_NAME,
-        value: cookie,
-        url: ORIGIN,
-        httpOnly: true,
-        sameSite: 'Strict',
-        // The browser drops cookies without a date whenever its last window closes, as a message box may be.
-        expires: Date.now() / 1000 + COOKIE_SECONDS,
-      },
-    ],
-  });
-  await Promise.all([
-    // Older browsers don't know every name, nor what it stands for.
-    ...DENIED.map(name => setPermission(connection, name, false).catch(() => {})),
-    ...GRANTED.map(name => setPermission(connection, name, true)),
-  ]);
+  await setCookie(connection, cookie);
+  await setFixedPermissions(connection);
 
   const router = createMessageRouter();
   answerSystemMessages(router, userDataPath);
@@ -165,6 +149,30 @@ export async function startShell({
       clearTimeout(timer);
     },
   };
+}
+
+async function setCookie(connection: BrowserConnection, value: string): Promise<void> {
+  await connection.send('Storage.setCookies', {
+    cookies: [
+      {
+        name: COOKIE_NAME,
+        value,
+        url: ORIGIN,
+        httpOnly: true,
+        sameSite: 'Strict',
+        // The browser drops cookies without a date whenever its last window closes, as a message box may be.
+        expires: Date.now() / 1000 + COOKIE_SECONDS,
+      },
+    ],
+  });
+}
+
+async function setFixedPermissions(connection: BrowserConnection): Promise<void> {
+  await Promise.all([
+    // Older browsers don't know every name, nor what it stands for.
+    ...DENIED.map(name => setPermission(connection, name, false).catch(() => {})),
+    ...GRANTED.map(name => setPermission(connection, name, true)),
+  ]);
 }
 
 async function setPermission(

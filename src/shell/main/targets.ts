@@ -28,11 +28,8 @@ export async function watchTargets(
   /** The windows that we have met, each with what to call once it is gone. */
   const known = new Map<string, () => void>();
 
-  function meet({
-    targetInfo: { targetId, type, url },
-  }: {
-    targetInfo: Protocol.Target.TargetInfo;
-  }) {
+  function meet({ targetInfo }: { targetInfo: Protocol.Target.TargetInfo }) {
+    const { targetId, type, url } = targetInfo;
     // A new window may tell its address only with the next event.
     if (type !== 'page' || known.has(targetId) || url === '' || url === 'about:blank') {
       return;
