@@ -1,14 +1,11 @@
 /** Fills in which program this is and where its maker's pages are. */
 import { requestSync } from '../../shell/page/connection';
+import { titleOf } from '../title';
 
 export function start(): void {
-  const environment = getEnvironment();
   fill('.version', `v${getVersion()}`);
   fill('.commitHash', getCommitHash() ?? '');
-  fill(
-    '.environment',
-    [environment !== 'production' && environment, getAppInstance()].filter(Boolean).join(' - '),
-  );
+  fill('.environment', titleOf('', getEnvironment(), getAppInstance()));
 
   const { links } = requestSync('getNetwork');
   link('.website', links.website);

@@ -12,9 +12,9 @@ import {
   installVersionGlobals,
   setting,
 } from '../shared-bridge';
+import { titleOf } from '../title';
 import { allowsContextMenu } from './context-menu';
 import { settingsFacade } from './settings-facade';
-import { titleOf } from './title';
 import { setZoomFactor, updateZoomFactor } from './zoom';
 
 const TICK_MS = 1000;
@@ -26,6 +26,7 @@ export function installBridge({ seedNodes }: NetworkFile): void {
     getTitle: () => titleOf(setting('name'), setting('environment'), setting('appInstance')),
     mivraFeatureFlags: {
       useOnionRequests: true,
+      // Meant so: "mainnet", not "testnet".
       useTestNet: Boolean(setting('appInstance')?.includes('mainnet')),
     },
   });
