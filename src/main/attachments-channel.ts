@@ -37,12 +37,12 @@ export function initAttachmentsChannel(
   });
 }
 
-export function getAttachmentsPath(userDataPath: string): string {
+function getAttachmentsPath(userDataPath: string): string {
   return path.join(userDataPath, 'attachments.noindex');
 }
 
 /** The next file that is written makes the folder anew. */
-export function eraseAttachments(userDataPath: string): void {
+function eraseAttachments(userDataPath: string): void {
   rmSync(getAttachmentsPath(userDataPath), { recursive: true, force: true });
 }
 

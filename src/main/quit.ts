@@ -15,7 +15,6 @@ let settleMainWindow: (outcome: string) => void = () => {};
 
 interface QuitOptions {
   readonly restart?: boolean;
-  /** Deletes the account with all its files. */
   readonly erase?: boolean;
 }
 
@@ -38,17 +37,28 @@ export async function quit(shell: Shell, { restart, erase }: QuitOptions = {}): 
   }
   closeDatabase();
   console.log('shutdown: the database is closed');
-  await shell.quit();
-  console.log('shutdown: the windows are closed');
   if (erase) {
-    // Helpers of the browser may still write there for a moment.
-    rmSync(userDataPath, { recursive: true, force: true, maxRetries: 10 });
+    await eraseUserData(shell);
+  } else {
+    await shell.quit();
+    console.log('shutdown: the windows are closed');
   }
   if (restart) {
     const [program, ...args] = [process.execPath, ...process.execArgv, ...process.argv.slice(1)];
     spawn(program, args, { detached: true, stdio: 'inherit' }).unref();
   }
   process.exit(0);
+}
+
+/**
+ * Deletes the account with all its files. The windows close for it, since the browser keeps some of them; the database
+ * must be closed, and the program must end.
+ */
+export async function eraseUserData(shell: Shell): Promise<void> {
+  isQuitting = true;
+  await shell.quit();
+  // Helpers of the browser may still write there for a moment.
+  rmSync(userDataPath, { recursive: true, force: true, maxRetries: 10 });
 }
 
 export function answerShutdownMessages(shell: Shell): void {

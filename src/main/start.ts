@@ -9,14 +9,14 @@ import { initializeSqlChannel } from './database/channel';
 import { startupFailureSurroundings } from './database/startup-failure';
 import { changePassword, hasPassword, logIn, openDatabase } from './database-key';
 import { saveDebugLog } from './debug-log-file';
-import { eraseConfiguration, eraseUserData } from './erase';
+import { eraseConfiguration } from './erase-configuration';
 import { setupGlobalErrorHandler, updateLocale } from './fatal-error';
 import { setLastestRelease } from './latest-release';
 import { findLocale, type Locale, load } from './locale';
 import { answerLogMessages, captureConsole, getLogger, initializeLogger } from './logging';
 import { readNetworkFile } from './network-file';
 import { getAppRootPath } from './paths';
-import { answerShutdownMessages, mainWindowGone, quit } from './quit';
+import { answerShutdownMessages, eraseUserData, mainWindowGone, quit } from './quit';
 import { answerSettingsMessages, applyMediaPermissions, startsInTray } from './settings';
 import { userDataPath } from './user-config';
 import { getTheme, getWindow, openWindow } from './windows';
@@ -84,7 +84,11 @@ function answerMessages(shell: Shell, locale: Locale): void {
   answerShutdownMessages(shell);
   initializeSqlChannel(shell, { userDataPath, eraseConfiguration });
   initAttachmentsChannel(shell, { userDataPath });
-  startupFailureSurroundings.fill({ ...shell, eraseUserData, exit: code => process.exit(code) });
+  startupFailureSurroundings.fill({
+    ...shell,
+    eraseUserData: () => eraseUserData(shell),
+    exit: code => process.exit(code),
+  });
 
   shell.onRequest('login', async (passwordWindow, passPhrase) => {
     await logIn(messages, passPhrase);

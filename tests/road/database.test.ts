@@ -78,5 +78,6 @@ test('a database that does not open can be cleared, after a second question', as
   await startAndClear('Cancel');
   expect([existsSync(config), existsSync(database)]).toEqual([true, true]);
   await startAndClear('Clear Data');
-  expect([existsSync(config), existsSync(database)]).toEqual([false, false]);
+  // The browser's profile goes, too: the account's wallet address stands there.
+  expect(existsSync(program.userDataPath)).toBe(false);
 });

@@ -13,7 +13,7 @@ function fail(...choices: number[]) {
     showMessageBox: vi.fn(async () => choices.shift() ?? 0),
     writeClipboard: vi.fn(async () => {}),
     showNotification: vi.fn().mockRejectedValue(new Error('no window')),
-    eraseUserData: vi.fn(),
+    eraseUserData: vi.fn(async () => {}),
     exit: vi.fn(),
   };
   startupFailureSurroundings.fill(surroundings);

@@ -5,8 +5,8 @@ import type { Shell } from '../../shell/main/shell';
 
 interface StartupFailureSurroundings
   extends Pick<Shell, 'showMessageBox' | 'writeClipboard' | 'showNotification'> {
-  /** Deletes the database, the attachments and the configuration. */
-  readonly eraseUserData: () => void;
+  /** Closes the windows and deletes the account with all its files. */
+  readonly eraseUserData: () => Promise<void>;
   readonly exit: (code: number) => void;
 }
 
@@ -40,13 +40,13 @@ export async function reportStartupFailure(
       buttons: [text('cancel'), text('clearAllData')],
       defaultButton: 0,
     });
-    if (confirmed === 1) {
-      eraseUserData();
-    }
     await showNotification(
       'mivra failed to start',
       'Start it from a terminal to see why, and report the problem.',
     ).catch(error => console.error('The notification of the failed start did not show:', error));
+    if (confirmed === 1) {
+      await eraseUserData();
+    }
   }
   exit(1);
 }
