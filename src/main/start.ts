@@ -26,21 +26,7 @@ await start();
 async function start(): Promise<void> {
   configureRedaction(getAppRootPath(), config.appInstance);
   captureConsole();
-  const starting = startShell({
-    userDataPath,
-    pagesPath: fileURLToPath(new URL('../pages', import.meta.url)),
-    isDark: getTheme() === 'dark',
-    onBrowserGone: () => starting.then(quit),
-    onSecondStart: () => (getWindow('main') ?? getWindow('password'))?.raise(),
-  });
-  setupGlobalErrorHandler(starting);
-  const shell = await starting.catch(error => {
-    if (error.code !== ALREADY_RUNNING) {
-      throw error;
-    }
-    console.log('This account is open already: its window comes to the front');
-    process.exit(0);
-  });
+  const shell = await startDesktop();
   await initializeLogger();
   const locale = load({
     appLocale: findLocale(Intl.DateTimeFormat().resolvedOptions().locale),
@@ -61,6 +47,25 @@ async function start(): Promise<void> {
     // The browser draws the window while the database opens.
     await Promise.all([openMainWindow(shell, locale), openDatabase(locale.messages)]);
   }
+}
+
+/** A failure that nobody catches is reported from here on. */
+function startDesktop(): Promise<Shell> {
+  const starting = startShell({
+    userDataPath,
+    pagesPath: fileURLToPath(new URL('../pages', import.meta.url)),
+    isDark: getTheme() === 'dark',
+    onBrowserGone: () => starting.then(quit),
+    onSecondStart: () => (getWindow('main') ?? getWindow('password'))?.raise(),
+  });
+  setupGlobalErrorHandler(starting);
+  return starting.catch(error => {
+    if (error.code !== ALREADY_RUNNING) {
+      throw error;
+    }
+    console.log('This account is open already: its window comes to the front');
+    process.exit(0);
+  });
 }
 
 async function openMainWindow(shell: Shell, locale: Locale): Promise<void> {
