@@ -13,6 +13,7 @@ if (isPackaged) {
 process.env.NODE_ENV = environment;
 process.env.NODE_CONFIG_DIR = path.join(getAppRootPath(), 'config');
 if (environment === 'production') {
+  // Only the files of the program may set anything.
   process.env.NODE_CONFIG = '';
   process.env.NODE_CONFIG_STRICT_MODE = isPackaged ? '1' : '0';
   process.env.HOSTNAME = '';
