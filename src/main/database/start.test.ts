@@ -193,7 +193,6 @@ test('a copy never takes the place of a file whose log was not written into it',
   writeFileSync(`${file}-wal`, 'log');
   expect(replaceWithCopy).toThrow('it left db.sqlite-wal behind');
   expect(readFileSync(`${file}-copy`, 'utf8')).toBe('copy');
-  removeDB();
 });
 
 test('deletes a closed database with all that lies beside it, and no open one', async () => {
