@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { OwnConversation } from './own-identity';
+import * as identity from './own-identity';
+import { PubKey } from './pubkey';
 
 const ID = `c7${'ab'.repeat(32)}`;
 const identityKey = {
@@ -11,14 +12,11 @@ const identityKey = {
   },
 };
 
-/** The module keeps the identity, so each test loads it anew. */
-async function load(stored: {
+function load(stored: {
   number?: string;
   identityKey?: unknown;
-  conversation?: OwnConversation;
+  conversation?: identity.OwnConversation;
 }) {
-  vi.resetModules();
-  const identity = await import('./own-identity');
   const getItemById = vi.fn(async (id: string) =>
     id === 'identityKey' && stored.identityKey ? { value: stored.identityKey } : undefined,
   );
@@ -34,15 +32,14 @@ async function load(stored: {
 beforeEach(() => vi.spyOn(console, 'error').mockReturnValue());
 
 test('an id text is ours as it stands, a key in any case', async () => {
-  const { isUsFromCache } = await load({ number: ID });
-  const { PubKey } = await import('./pubkey');
+  const { isUsFromCache } = load({ number: ID });
   expect(isUsFromCache(ID)).toBe(true);
   expect(isUsFromCache(ID.toUpperCase())).toBe(false);
   expect(isUsFromCache(new PubKey(`c7${'AB'.repeat(32)}`))).toBe(true);
 });
 
 test('before registration nobody is us', async () => {
-  const { isUsFromCache, getOurPubKeyFromCache } = await load({});
+  const { isUsFromCache, getOurPubKeyFromCache } = load({});
   expect(() => getOurPubKeyFromCache()).toThrow('ourNumber is not set');
   expect(() => isUsFromCache(ID)).toThrow('ourNumber is not set');
   expect(() => isUsFromCache('')).toThrow('pubKey is not set');
@@ -51,7 +48,7 @@ test('before registration nobody is us', async () => {
 test('the signing keys are read from bytes and from what JSON makes of them', async () => {
   const throughJson = { ...identityKey, ...JSON.parse(JSON.stringify(identityKey)) };
   for (const stored of [identityKey, throughJson]) {
-    const { getUserED25519KeyPair, getItemById } = await load({ identityKey: stored });
+    const { getUserED25519KeyPair, getItemById } = load({ identityKey: stored });
     const hex = { pubKey: '01'.repeat(32), privKey: '02'.repeat(64) };
     expect(await getUserED25519KeyPair()).toEqual(hex);
     expect(await getUserED25519KeyPair()).toEqual(hex);
@@ -63,7 +60,7 @@ test('an identity without both signing keys has none', async () => {
   const { publicKey } = identityKey.ed25519KeyPair;
   for (const ed25519KeyPair of [undefined, { publicKey }, { publicKey, privateKey: {} }]) {
     const stored = { ...identityKey, ed25519KeyPair };
-    const { getUserED25519KeyPair } = await load({ identityKey: stored });
+    const { getUserED25519KeyPair } = load({ identityKey: stored });
     expect(await getUserED25519KeyPair()).toBeUndefined();
   }
 });
@@ -71,13 +68,13 @@ test('an identity without both signing keys has none', async () => {
 test('our profile comes from our own conversation', async () => {
   const profile = { displayName: 'Alice' };
   const url = 'http://files.test/files/1';
-  const withKey = await load({ conversation: { profile, avatarPointer: url, profileKey: '0102' } });
+  const withKey = load({ conversation: { profile, avatarPointer: url, profileKey: '0102' } });
   expect(withKey.getOurProfile()).toEqual({
     displayName: 'Alice',
     avatarPointer: url,
     profileKey: Uint8Array.of(1, 2),
   });
-  expect((await load({ conversation: { profile } })).getOurProfile()?.profileKey).toBeNull();
-  expect((await load({ conversation: {} })).getOurProfile()).toBeUndefined();
-  expect((await load({})).getOurProfile()).toBeUndefined();
+  expect(load({ conversation: { profile } }).getOurProfile()?.profileKey).toBeNull();
+  expect(load({ conversation: {} }).getOurProfile()).toBeUndefined();
+  expect(load({}).getOurProfile()).toBeUndefined();
 });

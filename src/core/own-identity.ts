@@ -45,8 +45,8 @@ type StoredIdentity = Pick<IdentityKeyPair, 'pubKey' | 'privKey'> & {
   readonly ed25519KeyPair?: Ed25519KeyPair;
 };
 
-/** Never changes while a page lives: a new account starts with a new page. */
-let cachedIdentity: StoredIdentity | undefined;
+/** A page has one source, and so one identity while it lives: a new account starts with a new page. */
+const cachedIdentities = new WeakMap<IdentitySources, StoredIdentity>();
 
 export function getOurPubKeyStrFromCache(): string {
   const ourNumber = identitySources.get().getNumber();
@@ -69,11 +69,18 @@ export function isUsFromCache(id: string | PubKey | undefined): boolean {
 }
 
 export async function getIdentityKeyPair(): Promise<StoredIdentity | undefined> {
-  if (!cachedIdentity) {
-    const item = await identitySources.get().getItemById('identityKey');
-    cachedIdentity = item?.value ? readIdentity(item.value as StoredIdentity) : undefined;
+  const sources = identitySources.get();
+  const cached = cachedIdentities.get(sources);
+  if (cached) {
+    return cached;
   }
-  return cachedIdentity;
+  const item = await sources.getItemById('identityKey');
+  if (!item?.value) {
+    return undefined;
+  }
+  const identity = readIdentity(item.value as StoredIdentity);
+  cachedIdentities.set(sources, identity);
+  return identity;
 }
 
 export async function getUserED25519KeyPair(): Promise<Ed25519KeyPairHex | undefined> {
