@@ -1,15 +1,14 @@
 /** What every message costs before it leaves: its seal, and the four layers of the request that carries it. */
 import sodium from 'libsodium-wrappers-sumo';
-import { type IdentityKeyPair, mivraGenerateKeyPair } from '../src/core/account-keys';
 import { toHex } from '../src/core/encoding';
 import { MessageEncrypter } from '../src/core/message-encrypter';
-import { identitySources } from '../src/core/own-identity';
 import { addMessagePadding } from '../src/core/padding';
 import { PubKey } from '../src/core/pubkey';
 import { OstrelService } from '../src/core/schema';
 import { startUtilsWorker, type UtilsWorker } from '../src/core/worker/bridge';
 import { buildOnionGuardNodePayload } from '../src/network/onion-layers';
 import type { Snode } from '../src/network/snode';
+import { becomeOurselves, makeIdentity } from '../tests/support/network-client';
 import { bundleUtilsWorker } from '../tests/support/utils-worker';
 import type { BenchCase, BenchGroup } from './harness';
 import type { RawLayersJob, RawSealJob } from './raw-worker';
@@ -36,6 +35,8 @@ async function sealedMessage(rawWorker: UtilsWorker): Promise<BenchCase> {
   const sender = await makeIdentity();
   const recipient = await makeIdentity();
   becomeOurselves(sender);
+  globalThis.networkType = 'mainnet';
+  globalThis.localStorage = { getItem: () => WALLET_ADDRESS } as unknown as Storage;
   const device = new PubKey(toHex(recipient.pubKey));
   const recipientKey = device.withoutPrefixToArray();
   const content = new Uint8Array(1024).fill(120);
@@ -83,19 +84,6 @@ function answerOf(rawWorker: UtilsWorker, job: RawSealJob | RawLayersJob): Promi
     rawWorker.postMessage(job, []);
   });
 }
-
-function becomeOurselves(identity: IdentityKeyPair): void {
-  globalThis.networkType = 'mainnet';
-  globalThis.localStorage = { getItem: () => WALLET_ADDRESS } as unknown as Storage;
-  identitySources.fill({
-    getItemById: async () => ({ value: identity }),
-    getNumber: () => toHex(identity.pubKey),
-    getSetting: () => undefined,
-    getConversation: () => undefined,
-  });
-}
-
-const makeIdentity = () => mivraGenerateKeyPair(sodium.randombytes_buf(32));
 
 const makeNode = (): Snode => ({
   ip: '127.0.0.1',

@@ -10,7 +10,6 @@ import path from 'node:path';
 import { createInterface } from 'node:readline';
 import type { NetworkConfiguration } from '../localnet';
 import { toHex } from '../src/core/encoding';
-import { setLogOutput } from '../src/core/log';
 import { startUtilsWorker } from '../src/core/worker/bridge';
 import { forgetNetwork, memory } from '../src/network/memory';
 import { getOnionPath } from '../src/network/paths';
@@ -30,7 +29,6 @@ const CALLS_AT_ONCE = 50;
 
 export async function network(): Promise<BenchGroup> {
   const nodes = await startNodes();
-  setLogOutput(() => {});
   const identity = await makeIdentity();
   const store = joinNetwork(nodes, identity);
   startUtilsWorker.fill(await bundleUtilsWorker());

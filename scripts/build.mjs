@@ -6,8 +6,7 @@ import { existsSync } from 'node:fs';
 import { cp, mkdir, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
-
-const root = path.resolve(path.dirname(fileURLToPath(import.meta.url)), '..');
+import { root } from './setup.mjs';
 
 const PAGES = ['main', 'password', 'about', 'debug-log'];
 /** Folders that the pages read from as they are. */
@@ -175,7 +174,7 @@ async function filesBelow(folders) {
 }
 
 /** Two accounts may start, and so build, at the same time: neither may ever read half a file. */
-async function replaceFile(file, contents) {
+export async function replaceFile(file, contents) {
   await mkdir(path.dirname(file), { recursive: true });
   const temporary = `${file}.${process.pid}`;
   await writeFile(temporary, contents);

@@ -4,8 +4,7 @@ import path from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { checkRooms } from './check-rooms.mjs';
 import { generateSchema } from './generate-schema.mjs';
-
-const root = path.resolve(path.dirname(fileURLToPath(import.meta.url)), '..');
+import { root } from './setup.mjs';
 
 /** Answers how many of the checks passed and failed. */
 export async function check() {

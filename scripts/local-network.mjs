@@ -50,11 +50,13 @@ function claimStart() {
 function startNetwork() {
   rmSync(NETWORK_FILE, { force: true });
   const output = openSync(LOG_FILE, 'w');
-  const options = ['--write', NETWORK_FILE, '--state', path.join(root, 'build', 'localnet')];
   const args = [
     'scripts/run.mjs',
     'localnet/main.ts',
-    ...options,
+    '--write',
+    NETWORK_FILE,
+    '--state',
+    path.join(root, 'build', 'localnet'),
     '--linger',
     String(LINGER_SECONDS),
   ];

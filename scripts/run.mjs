@@ -1,8 +1,8 @@
 /** Bundles a TypeScript program and runs it: `node scripts/run.mjs FILE [ARGS]`. */
-import { mkdirSync, renameSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { build, stop } from 'esbuild';
+import { replaceFile } from './build.mjs';
 
 const [, , entry, ...args] = process.argv;
 const outfile = path.resolve(
@@ -26,9 +26,6 @@ const {
 // Its process would stay as long as the program runs.
 await stop();
 // Another run of the same program may be reading the file.
-mkdirSync(path.dirname(outfile), { recursive: true });
-const draft = `${outfile}.${process.pid}`;
-writeFileSync(draft, bundle.contents);
-renameSync(draft, outfile);
+await replaceFile(outfile, bundle.contents);
 process.argv = [process.argv[0], outfile, ...args];
 await import(pathToFileURL(outfile).href);

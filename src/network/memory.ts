@@ -1,7 +1,7 @@
 /**
  * What the network remembers while the page lives. It starts empty with every page; what must outlive a restart goes
- * through the network store. Each field names its owner, the only file that changes it; a new
- * pool also ends the failure counts.
+ * through the network store. Each field names its owner, the only file that changes it; a new pool also ends the
+ * failure counts.
  */
 import type { OnionPath, Snode } from './snode';
 

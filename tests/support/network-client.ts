@@ -25,13 +25,17 @@ export function joinNetwork(
   httpClient.fill(nodeHttpClient);
   startUtilsWorker.fill(() => new InProcessWorker());
   globalThis.getSeedNodeList = () => network.configuration.seedNodes.mainnet;
+  becomeOurselves(identity);
+  return store;
+}
+
+export function becomeOurselves(identity: IdentityKeyPair): void {
   identitySources.fill({
     getItemById: async () => ({ value: identity }),
     getNumber: () => toHex(identity.pubKey),
     getSetting: () => undefined,
     getConversation: () => undefined,
   });
-  return store;
 }
 
 export const makeIdentity = () => mivraGenerateKeyPair(crypto.getRandomValues(new Uint8Array(32)));

@@ -1,4 +1,5 @@
 /** The second migration track: one row in `mivra_schema` for every step that a file has been through. */
+import { PubKey } from '../../../core/pubkey';
 import { addClosedGroupEncryptionKeyPair, getIdentityKeyById } from '../closed-group-keys';
 import {
   type ConversationRecord,
@@ -79,14 +80,12 @@ const updateToMivraSchemaVersion8 = productStep(8, connection =>
 
 const updateToMivraSchemaVersion9 = productStep(9, removeLegacyGroupPrefix);
 
-const LEGACY_GROUP_PREFIX = '__vintrocale_group__!';
-
 /** Where the short id has a conversation already, the one with more messages stays. */
 function removeLegacyGroupPrefix(connection: Connection): void {
   const legacyRecords = connection
     .prepare("SELECT json FROM conversations WHERE type = 'group' AND id LIKE ?")
     .pluck()
-    .all(`${LEGACY_GROUP_PREFIX}%`)
+    .all(`${PubKey.PREFIX_GROUP_VINTROCALE}%`)
     .map(json => jsonToObject<ConversationRecord>(String(json)));
   const knownIds = new Set(
     connection.prepare('SELECT id FROM conversations').pluck().all().map(String),
@@ -99,7 +98,7 @@ function removeLegacyGroupPrefix(connection: Connection): void {
 
   for (const record of legacyRecords) {
     const oldId = record.id;
-    const newId = oldId.replace(LEGACY_GROUP_PREFIX, '');
+    const newId = PubKey.removeVintrocalePrefixIfNeeded(oldId);
     console.log(`migrating conversation, ${oldId} to ${newId}`);
     if (knownIds.has(newId)) {
       console.log(
@@ -135,17 +134,13 @@ function updateExistingClosedGroupV1ToClosedGroupV2(connection: Connection): voi
       const identityKey = getIdentityKeyById(groupId, connection);
       if (identityKey) {
         const { id, secretKey } = identityKey;
-        const keyPair = { publicHex: withoutAccountPrefix(id), privateHex: secretKey };
+        const keyPair = { publicHex: PubKey.remove05PrefixIfNeeded(id), privateHex: secretKey };
         addClosedGroupEncryptionKeyPair(groupId, keyPair, connection);
       }
     } catch (error) {
       console.error(`Migrating closed group ${groupId} failed:`, error);
     }
   }
-}
-
-function withoutAccountPrefix(id: string): string {
-  return id.length === 66 && id.startsWith('c7') ? id.slice(2) : id;
 }
 
 const updateToMivraSchemaVersion12 = productStep(12, connection =>
