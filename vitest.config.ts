@@ -2,11 +2,28 @@ import { defineConfig } from 'vitest/config';
 
 export default defineConfig({
   test: {
-    include: ['{src,localnet,tests,bench,scripts}/**/*.test.{ts,tsx}'],
-    exclude: ['tests/road/**'],
     // For tests that hang. A busy machine must not fail the others.
     testTimeout: 60_000,
     hookTimeout: 60_000,
     silent: 'passed-only',
+    projects: [
+      {
+        extends: true,
+        test: {
+          name: 'units',
+          include: ['{src,localnet,tests,bench,scripts}/**/*.test.ts'],
+          exclude: ['tests/road/**'],
+        },
+      },
+      {
+        extends: true,
+        test: {
+          name: 'components',
+          include: ['src/**/*.test.tsx'],
+          environment: 'happy-dom',
+          setupFiles: ['tests/support/component-page.ts'],
+        },
+      },
+    ],
   },
 });

@@ -1,0 +1,29 @@
+/** What tests of components find around them: a page with the English texts, and an eye on its console. */
+import { format } from 'node:util';
+import { cleanup } from '@testing-library/react';
+import { afterEach, beforeEach, vi } from 'vitest';
+import messages from '../../_locales/en/messages.json';
+import { setupi18n } from '../../src/core/i18n';
+
+globalThis.i18n = setupi18n('en', messages);
+
+const printError = console.error;
+const errors: string[] = [];
+
+// React's warnings come here, too. A test that provokes an error puts a mock of its own in place of this one.
+beforeEach(() => {
+  vi.spyOn(console, 'error').mockImplementation((...args) => {
+    errors.push(format(...args));
+    printError(...args);
+  });
+});
+
+afterEach(() => {
+  cleanup();
+  vi.restoreAllMocks();
+  vi.unstubAllGlobals();
+  const [first] = errors.splice(0);
+  if (first !== undefined) {
+    throw new Error(`The console got an error: ${first}`);
+  }
+});
