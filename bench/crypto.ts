@@ -1,8 +1,10 @@
 /** What every message costs before it leaves: its seal, and the four layers of the request that carries it. */
+
 import sodium from 'libsodium-wrappers-sumo';
 import { toHex } from '../src/core/encoding';
 import { MessageEncrypter } from '../src/core/message-encrypter';
 import { addMessagePadding } from '../src/core/padding';
+import { pageGlobals } from '../src/core/page-globals';
 import { PubKey } from '../src/core/pubkey';
 import { OstrelService } from '../src/core/schema';
 import { startUtilsWorker, type UtilsWorker } from '../src/core/worker/bridge';
@@ -35,7 +37,7 @@ async function sealedMessage(rawWorker: UtilsWorker): Promise<BenchCase> {
   const sender = await makeIdentity();
   const recipient = await makeIdentity();
   becomeOurselves(sender);
-  globalThis.networkType = 'mainnet';
+  pageGlobals.networkType = 'mainnet';
   globalThis.localStorage = { getItem: () => WALLET_ADDRESS } as unknown as Storage;
   const device = new PubKey(toHex(recipient.pubKey));
   const recipientKey = device.withoutPrefixToArray();

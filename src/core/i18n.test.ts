@@ -1,9 +1,10 @@
 import { describe, expect, test } from 'vitest';
 import { setupi18n } from './i18n';
 import { type LogLevel, setLogOutput } from './log';
+import type { TranslationKey } from './page-globals';
 
 describe('translations', () => {
-  const i18n = setupi18n('de', { greet: '$name$ has $count$ cats' });
+  const i18n = setupi18n('de', { members: '$name$ has $count$ cats' });
 
   test.each<[string | string[] | undefined, string]>([
     [['Bob', '3'], 'Bob has 3 cats'],
@@ -14,12 +15,12 @@ describe('translations', () => {
     ['Bob', 'Bob has $count$ cats'],
     ['', '$name$ has $count$ cats'],
     [undefined, '$name$ has $count$ cats'],
-  ])('with %j', (substitutions, text) => expect(i18n('greet', substitutions)).toBe(text));
+  ])('with %j', (substitutions, text) => expect(i18n('members', substitutions)).toBe(text));
 
   test('an unknown key gives the empty text and an error in the log', () => {
     const lines: [LogLevel, readonly unknown[]][] = [];
     setLogOutput((...line) => lines.push(line));
-    expect(i18n('toString')).toBe('');
+    expect(i18n('toString' as TranslationKey)).toBe('');
     expect(lines).toEqual([
       ['error', ["i18n: Attempted to get translation for nonexistent key 'toString'"]],
     ]);

@@ -1,6 +1,6 @@
 /** Translations: a key and its substitutions become a text in the user's language. */
 import { log } from './log';
-import type { TranslationFunction } from './page-globals';
+import type { TranslationFunction, TranslationKey } from './page-globals';
 
 /** The shortest stretch between two dollar signs that holds something and no line break. */
 const PLACEHOLDER = /\$.+?\$/g;
@@ -16,7 +16,7 @@ export function setupi18n(
     throw new Error('i18n: messages parameter is required');
   }
 
-  function translate(key: string, substitutions: string | readonly string[] = ''): string {
+  function translate(key: TranslationKey, substitutions: string | readonly string[] = ''): string {
     const message = Object.hasOwn(messages, key) ? messages[key] : '';
     if (!message) {
       log.error(`i18n: Attempted to get translation for nonexistent key '${key}'`);

@@ -1,17 +1,23 @@
-/**
- * Page globals that the shared rooms read. The main window's bridge script installs them before any other code runs.
- */
-declare global {
+/** What the window's bridge script installs for all rooms, before any other code runs. */
+import type englishTexts from '../../_locales/en/messages.json';
+
+/** Read through `pageGlobals`; pages may lack any of them. */
+export interface SharedPageGlobals {
   /** Which ways the storage requests take. */
-  var mivraFeatureFlags: { useOnionRequests?: boolean; useTestNet: boolean } | undefined;
+  mivraFeatureFlags: { useOnionRequests?: boolean; useTestNet: boolean };
   /** Decides the length of a wallet address and the list of seed nodes. */
-  var networkType: 'mainnet' | 'testnet' | undefined;
-  var getSeedNodeList: (() => string[]) | undefined;
-  var getGlobalOnlineStatus: (() => boolean) | undefined;
-  /** The texts of the user's locale. */
-  var i18n: TranslationFunction;
+  networkType: 'mainnet' | 'testnet';
+  getSeedNodeList: () => string[];
+  getGlobalOnlineStatus: () => boolean;
   /** Holds the page-wide event bus. */
-  var Quellin: { events: EventBus } | undefined;
+  Quellin: { events: EventBus };
+}
+
+export const pageGlobals = globalThis as Partial<SharedPageGlobals>;
+
+declare global {
+  /** The texts of the user's locale. The only global that all code may use without an import. */
+  var i18n: TranslationFunction;
 }
 
 export interface EventBus {
@@ -21,8 +27,11 @@ export interface EventBus {
   trigger(name: string, ...args: unknown[]): void;
 }
 
+/** Every text has its key in the English file. */
+export type TranslationKey = keyof typeof englishTexts;
+
 export interface TranslationFunction {
-  /** Substitutions take the places of the placeholders, in order. An unknown key gives the empty text. */
-  (key: string, substitutions?: string | readonly string[]): string;
+  /** Substitutions take the places of the placeholders, in order. A key that the locale lacks gives the empty text. */
+  (key: TranslationKey, substitutions?: string | readonly string[]): string;
   getLocale(): string;
 }

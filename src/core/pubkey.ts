@@ -2,7 +2,9 @@
  * Ids of accounts and closed groups: "c7" and the 64 hex digits of an X25519 public key, 33 bytes in all. Rooms of
  * social groups have ids of another form.
  */
+
 import { fromHexToArray } from './encoding';
+import { pageGlobals } from './page-globals';
 
 const PREFIX = 'c7';
 const ONLY_HEX_DIGITS = /^[0-9a-fA-F]+$/;
@@ -56,14 +58,14 @@ export class PubKey {
   /** Checks an id that a user typed. Gives the text to show when it is none. */
   static validateWithError(id: string): string | undefined {
     if (!ONLY_HEX_DIGITS.test(id.replace(/\s/g, ''))) {
-      return globalThis.i18n('invalidMivraId');
+      return i18n('invalidMivraId');
     }
     const hasPrefix = id.length === PubKey.PUBKEY_LEN && id.startsWith(PREFIX);
     if (!hasPrefix && id.length !== PubKey.PUBKEY_LEN - PREFIX.length) {
-      return globalThis.i18n('invalidPubkeyFormat');
+      return i18n('invalidPubkeyFormat');
     }
     // A blank inside can make up for a missing digit.
-    return ONLY_HEX_DIGITS.test(id) ? undefined : globalThis.i18n('invalidMivraId');
+    return ONLY_HEX_DIGITS.test(id) ? undefined : i18n('invalidMivraId');
   }
 
   static shorten(id: string | PubKey): string {
@@ -117,7 +119,7 @@ export class PubKey {
 
 /** The id in the form that service nodes know: on the test network without its prefix. */
 export function getStoragePubKey(key: string): string {
-  return globalThis.mivraFeatureFlags?.useTestNet ? key.slice(2) : key;
+  return pageGlobals.mivraFeatureFlags?.useTestNet ? key.slice(2) : key;
 }
 
 function textOf(id: string | PubKey): string {

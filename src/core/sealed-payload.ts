@@ -3,9 +3,11 @@
  * without separators: the sender's wallet address, the body, the sender's Ed25519 public key and a signature. The
  * signature covers all before it and the recipient's key, so nobody can pass the message on as if it were for another.
  */
+
 import { type Ed25519KeyPair, idOfPublicKey, withoutIdPrefix } from './account-keys';
 import type { ECKeyPair } from './closed-group-keys';
 import { decode } from './encoding';
+import { pageGlobals } from './page-globals';
 import { getSodiumRenderer, type Sodium } from './sodium';
 
 const PUBLIC_KEY_LENGTH = 32;
@@ -20,7 +22,7 @@ export interface OpenedPayload {
 
 /** The payload has no length fields: both sides take the address to have this many bytes. */
 export function getWalletAddressLength(): number {
-  return globalThis.networkType === 'mainnet' ? 97 : 95;
+  return pageGlobals.networkType === 'mainnet' ? 97 : 95;
 }
 
 /** The address must have that length. */

@@ -1,8 +1,10 @@
 /**
  * Guard nodes: the first hops, the only nodes that see our address. Few, tested once, kept across restarts.
  */
+
 import { log } from '../core/log';
 import { getOurPubKeyStrFromCache } from '../core/own-identity';
+import { pageGlobals } from '../core/page-globals';
 import { getStoragePubKey } from '../core/pubkey';
 import { AbortRetryError } from '../core/retry';
 import type { HttpResponse } from '../shell/http';
@@ -58,7 +60,7 @@ export async function selectGuardNodes(): Promise<readonly Snode[]> {
   const candidates = shuffled(pool);
   const passed: Snode[] = [];
   for (let round = 0; passed.length < desiredGuardCount; round += 1) {
-    if (globalThis.getGlobalOnlineStatus?.() === false) {
+    if (pageGlobals.getGlobalOnlineStatus?.() === false) {
       throw failure('selectedGuardNodes: offline');
     }
     if (round === MAX_TEST_ROUNDS) {

@@ -2,9 +2,11 @@
  * Swarm polling, the receiving side's main loop: fetches what is new for our account and our closed groups, each at its
  * own pace, and hands it on.
  */
+
 import { DURATION, SWARM_POLLING_TIMEOUT } from '../core/constants';
 import { log } from '../core/log';
 import { getOurPubKeyFromCache } from '../core/own-identity';
+import { pageGlobals } from '../core/page-globals';
 import { PubKey } from '../core/pubkey';
 import { handOn } from './hand-on';
 import { getHasSeenHF170, getHasSeenHF180 } from './hard-forks';
@@ -104,7 +106,7 @@ export class SwarmPolling {
   }
 
   private async tick(): Promise<void> {
-    if (globalThis.getGlobalOnlineStatus?.() === false) {
+    if (pageGlobals.getGlobalOnlineStatus?.() === false) {
       log.error('pollForAllKeys: offline');
       showIsOnline(false);
       return;

@@ -6,6 +6,7 @@ import {
   makeSnodes,
   nodeListEntries,
 } from '../../tests/support/network';
+import { pageGlobals } from '../core/page-globals';
 import { type HttpClient, httpClient } from '../shell/http';
 import { forgetNetwork, memory } from './memory';
 import { dropSnodeFromSnodePool, getRandomSnode, getSnodePoolFromDBOrFetchFromSeed } from './pool';
@@ -20,7 +21,7 @@ beforeEach(() => {
   networkStore.fill(store);
   httpClient.fill(askSeed);
   askSeed.mockReset();
-  globalThis.getSeedNodeList = () => ['http://seed.example:29095'];
+  pageGlobals.getSeedNodeList = () => ['http://seed.example:29095'];
 });
 
 function seedsKnow(count: number) {

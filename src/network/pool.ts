@@ -2,7 +2,9 @@
  * The pool: every service node that we know. Guards, relays and the nodes that answer look-ups are drawn from it. It is
  * stored whole, so that a restart needs no seed node.
  */
+
 import { log } from '../core/log';
+import { pageGlobals } from '../core/page-globals';
 import { memory, resetPathFailureCount, resetSnodeFailureCount } from './memory';
 import { pickRandom } from './random';
 import { fetchSnodePoolFromSeedNodeWithRetries } from './seed-nodes';
@@ -39,7 +41,7 @@ export async function getSnodePoolFromDBOrFetchFromSeed(
 
 /** Never fails: without a seed node the pool stays as it is. */
 export async function fetchFromSeedWithRetriesAndWriteToDb(): Promise<void> {
-  const seedNodes = globalThis.getSeedNodeList?.() ?? [];
+  const seedNodes = pageGlobals.getSeedNodeList?.() ?? [];
   if (seedNodes.length === 0) {
     log.error(
       'MivraSnodeAPI:::fetchFromSeedWithRetriesAndWriteToDb - getSeedNodeList has not been loaded yet',

@@ -1,6 +1,8 @@
 /** JSON-RPC calls to storage nodes: over onion paths, or straight to the node when these are switched off. */
+
 import { HTTPError, NotFoundError } from '../core/errors';
 import { log } from '../core/log';
+import { pageGlobals } from '../core/page-globals';
 import { getStoragePubKey } from '../core/pubkey';
 import { AbortRetryError } from '../core/retry';
 import { encodeCall, postToNode } from './direct-requests';
@@ -36,7 +38,7 @@ export async function snodeRpc({
     'pubKey' in params ? { ...params, pubKey: getStoragePubKey(String(params.pubKey)) } : params,
   );
   try {
-    return globalThis.mivraFeatureFlags?.useOnionRequests === false
+    return pageGlobals.mivraFeatureFlags?.useOnionRequests === false
       ? await fetchDirectly(targetNode, body, timeout)
       : await mivraOnionFetch({ targetNode, associatedWith, body });
   } catch (error) {

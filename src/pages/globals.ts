@@ -1,73 +1,56 @@
 /**
- * The page globals through which every room reaches its window and the main process. Each window's bridge script
- * installs those that its page uses; the main window has all but the last two groups.
+ * The page globals that each window's bridge script installs: for the main process, which asks the page through them,
+ * and for whoever looks into a window with the browser's tools. The program's own code imports what it calls.
  */
 import type { Logger } from '../core/log';
-import type { clipboard as systemClipboard } from '../shell/page/clipboard';
+import type { SharedPageGlobals, TranslationFunction } from '../core/page-globals';
+import type * as settings from '../data/settings';
+import type { clipboard } from '../shell/page/clipboard';
+import type * as windowCalls from '../shell/page/window-calls';
+import type * as windowInfo from '../shell/page/window-info';
 
-/** Sends what the windows ask once the item store is there; the main window's start script installs it. */
+/** Answers what the main process asks once the item store is there; the main window's start script installs it. */
 export interface WindowEvents {
   getThemeSetting(): string;
   shutdown(): Promise<void>;
 }
 
-declare global {
+type WindowInfo = Omit<typeof windowInfo, 'setting' | 'titleOf'>;
+
+export interface PageGlobals
+  extends SharedPageGlobals,
+    WindowInfo,
+    Readonly<typeof windowCalls>,
+    Readonly<typeof settings> {
+  i18n: TranslationFunction;
+  log: Logger;
   /** The operating system as Node.js names it. */
-  var platform: string;
-  var getTitle: () => string;
-  var getEnvironment: () => string | undefined;
-  var getAppInstance: () => string | undefined;
-  var getVersion: () => string | undefined;
-  var getCommitHash: () => string | undefined;
-  var getNodeVersion: () => string | undefined;
-  var log: Logger;
-  var Events: WindowEvents | undefined;
-
-  /** Applies the stored zoom. */
-  var updateZoomFactor: () => void;
-  var setZoomFactor: (factor: number) => void;
-
-  /** Sets, changes (with the old one) or removes (without a new one) the password of the database. */
-  var setPassword: (newPassword?: string | null, oldPassword?: string | null) => Promise<void>;
-  var setStartInTray: (value: boolean) => Promise<void>;
-  var getStartInTray: () => Promise<boolean>;
-  var getOpengroupPruning: () => Promise<boolean>;
-  var setOpengroupPruning: (value: boolean) => Promise<void>;
-
-  var drawAttention: () => void;
-  var showWindow: () => void;
-  var setAutoHideMenuBar: (hide: boolean) => void;
-  var setMenuBarVisibility: (isVisible: boolean) => void;
-  var restart: () => void;
-  var closeAbout: () => void;
-  var readyForUpdates: () => void;
-
-  /** With a true comparison the answer is whether the setting is on, else the setting itself. */
-  var getSettingValue: (id: string, comparison?: unknown) => unknown;
-  var setSettingValue: (id: string, value: unknown) => Promise<void>;
+  platform: string | undefined;
+  Events: WindowEvents;
   /** Read and write the item store alone. */
-  var getLocalValue: (id: string) => unknown;
-  var setLocalValue: (id: string, value: unknown) => Promise<void>;
+  getLocalValue(id: string): unknown;
+  setLocalValue(id: string, value: unknown): Promise<void>;
+  clipboard: typeof clipboard;
+  nodeSetImmediate(callback: () => void): void;
+  /** No page opens windows or runs text. */
+  open: () => null;
+  eval: () => undefined;
 
-  var getMediaPermissions: () => boolean;
-  var setMediaPermissions: (isAllowed: unknown) => void;
-  var getCallMediaPermissions: () => boolean;
-  var setCallMediaPermissions: (isAllowed: unknown) => void;
-  var askForMediaAccess: () => void;
-  var getAutoUpdateEnabled: () => boolean;
-  var setAutoUpdateEnabled: (isEnabled: unknown) => void;
-
-  var nodeSetImmediate: (callback: () => void) => void;
-  var clipboard: typeof systemClipboard;
+  /** Of the about window and the main window. */
+  closeAbout(): void;
 
   /** Of the password window. */
-  var theme: string | undefined;
+  theme: string | undefined;
   /** A failed login rejects with a text to show. */
-  var onLogin: (passPhrase: string) => Promise<void>;
-  var clearLocalData: () => void;
+  onLogin(passPhrase: string): Promise<void>;
+  clearLocalData(): void;
 
   /** Of the debug-log window. */
-  var getOSRelease: () => string;
-  var saveLog: (text: string) => void;
-  var closeDebugLog: () => void;
+  getOSRelease(): string;
+  saveLog(text: string): void;
+  closeDebugLog(): void;
+}
+
+export function install(globals: Partial<PageGlobals>): void {
+  Object.assign(globalThis, globals);
 }

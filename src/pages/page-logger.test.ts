@@ -4,14 +4,16 @@ import { fetchLog, startPageLogger } from './page-logger';
 
 const { send, request } = vi.hoisted(() => ({ send: vi.fn(), request: vi.fn() }));
 vi.mock('../shell/page/connection', () => ({ send, request }));
+vi.mock('../shell/page/window-info', () => ({
+  getNodeVersion: () => '20.1.0',
+  getEnvironment: () => 'test',
+}));
 
 const ID = 'c7'.padEnd(66, 'a');
 const page = new EventTarget();
 
 beforeAll(() => {
   vi.stubGlobal('addEventListener', page.addEventListener.bind(page));
-  vi.stubGlobal('getNodeVersion', () => '20.1.0');
-  vi.stubGlobal('getEnvironment', () => 'test');
   startPageLogger('production');
 });
 beforeEach(() => send.mockClear());

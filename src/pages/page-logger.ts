@@ -4,6 +4,7 @@ import { toLogText } from '../core/log-text';
 import { redactAll } from '../core/redact';
 import type { LogEntry } from '../shell/catalogue';
 import { request, send } from '../shell/page/connection';
+import { getEnvironment, getNodeVersion } from '../shell/page/window-info';
 
 /** All five characters wide. */
 const PREFIXES: Readonly<Record<LogLevel, string>> = {
@@ -26,7 +27,6 @@ export function startPageLogger(environment: string | undefined): void {
     send('log', level, toLogText(args));
   });
   console.log = log.info;
-  globalThis.log = log;
 
   addEventListener('error', ({ error: thrown, message }) =>
     log.error(`Top-level unhandled error: ${thrown?.stack ?? JSON.stringify(thrown ?? message)}`),

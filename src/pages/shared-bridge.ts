@@ -1,29 +1,21 @@
 /** What the bridge scripts of all windows share. */
 import { setupi18n } from '../core/i18n';
+import { log } from '../core/log';
 import { configureRedaction } from '../core/redact';
 import { requestSync } from '../shell/page/connection';
-import type {} from './globals';
+import {
+  getAppInstance,
+  getCommitHash,
+  getEnvironment,
+  getNodeVersion,
+  getVersion,
+  setting,
+} from '../shell/page/window-info';
+import { install } from './globals';
 import { startPageLogger } from './page-logger';
 
-const query = new URLSearchParams(location.search);
-
-/** What the main process told this window in its address. */
-export function setting(name: string): string | undefined {
-  return query.get(name) ?? undefined;
-}
-
-export function install(globals: Partial<typeof globalThis>): void {
-  Object.assign(globalThis, globals);
-}
-
 export function installVersionGlobals(): void {
-  install({
-    getEnvironment: () => setting('environment'),
-    getAppInstance: () => setting('appInstance'),
-    getVersion: () => setting('version'),
-    getCommitHash: () => setting('commitHash'),
-    getNodeVersion: () => setting('node_version'),
-  });
+  install({ getEnvironment, getAppInstance, getVersion, getCommitHash, getNodeVersion });
 }
 
 /** The colours of the user's theme, before the page's own scripts know it. */
@@ -36,6 +28,7 @@ export function installTranslations(): void {
 }
 
 export function installLogger(): void {
-  configureRedaction(setting('appRootPath') ?? '', setting('appInstance'));
-  startPageLogger(setting('environment'));
+  configureRedaction(setting('appRootPath') ?? '', getAppInstance());
+  startPageLogger(getEnvironment());
+  install({ log });
 }

@@ -28,9 +28,11 @@ test('a password is set, asked for at the next start, changed and removed', asyn
   const first = await start();
   const page = await first.page('main');
   expect(config(first)).toMatch(/"key": "[0-9a-f]{64}"/);
-  await page.evaluate(() => setPassword('first secret'));
-  await expect(page.evaluate(() => setPassword('other', 'wrong'))).rejects.toThrow('wrong');
-  await page.evaluate(() => setPassword('abc123', 'first secret'));
+  await first.run(page, ({ windowCalls }) => windowCalls.setPassword('first secret'));
+  await expect(
+    first.run(page, ({ windowCalls }) => windowCalls.setPassword('other', 'wrong')),
+  ).rejects.toThrow('wrong');
+  await first.run(page, ({ windowCalls }) => windowCalls.setPassword('abc123', 'first secret'));
   expect(config(first)).not.toMatch(/"key"/);
   await first.quit();
 
@@ -44,7 +46,7 @@ test('a password is set, asked for at the next start, changed and removed', asyn
   await prompt.locator('::-p-text(Invalid password)').wait();
   await typeIn(' abc123 ');
   const unlocked = await second.page('main');
-  await unlocked.evaluate(() => setPassword(null, 'abc123'));
+  await second.run(unlocked, ({ windowCalls }) => windowCalls.setPassword(null, 'abc123'));
   await second.quit();
 
   const third = await start();
@@ -54,9 +56,9 @@ test('a password is set, asked for at the next start, changed and removed', asyn
 test('who has forgotten the password can start over with an empty account', async () => {
   const first = await start();
   const page = await first.page('main');
-  await page.evaluate(async () => {
+  await first.run(page, async ({ windowCalls }) => {
     localStorage.setItem('userAddress', 'old');
-    await setPassword('forgotten');
+    await windowCalls.setPassword('forgotten');
   });
   await first.quit();
 

@@ -3,6 +3,7 @@ import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { version } from '../../package.json';
+import type { PageGlobals } from '../../src/pages/globals';
 import {
   clickCloseButton,
   clickToClose,
@@ -48,7 +49,11 @@ test('a page has its texts at once, and its log lines are stored without what th
   const page = await program.page('main');
   expect(await page.evaluate(() => i18n('unlock'))).toBe('Unlock');
   const id = `c7${'0123456789abcdef'.repeat(4)}`;
-  await page.evaluate(id => log.info('from', id, 'at 10.1.2.3:22021 by https://a.example/b?c'), id);
+  await program.run(
+    page,
+    ({ log }, id) => log.info('from', id, 'at 10.1.2.3:22021 by https://a.example/b?c'),
+    id,
+  );
   await eventually(async () =>
     expect(await linesOf(program, 'from')).toEqual([
       'from [REDACTED] at [REDACTED]:22021 by [REDACTED]',
@@ -61,10 +66,10 @@ test('deleted logs begin anew', async () => {
   const page = await program.page('main');
   const logged = (text: string) =>
     eventually(async () => expect(await linesOf(program, 'part')).toEqual([text]));
-  await page.evaluate(() => log.info('part 1'));
+  await program.run(page, ({ log }) => log.info('part 1'));
   await logged('part 1');
   await program.run(page, ({ deleteAllLogs }) => deleteAllLogs());
-  await page.evaluate(() => log.info('part 2'));
+  await program.run(page, ({ log }) => log.info('part 2'));
   await logged('part 2');
 });
 
@@ -72,7 +77,7 @@ test('the program goes on without the terminal that started it', async () => {
   const program = await start();
   const page = await program.page('main');
   program.closeOutput();
-  await page.evaluate(() => ['alone 1', 'alone 2'].map(text => log.info(text)));
+  await program.run(page, ({ log }) => ['alone 1', 'alone 2'].map(text => log.info(text)));
   await eventually(async () =>
     expect(await linesOf(program, 'alone')).toEqual(['alone 1', 'alone 2']),
   );
@@ -81,16 +86,18 @@ test('the program goes on without the terminal that started it', async () => {
 });
 
 test('settings that the main process keeps never reach the item store', async () => {
-  const page = await (await start()).page('main');
-  await page.waitForFunction(() => globalThis.Events);
-  const read = await page.evaluate(async () => {
-    await setLocalValue('auto-update', 'stored');
+  const program = await start();
+  const page = await program.page('main');
+  await page.waitForFunction(() => 'Events' in globalThis);
+  const read = await program.run(page, async ({ Storage, settings }) => {
+    const { getSettingValue, setSettingValue } = settings;
+    await Storage.put('auto-update', 'stored');
     const before = getSettingValue('auto-update');
     await setSettingValue('auto-update', false);
-    setMediaPermissions(1);
+    settings.setMediaPermissions(1);
     await setSettingValue('zoom-factor-setting', 120);
     return [
-      [before, getSettingValue('auto-update'), getLocalValue('auto-update')],
+      [before, getSettingValue('auto-update'), Storage.get('auto-update')],
       [getSettingValue('media-permissions'), getSettingValue('call-media-permissions')],
       ['zoom-factor-setting', 'never-set'].flatMap(id => [
         getSettingValue(id, true),
@@ -106,16 +113,21 @@ test('settings that the main process keeps never reach the item store', async ()
 });
 
 test('the stored zoom is applied, a little smaller on small screens', async () => {
-  const page = await (await start()).page('main');
-  await page.waitForFunction(() => globalThis.Events);
+  const program = await start();
+  const page = await program.page('main');
+  await page.waitForFunction(() => 'Events' in globalThis);
   const zoomOn = (width: number) =>
-    page.evaluate(width => {
-      Object.defineProperty(screen, 'width', { value: width, configurable: true });
-      updateZoomFactor();
-      return document.documentElement.style.zoom;
-    }, width);
+    program.run(
+      page,
+      ({ settings }, width) => {
+        Object.defineProperty(screen, 'width', { value: width, configurable: true });
+        settings.updateZoomFactor();
+        return document.documentElement.style.zoom;
+      },
+      width,
+    );
   expect([await zoomOn(1440), await zoomOn(1441)]).toEqual(['0.85', '1']);
-  await page.evaluate(() => setSettingValue('zoom-factor-setting', 120));
+  await program.run(page, ({ settings }) => settings.setSettingValue('zoom-factor-setting', '120'));
   expect([await zoomOn(1440), await zoomOn(1920)]).toEqual(['1.05', '1.2']);
 });
 
@@ -157,10 +169,10 @@ test("the utility worker's base64 is that of the browser, but takes odd texts to
 test('the close button ends the program in order, and the theme comes back with the next start', async () => {
   const program = await start();
   const page = await program.page('main');
-  await page.waitForFunction(() => globalThis.Events);
+  await page.waitForFunction(() => 'Events' in globalThis);
   const isDark = () => matchMedia('(prefers-color-scheme: dark)').matches;
   expect(await page.evaluate(isDark)).toBe(true);
-  await page.evaluate(() => setLocalValue('theme-setting', 'light'));
+  await program.run(page, ({ Storage }) => Storage.put('theme-setting', 'light'));
   await clickCloseButton(page);
   expect(await program.ended).toBe(0);
   expect(await linesOf(program, 'shutdown:')).toEqual([
@@ -174,7 +186,10 @@ test('the close button ends the program in order, and the theme comes back with 
   const nextPage = await next.page('main');
   expect(await nextPage.evaluate(() => document.documentElement.dataset.theme)).toBe('light');
   expect(await nextPage.evaluate(isDark)).toBe(false);
-  await nextPage.waitForFunction(() => globalThis.Events?.getThemeSetting() === 'light');
+  await nextPage.waitForFunction(
+    () =>
+      (globalThis as Partial<Pick<PageGlobals, 'Events'>>).Events?.getThemeSetting() === 'light',
+  );
 });
 
 test('a main window whose script never ran holds up nothing', async () => {
@@ -193,11 +208,11 @@ test('a main window whose script never ran holds up nothing', async () => {
 test('with "start in tray" the close button only hides the window', async () => {
   const program = await start();
   const page = await program.page('main');
-  await page.evaluate(() => setStartInTray(true));
+  await program.run(page, ({ windowCalls }) => windowCalls.setStartInTray(true));
   await clickCloseButton(page);
   // Long enough for a shutdown to begin.
   await new Promise(resolve => setTimeout(resolve, 500));
-  expect(await page.evaluate(() => getStartInTray())).toBe(true);
+  expect(await program.run(page, ({ windowCalls }) => windowCalls.getStartInTray())).toBe(true);
   expect(await linesOf(program, 'shutdown:')).toEqual([]);
 });
 
@@ -237,7 +252,7 @@ test('the about window tells which program this is, and links to the pages that 
   expect(texts).toEqual([`v${version}`, '', 'development - bob', 'Privacy Policy']);
   expect(await about.$eval('a:not([hidden])', link => link.href)).toBe(network.links.privacy);
   const closed = new Promise(resolve => about.once('close', resolve));
-  await page.evaluate(() => closeAbout());
+  await program.run(page, ({ connection }) => connection.send('closeAbout'));
   await closed;
 });
 

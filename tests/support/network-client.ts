@@ -1,9 +1,11 @@
 /** The page's network code as a client of a local network, in plain Node. */
+
 import type { LocalNetwork } from '../../localnet';
 import { type IdentityKeyPair, mivraGenerateKeyPair } from '../../src/core/account-keys';
 import { DURATION } from '../../src/core/constants';
 import { fromUInt8ArrayToBase64, toHex } from '../../src/core/encoding';
 import { identitySources } from '../../src/core/own-identity';
+import { pageGlobals } from '../../src/core/page-globals';
 import { OstrelService } from '../../src/core/schema';
 import { startUtilsWorker } from '../../src/core/worker/bridge';
 import { forgetNetwork } from '../../src/network/memory';
@@ -24,7 +26,7 @@ export function joinNetwork(
   networkStore.fill(store);
   httpClient.fill(nodeHttpClient);
   startUtilsWorker.fill(() => new InProcessWorker());
-  globalThis.getSeedNodeList = () => network.configuration.seedNodes.mainnet;
+  pageGlobals.getSeedNodeList = () => network.configuration.seedNodes.mainnet;
   becomeOurselves(identity);
   return store;
 }

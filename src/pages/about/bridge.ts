@@ -1,11 +1,7 @@
 /** Installs the page globals of the about window. */
 import { send } from '../../shell/page/connection';
-import {
-  install,
-  installLogger,
-  installTranslations,
-  installVersionGlobals,
-} from '../shared-bridge';
+import { install } from '../globals';
+import { installLogger, installTranslations, installVersionGlobals } from '../shared-bridge';
 
 export function installBridge(): void {
   installVersionGlobals();

@@ -1,6 +1,12 @@
 /** Fills in which program this is and where its maker's pages are. */
 import { requestSync } from '../../shell/page/connection';
-import { titleOf } from '../title';
+import {
+  getAppInstance,
+  getCommitHash,
+  getEnvironment,
+  getVersion,
+  titleOf,
+} from '../../shell/page/window-info';
 
 export function start(): void {
   fill('.version', `v${getVersion()}`);

@@ -1,6 +1,8 @@
 /** Shows the whole log and saves it to the desktop. */
 import { useEffect, useState } from 'react';
+import { getCommitHash } from '../../shell/page/window-info';
 import { fetchLog } from '../page-logger';
+import { closeDebugLog, getOSRelease, saveLog } from './bridge';
 
 /** No loading text is longer, every fetched log is. */
 const LONGEST_LOADING_TEXT = 20;
@@ -9,8 +11,8 @@ export function DebugLogView() {
   const [text, setText] = useState(i18n('loading'));
 
   useEffect(() => {
-    const system = `Operating System: ${window.getOSRelease()}`;
-    const commitHash = window.getCommitHash();
+    const system = `Operating System: ${getOSRelease()}`;
+    const commitHash = getCommitHash();
     const commit = commitHash ? `Commit Hash: ${commitHash}` : '';
     fetchLog().then(
       log => setText(`${system} ${commit} ${log}`),
@@ -22,15 +24,15 @@ export function DebugLogView() {
     if (text.length <= LONGEST_LOADING_TEXT) {
       return;
     }
-    window.saveLog(text);
-    window.closeDebugLog();
+    saveLog(text);
+    closeDebugLog();
   }
 
   return (
     <main className="debug-log">
       <header>
         <h1>{i18n('debugLog')}</h1>
-        <button type="button" aria-label="close debug log" onClick={() => window.closeDebugLog()}>
+        <button type="button" aria-label="close debug log" onClick={closeDebugLog}>
           ×
         </button>
       </header>

@@ -1,22 +1,22 @@
-/** Installs the page globals of the debug-log window. */
+/** What the debug-log window asks of the main process, and its page globals. */
 import { send } from '../../shell/page/connection';
+import { setting } from '../../shell/page/window-info';
+import { install } from '../globals';
 import {
   applyTheme,
-  install,
   installLogger,
   installTranslations,
   installVersionGlobals,
-  setting,
 } from '../shared-bridge';
+
+export const getOSRelease = () => `${setting('platform')} ${setting('osRelease')}`;
+export const saveLog = (text: string) => send('saveDebugLog', text);
+export const closeDebugLog = () => send('closeDebugLog');
 
 export function installBridge(): void {
   applyTheme();
   installTranslations();
   installVersionGlobals();
-  install({
-    getOSRelease: () => `${setting('platform')} ${setting('osRelease')}`,
-    saveLog: text => send('saveDebugLog', text),
-    closeDebugLog: () => send('closeDebugLog'),
-  });
+  install({ getOSRelease, saveLog, closeDebugLog });
   installLogger();
 }

@@ -3,62 +3,36 @@ import { setupi18n } from '../../core/i18n';
 import { log } from '../../core/log';
 import type { NetworkFile } from '../../core/network-file';
 import { initData } from '../../data/channel';
+import { Storage } from '../../data/item-store';
+import * as settings from '../../data/settings';
 import { clipboard } from '../../shell/page/clipboard';
-import { onPush, request, requestSync, send } from '../../shell/page/connection';
-import {
-  applyTheme,
-  install,
-  installLogger,
-  installVersionGlobals,
-  setting,
-} from '../shared-bridge';
-import { titleOf } from '../title';
+import { onPush, requestSync, send } from '../../shell/page/connection';
+import * as windowCalls from '../../shell/page/window-calls';
+import { getAppInstance, getTitle, setting } from '../../shell/page/window-info';
+import { install, type PageGlobals } from '../globals';
+import { applyTheme, installLogger, installVersionGlobals } from '../shared-bridge';
 import { allowsContextMenu } from './context-menu';
-import { settingsFacade } from './settings-facade';
-import { setZoomFactor, updateZoomFactor } from './zoom';
 
 const TICK_MS = 1000;
+const NETWORK_TYPE = 'mainnet';
 
 export function installBridge({ seedNodes }: NetworkFile): void {
   applyTheme();
   install({
     platform: setting('platform'),
-    getTitle: () => titleOf(setting('name'), setting('environment'), setting('appInstance')),
+    getTitle,
     mivraFeatureFlags: {
       useOnionRequests: true,
       // Meant so: "mainnet", not "testnet".
-      useTestNet: Boolean(setting('appInstance')?.includes('mainnet')),
+      useTestNet: Boolean(getAppInstance()?.includes('mainnet')),
     },
   });
   installVersionGlobals();
   const messages = requestSync('getTranslations');
-  install({
-    updateZoomFactor,
-    setZoomFactor,
-    setPassword: (newPassword = null, oldPassword = null) =>
-      request('setPassword', newPassword, oldPassword),
-    setStartInTray: value => request('setStartInTray', value),
-    getStartInTray: () => request('getStartInTray'),
-    getOpengroupPruning: () => request('getOpengroupPruning'),
-    setOpengroupPruning: value => request('setOpengroupPruning', value),
-    open: () => null,
-    eval: () => undefined,
-    drawAttention: () => send('drawAttention'),
-    showWindow() {
-      log.info('show window');
-      send('showWindow');
-    },
-    setAutoHideMenuBar: hide => send('setAutoHideMenuBar', hide),
-    setMenuBarVisibility: isVisible => send('setMenuBarVisibility', isVisible),
-    restart() {
-      log.info('restart');
-      send('restart');
-    },
-    closeAbout: () => send('closeAbout'),
-    readyForUpdates: () => send('readyForUpdates'),
-  });
+  install({ ...windowCalls, open: () => null, eval: () => undefined });
+  install({ closeAbout: () => send('closeAbout') });
   onPush('askTheme', answerTheme);
-  install(settingsFacade);
+  install({ ...settings, getLocalValue: Storage.get, setLocalValue: Storage.put });
   onPush('getReadyForShutdown', answerShutdown);
 
   installLogger();
@@ -73,8 +47,8 @@ export function installBridge({ seedNodes }: NetworkFile): void {
 
   install({
     clipboard,
-    networkType: 'mainnet',
-    getSeedNodeList: () => [...seedNodes[networkType ?? 'mainnet']],
+    networkType: NETWORK_TYPE,
+    getSeedNodeList: () => [...seedNodes[NETWORK_TYPE]],
     i18n: setupi18n(setting('locale') ?? 'en', messages),
   });
   addEventListener('contextmenu', event => {
@@ -84,23 +58,25 @@ export function installBridge({ seedNodes }: NetworkFile): void {
   });
 }
 
-/** Before the start script has installed `Events` there is no theme to tell. */
+/** Absent until the start script has the item store. */
+const getEvents = () => (globalThis as Partial<Pick<PageGlobals, 'Events'>>).Events;
+
 function answerTheme(): void {
-  const theme = globalThis.Events?.getThemeSetting();
+  const theme = getEvents()?.getThemeSetting();
   if (theme) {
     send('answerTheme', theme);
   }
 }
 
 async function answerShutdown(): Promise<void> {
-  const { Events } = globalThis;
-  if (!Events) {
+  const events = getEvents();
+  if (!events) {
     log.error('preload shutdown handler: shutdown method not found');
     send('readyForShutdown');
     return;
   }
   try {
-    await Events.shutdown();
+    await events.shutdown();
     send('readyForShutdown');
   } catch (error) {
     send('readyForShutdown', (error instanceof Error && error.stack) || String(error));

@@ -8,7 +8,7 @@ import { getNumber, Storage } from '../../data/item-store';
 import { networkStore, pushServerHost, seedCertificates } from '../../network/surroundings';
 import { httpClient } from '../../shell/http';
 import { pageHttpClient } from '../../shell/page/http';
-import { setting } from '../shared-bridge';
+import { setting } from '../../shell/page/window-info';
 
 export function fillHooks(network: NetworkFile): void {
   operatingSystem.fill({

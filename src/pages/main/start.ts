@@ -2,7 +2,9 @@
 import { log } from '../../core/log';
 import { Data } from '../../data/data';
 import { Storage } from '../../data/item-store';
-import { install } from '../shared-bridge';
+import { updateZoomFactor } from '../../data/settings';
+import { getEnvironment, getTitle } from '../../shell/page/window-info';
+import { install } from '../globals';
 import { createEventBus } from './event-bus';
 
 export function start(): void {

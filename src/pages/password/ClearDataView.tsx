@@ -1,5 +1,6 @@
 /** Asks once more before everything on this device is erased. */
 import { useEffect, useRef } from 'react';
+import { clearLocalData } from './bridge';
 import { WarningIcon } from './pictures';
 
 export function ClearDataView({ onCancel }: { readonly onCancel: () => void }) {
@@ -19,7 +20,7 @@ export function ClearDataView({ onCancel }: { readonly onCancel: () => void }) {
         <button ref={cancelButton} type="button" className="button" onClick={onCancel}>
           {i18n('cancel')}
         </button>
-        <button type="button" className="button danger" onClick={() => window.clearLocalData()}>
+        <button type="button" className="button danger" onClick={clearLocalData}>
           {i18n('clearAllData')}
         </button>
       </div>

@@ -1,5 +1,6 @@
 /** Asks for the application password at start, and offers to erase everything to whoever has forgotten it. */
 import { useEffect, useRef, useState } from 'react';
+import { onLogin } from './bridge';
 import { ClearDataView } from './ClearDataView';
 import { PasswordField } from './PasswordField';
 import { LockImg } from './pictures';
@@ -38,7 +39,7 @@ export function MivraPasswordPrompt() {
     setLoading(true);
     await new Promise(resolve => setTimeout(resolve, LOGIN_DELAY_MS));
     try {
-      await window.onLogin(password);
+      await onLogin(password);
     } catch (failure) {
       setErrorCount(count => count + 1);
       setError(failure instanceof Error ? failure.message : String(failure));

@@ -1,9 +1,12 @@
 /** Modules that tests use inside a page. The build shares them with the page's own scripts, and so their state. */
 
+export { log } from '../../../src/core/log';
 export { callUtilsWorker } from '../../../src/core/worker/bridge';
 export { Data } from '../../../src/data/data';
 export { Storage } from '../../../src/data/item-store';
+export * as settings from '../../../src/data/settings';
 export * as connection from '../../../src/shell/page/connection';
 export * as http from '../../../src/shell/page/http';
 export { deleteAllLogs } from '../../../src/shell/page/logs';
+export * as windowCalls from '../../../src/shell/page/window-calls';
 export * as correspondent from './correspondent';
