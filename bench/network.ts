@@ -3,6 +3,7 @@
  * that are kept alive. The nodes run in a process of their own. Most rows give them a distance, as real ones have; the
  * rows without one show what the layers themselves cost.
  */
+
 import { spawn } from 'node:child_process';
 import { mkdtemp, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
@@ -16,8 +17,9 @@ import { getOnionPath } from '../src/network/paths';
 import { SwarmPolling } from '../src/network/polling';
 import { snodeRpc } from '../src/network/rpc';
 import { NODE_LIST_PARAMS, type Snode } from '../src/network/snode';
-import { handleRequest, networkStore, polledConversations } from '../src/network/surroundings';
+import { networkSurroundings } from '../src/network/surroundings';
 import { nodeHttpClient } from '../src/shell/main/http-client';
+import { fillPart } from '../tests/support/fill-part';
 import { createMemoryNetworkStore } from '../tests/support/network';
 import { joinNetwork, makeIdentity } from '../tests/support/network-client';
 import { bundleUtilsWorker } from '../tests/support/utils-worker';
@@ -32,8 +34,8 @@ export async function network(): Promise<BenchGroup> {
   const identity = await makeIdentity();
   const store = joinNetwork(nodes, identity);
   startUtilsWorker.fill(await bundleUtilsWorker());
-  handleRequest.fill(async () => {});
-  polledConversations.fill({ get: () => undefined, getAll: () => [] });
+  fillPart(networkSurroundings, { handleRequest: async () => {} });
+  fillPart(networkSurroundings, { conversations: { get: () => undefined, getAll: () => [] } });
 
   const onionPath = await getOnionPath();
   const target = memory.snodePool.find(snode => !memory.onionPaths.flat().includes(snode)) as Snode;
@@ -76,7 +78,7 @@ export async function network(): Promise<BenchGroup> {
         aim: 1.3,
         ours: () => {
           forgetNetwork();
-          networkStore.fill(store);
+          fillPart(networkSurroundings, { store: store });
           return new SwarmPolling().pollForAllKeys();
         },
         floor: askTwice,
@@ -86,7 +88,7 @@ export async function network(): Promise<BenchGroup> {
         aim: 1.3,
         ours: () => {
           forgetNetwork();
-          networkStore.fill(createMemoryNetworkStore());
+          fillPart(networkSurroundings, { store: createMemoryNetworkStore() });
           return new SwarmPolling().pollForAllKeys();
         },
         floor: async () => {

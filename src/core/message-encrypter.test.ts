@@ -8,7 +8,7 @@ import {
   type HexKeyPair,
 } from './closed-group-keys';
 import { toHex } from './encoding';
-import { getLatestClosedGroupEncryptionKeyPair, MessageEncrypter } from './message-encrypter';
+import { MessageEncrypter } from './message-encrypter';
 import { identitySources } from './own-identity';
 import { removeMessagePadding } from './padding';
 import { PubKey } from './pubkey';
@@ -34,10 +34,9 @@ beforeAll(async () => {
     getNumber: () => toHex(us.pubKey),
     getSetting: () => undefined,
     getConversation: id => (id === toHex(us.pubKey) ? { isVynHolder: 1 } : undefined),
+    getLatestClosedGroupEncryptionKeyPair: async id =>
+      id === groupId.key ? groupKeyPair : undefined,
   });
-  getLatestClosedGroupEncryptionKeyPair.fill(async id =>
-    id === groupId.key ? groupKeyPair : undefined,
-  );
   startUtilsWorker.fill(() => new InProcessWorker());
   vi.stubGlobal('localStorage', {
     getItem: (key: string) => (key === 'userAddress' ? walletAddress : null),

@@ -1,7 +1,5 @@
 /** Seals what we send with our own identity. */
-import type { HexKeyPair } from './closed-group-keys';
 import { encode } from './encoding';
-import { createHook } from './hook';
 import { log } from './log';
 import { getIdentityKeyPair, getOurPubKeyStrFromCache, identitySources } from './own-identity';
 import { addMessagePadding } from './padding';
@@ -12,11 +10,6 @@ import { callUtilsWorker } from './worker/bridge';
 import { spare } from './worker/transfer';
 
 const { CLOSED_GROUP_MESSAGE, MIVRA_MESSAGE } = OstrelService.Envelope.Type;
-
-/** Reads a group's newest stored key pair. */
-export const getLatestClosedGroupEncryptionKeyPair = createHook<
-  (groupId: string) => Promise<HexKeyPair | null | undefined>
->('key pairs of closed groups');
 
 export interface EncryptResult {
   readonly envelopeType: OstrelService.Envelope.Type;
@@ -36,7 +29,7 @@ async function encrypt(
   }
   const padded = spare(addMessagePadding(plainTextBuffer));
   if (encryptionType === CLOSED_GROUP_MESSAGE) {
-    const keyPair = await getLatestClosedGroupEncryptionKeyPair.get()(device.key);
+    const keyPair = await identitySources.get().getLatestClosedGroupEncryptionKeyPair(device.key);
     if (!keyPair) {
       log.warn("Couldn't get key pair for closed group during encryption");
       throw new Error("Couldn't get key pair for closed group");

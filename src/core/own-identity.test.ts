@@ -25,6 +25,7 @@ function load(stored: {
     getNumber: () => stored.number,
     getSetting: key => (key === 'primaryDevicePubKey' ? ID : undefined),
     getConversation: id => (id === ID ? stored.conversation : undefined),
+    getLatestClosedGroupEncryptionKeyPair: async () => undefined,
   });
   return { ...identity, getItemById };
 }

@@ -1,11 +1,12 @@
 /** Who we are: our account id, our keys and our profile. */
 import type { Ed25519KeyPair, IdentityKeyPair } from './account-keys';
+import type { HexKeyPair } from './closed-group-keys';
 import { fromHexToArray, toHex } from './encoding';
 import { createHook } from './hook';
 import { log } from './log';
 import { PubKey } from './pubkey';
 
-/** Where the identity is kept. */
+/** Where our identity and our keys are kept. */
 export interface IdentitySources {
   /** Reads the item store. */
   getItemById(id: string): Promise<{ readonly value: unknown } | null | undefined>;
@@ -15,6 +16,8 @@ export interface IdentitySources {
   getSetting(key: string): unknown;
   /** The attributes of a conversation, from the conversation registry. */
   getConversation(id: string): OwnConversation | undefined;
+  /** A closed group's newest stored key pair. */
+  getLatestClosedGroupEncryptionKeyPair(groupId: string): Promise<HexKeyPair | null | undefined>;
 }
 
 export interface OwnConversation {

@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { fillPart } from '../../tests/support/fill-part';
 import {
   createMemoryNetworkStore,
   type MemoryNetworkStore,
@@ -8,7 +9,7 @@ import { AbortRetryError } from '../core/retry';
 import { processOnionRequestErrorAtDestination, processOnionRequestErrorOnPath } from './failures';
 import { forgetNetwork, memory } from './memory';
 import type { OnionPath, Snode } from './snode';
-import { networkStore } from './surroundings';
+import { networkSurroundings } from './surroundings';
 
 const ACCOUNT = `c7${'1'.repeat(64)}`;
 const CLOCK = 'Your clock is out of sync with the network. Check your clock.';
@@ -39,7 +40,7 @@ beforeEach(() => {
   store = createMemoryNetworkStore();
   store.swarms.set(ACCOUNT, SWARM.map(keyOf));
   store.guardKeys = [0, 1, 2].map(keyOf);
-  networkStore.fill(store);
+  fillPart(networkSurroundings, { store });
 });
 
 interface Outcome {

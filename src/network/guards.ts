@@ -13,7 +13,7 @@ import { memory } from './memory';
 import { getSnodePoolFromDBOrFetchFromSeed, minSnodePoolCount } from './pool';
 import { shuffled } from './random';
 import { ed25519Str, type Snode } from './snode';
-import { networkStore } from './surroundings';
+import { networkSurroundings } from './surroundings';
 
 /** Swarm polling tells an offline machine by this text. */
 export const ERROR_CODE_NO_CONNECT = 'ENETUNREACH: No network connection.';
@@ -33,7 +33,9 @@ export async function getGuardNodeOrSelectNewOnes(): Promise<void> {
 }
 
 async function restoreGuardNodes(): Promise<Snode[]> {
-  const stored = (await networkStore.get().getGuardNodes()).map(guard => guard.ed25519PubKey);
+  const stored = (await networkSurroundings.get().store.getGuardNodes()).map(
+    guard => guard.ed25519PubKey,
+  );
   if (stored.length === 0) {
     log.warn(
       'MivraSnodeAPI::getGuardNodeOrSelectNewOnes - no guard nodes in DB. Will be selecting new guards nodes...',
@@ -127,5 +129,5 @@ export async function removeGuardNode(snodeEd25519: string): Promise<void> {
 
 async function setGuardNodes(guards: readonly Snode[]): Promise<void> {
   memory.guardNodes = guards;
-  await networkStore.get().updateGuardNodes(guards.map(guard => guard.pubkey_ed25519));
+  await networkSurroundings.get().store.updateGuardNodes(guards.map(guard => guard.pubkey_ed25519));
 }

@@ -7,7 +7,7 @@ import { log } from '../core/log';
 import { perfEnd, perfStart } from '../core/perf';
 import { OstrelService } from '../core/schema';
 import type { RetrievedMessage } from './storage-calls';
-import { handleRequest, networkStore } from './surroundings';
+import { networkSurroundings } from './surroundings';
 
 interface HandOnOptions {
   /** The closed group that the messages were polled for. */
@@ -27,9 +27,11 @@ export async function handOn(
   );
   const kept = unseen.filter((_, index) => outcomes[index]?.status === 'fulfilled');
   if (kept.length > 0) {
-    await networkStore
+    await networkSurroundings
       .get()
-      .saveSeenMessageHashes(kept.map(({ hash, expiration }) => ({ hash, expiresAt: expiration })));
+      .store.saveSeenMessageHashes(
+        kept.map(({ hash, expiration }) => ({ hash, expiresAt: expiration })),
+      );
   }
   const firstLost = unseen[outcomes.findIndex(outcome => outcome.status === 'rejected')];
   if (!firstLost) {
@@ -47,7 +49,7 @@ async function handleSeenMessages(
   const prefix = `handleSeenMessages-${id}`;
   perfStart(prefix);
   const byHash = new Map(messages.toReversed().map(message => [message.hash, message]));
-  const seen = await networkStore.get().getSeenMessagesByHashList([...byHash.keys()]);
+  const seen = await networkSurroundings.get().store.getSeenMessagesByHashList([...byHash.keys()]);
   for (const hash of seen) {
     byHash.delete(hash);
   }
@@ -63,7 +65,9 @@ export async function processMessage(
 ): Promise<void> {
   const wrapper = decodeWrapper(message);
   if (wrapper?.type === OstrelService.WebSocketMessage.Type.REQUEST) {
-    await handleRequest.get()(wrapper.request?.body ?? undefined, options, messageHash);
+    await networkSurroundings
+      .get()
+      .handleRequest(wrapper.request?.body ?? undefined, options, messageHash);
   }
 }
 

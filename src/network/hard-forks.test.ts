@@ -1,15 +1,16 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { fillPart } from '../../tests/support/fill-part';
 import { createMemoryNetworkStore, type MemoryNetworkStore } from '../../tests/support/network';
 import { getHasSeenHF170, getHasSeenHF180, handleHardforkResult } from './hard-forks';
 import { forgetNetwork } from './memory';
-import { networkStore } from './surroundings';
+import { networkSurroundings } from './surroundings';
 
 let store: MemoryNetworkStore;
 
 beforeEach(() => {
   forgetNetwork();
   store = createMemoryNetworkStore();
-  networkStore.fill(store);
+  fillPart(networkSurroundings, { store });
 });
 
 test.each<[unknown, boolean, boolean]>([

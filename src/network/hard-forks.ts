@@ -4,7 +4,7 @@
  */
 import { log } from '../core/log';
 import { memory } from './memory';
-import { networkStore } from './surroundings';
+import { networkSurroundings } from './surroundings';
 
 type HardForkItem = 'hasSeenHardfork170' | 'hasSeenHardfork180';
 
@@ -16,7 +16,7 @@ async function hasSeen(id: HardForkItem): Promise<boolean> {
   if (known !== undefined) {
     return known;
   }
-  const stored = (await networkStore.get().getItemById(id))?.value;
+  const stored = (await networkSurroundings.get().store.getItemById(id))?.value;
   if (typeof stored !== 'boolean') {
     await store(id, false);
     return false;
@@ -26,7 +26,7 @@ async function hasSeen(id: HardForkItem): Promise<boolean> {
 }
 
 async function store(id: HardForkItem, value: boolean): Promise<void> {
-  await networkStore.get().createOrUpdateItem({ id, value });
+  await networkSurroundings.get().store.createOrUpdateItem({ id, value });
   memory.hardForks.set(id, value);
 }
 

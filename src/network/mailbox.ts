@@ -8,7 +8,7 @@ import { ERROR_CODE_NO_CONNECT } from './guards';
 import { pickRandom } from './random';
 import type { Snode } from './snode';
 import { type RetrievedMessage, retrieveNextMessages } from './storage-calls';
-import { networkStore } from './surroundings';
+import { networkSurroundings } from './surroundings';
 import { getSwarmFor, requestSnodesForPubkey } from './swarms';
 
 /** A node may take a question and never answer. On a slow line, one request may take nearly as long. */
@@ -46,7 +46,7 @@ export class Mailbox {
 
   /** The node goes on after this message when it is asked again. */
   async updateLastHash(node: Snode, { hash, expiration }: RetrievedMessage): Promise<void> {
-    await networkStore.get().updateLastHash({
+    await networkSurroundings.get().store.updateLastHash({
       convoId: this.id,
       snode: node.pubkey_ed25519,
       hash,
@@ -113,9 +113,9 @@ export class Mailbox {
     if (known) {
       return known;
     }
-    const stored = await networkStore
+    const stored = await networkSurroundings
       .get()
-      .getLastHashBySnode(this.id, ed25519, this.namespace ?? 0);
+      .store.getLastHashBySnode(this.id, ed25519, this.namespace ?? 0);
     this.lastHashes.set(ed25519, stored ?? '');
     return stored ?? '';
   }

@@ -7,7 +7,7 @@ import { callUtilsWorker } from '../core/worker/bridge';
 import type { LayeredRequest } from '../core/worker/onion-layers';
 import { spare } from '../core/worker/transfer';
 import type { OnionPath, Snode } from './snode';
-import { pushServerHost } from './surroundings';
+import { networkSurroundings } from './surroundings';
 
 /** What a server finds in its layer. */
 export interface ServerRequest {
@@ -67,6 +67,7 @@ function hopToDestination(destination: OnionDestination): object {
     return { destination: destination.snode.pubkey_ed25519 };
   }
   const { host, protocol, port } = destination.relayOptions;
-  const target = host === pushServerHost.peek() ? '/torvia/v2/zfrpc' : '/torvia/v3/zfrpc';
+  const target =
+    host === networkSurroundings.peek()?.pushServerHost ? '/torvia/v2/zfrpc' : '/torvia/v3/zfrpc';
   return { host, target, method: 'POST', protocol, port };
 }

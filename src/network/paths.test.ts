@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { fillPart } from '../../tests/support/fill-part';
 import {
   connectionError,
   createMemoryNetworkStore,
@@ -12,7 +13,7 @@ import { selectGuardNodes } from './guards';
 import { forgetNetwork, memory } from './memory';
 import { connectGuards, dropSnodeFromPath, getOnionPath } from './paths';
 import type { OnionPath, Snode } from './snode';
-import { networkStatusView, networkStore } from './surroundings';
+import { networkSurroundings } from './surroundings';
 
 const OUR_ID = `c7${'1'.repeat(64)}`;
 const snodes = makeSnodes(30);
@@ -28,7 +29,7 @@ beforeEach(async () => {
   forgetNetwork();
   store = createMemoryNetworkStore();
   await store.updateSnodePoolOnDb(JSON.stringify(snodes));
-  networkStore.fill(store);
+  fillPart(networkSurroundings, { store });
   httpClient.fill(testGuard);
   testGuard.mockReset().mockResolvedValue(httpReply('whatever'));
   identitySources.fill({
@@ -36,6 +37,7 @@ beforeEach(async () => {
     getNumber: () => OUR_ID,
     getSetting: () => undefined,
     getConversation: () => undefined,
+    getLatestClosedGroupEncryptionKeyPair: async () => undefined,
   });
 });
 afterEach(() => {
@@ -110,14 +112,14 @@ test('never hands out a path that holds the excluded node', async () => {
 test('tells the screens the addresses of the paths, and only when they change', async () => {
   const updateOnionPaths = vi.fn();
   const view = { isOnline: true, snodePaths: [], updateIsOnline: vi.fn(), updateOnionPaths };
-  networkStatusView.fill(view);
+  fillPart(networkSurroundings, { statusView: view });
   memory.onionPaths = [snodes.slice(0, 3), snodes.slice(3, 6)];
   const addresses = memory.onionPaths.map(path => path.map(({ ip }) => ({ ip })));
 
   await getOnionPath();
   expect(updateOnionPaths).toHaveBeenCalledExactlyOnceWith(addresses);
 
-  networkStatusView.fill({ ...view, snodePaths: addresses });
+  fillPart(networkSurroundings, { statusView: { ...view, snodePaths: addresses } });
   await getOnionPath();
   expect(updateOnionPaths).toHaveBeenCalledOnce();
 });
@@ -127,7 +129,7 @@ test.each(['ENETUNREACH', 'ECONNREFUSED'])(
   async code => {
     const updateIsOnline = vi.fn();
     const view = { isOnline: true, snodePaths: [], updateIsOnline, updateOnionPaths: vi.fn() };
-    networkStatusView.fill(view);
+    fillPart(networkSurroundings, { statusView: view });
     testGuard.mockRejectedValue(connectionError(code));
 
     expect(await settle(getOnionPath())).toBeInstanceOf(Error);

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { type LocalNetwork, startLocalNetwork } from '../../localnet';
+import { fillPart } from '../../tests/support/fill-part';
 import type { MemoryNetworkStore } from '../../tests/support/network';
 import { joinNetwork, makeIdentity, makeStoreParams } from '../../tests/support/network-client';
 import { DURATION } from '../core/constants';
@@ -11,13 +12,7 @@ import { nodeHttpClient } from '../shell/main/http-client';
 import { handleTimestampOffset } from './network-time';
 import { getPollingTimeout, SwarmPolling } from './polling';
 import { storeOnNode } from './storage-calls';
-import {
-  type HandleRequest,
-  handleRequest,
-  networkStatusView,
-  type PolledConversation,
-  polledConversations,
-} from './surroundings';
+import { type HandleRequest, networkSurroundings, type PolledConversation } from './surroundings';
 import { getSwarmFor } from './swarms';
 
 const GROUP = new PubKey(`c7${'9'.repeat(64)}`);
@@ -42,11 +37,13 @@ beforeEach(() => {
   }
   store = joinNetwork(network, identity);
   receive.mockReset().mockResolvedValue();
-  handleRequest.fill(receive);
+  fillPart(networkSurroundings, { handleRequest: receive });
   conversations = [];
-  polledConversations.fill({
-    get: id => conversations.find(conversation => conversation.id === id),
-    getAll: () => conversations,
+  fillPart(networkSurroundings, {
+    conversations: {
+      get: id => conversations.find(conversation => conversation.id === id),
+      getAll: () => conversations,
+    },
   });
 });
 
@@ -202,13 +199,15 @@ test('finds its messages while a third of the nodes are down', async () => {
 
 test('shows a machine without network offline within one poll, and online when it is back', async () => {
   const shown: boolean[] = [];
-  networkStatusView.fill({
-    get isOnline() {
-      return shown.at(-1) ?? false;
+  fillPart(networkSurroundings, {
+    statusView: {
+      get isOnline() {
+        return shown.at(-1) ?? false;
+      },
+      snodePaths: [],
+      updateIsOnline: isOnline => shown.push(isOnline),
+      updateOnionPaths: () => undefined,
     },
-    snodePaths: [],
-    updateIsOnline: isOnline => shown.push(isOnline),
-    updateOnionPaths: () => undefined,
   });
   const polling = new SwarmPolling();
   await polling.pollForAllKeys();

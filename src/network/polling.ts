@@ -13,7 +13,7 @@ import { getHasSeenHF170, getHasSeenHF180 } from './hard-forks';
 import { Mailbox } from './mailbox';
 import { ed25519Str } from './snode';
 import { showIsOnline } from './status-view';
-import { polledConversations } from './surroundings';
+import { networkSurroundings } from './surroundings';
 
 /** A reply this long was probably cut: the rest is fetched at the next tick. */
 const FULL_REPLY = 95;
@@ -130,7 +130,8 @@ export class SwarmPolling {
   ): Promise<void> {
     const interval = getPollingTimeout(pubkey, now);
     const gap = now - lastPolledTimestamp;
-    const name = polledConversations.get().get(pubkey.key)?.idForLogging() ?? pubkey.key;
+    const name =
+      networkSurroundings.get().conversations.get(pubkey.key)?.idForLogging() ?? pubkey.key;
     if (gap < interval) {
       log.info(`Not polling for ${name}; timeout: ${interval} ; diff: ${gap}`);
       return;
@@ -191,7 +192,7 @@ export class SwarmPolling {
   }
 
   private loadGroupIds(): void {
-    for (const conversation of polledConversations.get().getAll()) {
+    for (const conversation of networkSurroundings.get().conversations.getAll()) {
       const { id, isMediumGroup, isBlocked, hasLeftOrWasKicked } = conversation;
       const pubkey = isMediumGroup && !isBlocked && !hasLeftOrWasKicked && PubKey.from(id);
       if (pubkey) {
@@ -211,7 +212,7 @@ function closedGroupNamespaces(seen170: boolean, seen180: boolean): (number | un
 
 /** How long a group rests between polls: the quieter, the longer. */
 export function getPollingTimeout(convoId: PubKey, now = Date.now()): number {
-  const activeAt = polledConversations.get().get(convoId.key)?.activeAt;
+  const activeAt = networkSurroundings.get().conversations.get(convoId.key)?.activeAt;
   const age = activeAt ? now - activeAt : Number.POSITIVE_INFINITY;
   if (age <= 2 * DURATION.DAYS) {
     return SWARM_POLLING_TIMEOUT.ACTIVE;

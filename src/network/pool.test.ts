@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { fillPart } from '../../tests/support/fill-part';
 import {
   createMemoryNetworkStore,
   httpReply,
@@ -10,7 +11,7 @@ import { pageGlobals } from '../core/page-globals';
 import { type HttpClient, httpClient } from '../shell/http';
 import { forgetNetwork, memory } from './memory';
 import { dropSnodeFromSnodePool, getRandomSnode, getSnodePoolFromDBOrFetchFromSeed } from './pool';
-import { networkStore } from './surroundings';
+import { networkSurroundings } from './surroundings';
 
 const askSeed = vi.fn<HttpClient>();
 let store: MemoryNetworkStore;
@@ -18,7 +19,7 @@ let store: MemoryNetworkStore;
 beforeEach(() => {
   forgetNetwork();
   store = createMemoryNetworkStore();
-  networkStore.fill(store);
+  fillPart(networkSurroundings, { store });
   httpClient.fill(askSeed);
   askSeed.mockReset();
   pageGlobals.getSeedNodeList = () => ['http://seed.example:29095'];

@@ -9,7 +9,7 @@ import { memory, resetPathFailureCount, resetSnodeFailureCount } from './memory'
 import { pickRandom } from './random';
 import { fetchSnodePoolFromSeedNodeWithRetries } from './seed-nodes';
 import { ed25519Str, isUsableSnode, type Snode } from './snode';
-import { networkStore } from './surroundings';
+import { networkSurroundings } from './surroundings';
 
 /** The least number of nodes that we work with. A load wants one more; a random draw is content with these. */
 export const minSnodePoolCount = 12;
@@ -27,7 +27,9 @@ export async function getSnodePoolFromDBOrFetchFromSeed(
   if (memory.snodePool.length > tooSmall) {
     return memory.snodePool;
   }
-  const stored = ((await networkStore.get().getSnodePoolFromDb()) ?? []).filter(isUsableSnode);
+  const stored = ((await networkSurroundings.get().store.getSnodePoolFromDb()) ?? []).filter(
+    isUsableSnode,
+  );
   if (stored.length > tooSmall) {
     memory.snodePool = stored;
   } else {
@@ -104,5 +106,5 @@ export async function dropSnodeFromSnodePool(snodeEd25519: string): Promise<void
 }
 
 function storeSnodePool(): Promise<void> {
-  return networkStore.get().updateSnodePoolOnDb(JSON.stringify(memory.snodePool));
+  return networkSurroundings.get().store.updateSnodePoolOnDb(JSON.stringify(memory.snodePool));
 }

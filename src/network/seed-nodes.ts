@@ -10,7 +10,7 @@ import { httpClient, type PinnedCertificate } from '../shell/http';
 import { encodeCall, REQUEST_HEADERS } from './direct-requests';
 import { pickRandom, shuffled } from './random';
 import { NODE_LIST_PARAMS, type Snode, snodesFromNodeList } from './snode';
-import { seedCertificates } from './surroundings';
+import { networkSurroundings } from './surroundings';
 
 const REQUEST_TIMEOUT_MS = 5000;
 
@@ -118,7 +118,7 @@ function getSslAgentForSeedNode(host: string, isSsl: boolean): PinnedCertificate
   if (!isSsl) {
     return undefined;
   }
-  const certificate = seedCertificates.peek()?.[host];
+  const certificate = networkSurroundings.peek()?.seedCertificates?.[host];
   if (!certificate) {
     throw new Error(`Unknown seed node: ${host}`);
   }

@@ -1,6 +1,5 @@
 /**
- * What the network calls outside its own room. The window's start script fills these hooks; tests fill them with
- * small stand-ins.
+ * What the network calls outside its own room.
  */
 import { createHook } from '../core/hook';
 import type { PinnedCertificate } from '../shell/http';
@@ -37,7 +36,7 @@ export interface NetworkStore {
   saveSeenMessageHashes(records: SeenMessageHashRecord[]): Promise<void>;
 }
 
-/** The screens' view of the network. Absent until the screens exist. */
+/** The screens' view of the network. */
 export interface NetworkStatusView {
   readonly isOnline: boolean;
   readonly snodePaths: readonly (readonly { readonly ip: string }[])[];
@@ -71,12 +70,15 @@ export type HandleRequest = (
   messageHash: string,
 ) => Promise<void>;
 
-export const networkStore = createHook<NetworkStore>('network store');
-export const networkStatusView = createHook<NetworkStatusView>('network status view');
-export const polledConversations = createHook<PolledConversations>('polled conversations');
-export const handleRequest = createHook<HandleRequest>('receive pipeline');
-/** The push server's host name: the one host with the older target path. */
-export const pushServerHost = createHook<string>('push server host');
-/** What the https seed hosts must show, by host name. Seeds over plain http need none. */
-export const seedCertificates =
-  createHook<Readonly<Record<string, PinnedCertificate>>>('seed certificates');
+export interface NetworkSurroundings {
+  readonly store: NetworkStore;
+  readonly statusView: NetworkStatusView;
+  readonly conversations: PolledConversations;
+  readonly handleRequest: HandleRequest;
+  /** The one host with the older target path. */
+  readonly pushServerHost: string;
+  /** What the https seed hosts must show, by host name. Seeds over plain http need none. */
+  readonly seedCertificates: Readonly<Record<string, PinnedCertificate>>;
+}
+
+export const networkSurroundings = createHook<NetworkSurroundings>('network');

@@ -2,14 +2,14 @@
 import { log } from '../core/log';
 import { memory } from './memory';
 import { ed25519Str, type Snode } from './snode';
-import { networkStore } from './surroundings';
+import { networkSurroundings } from './surroundings';
 
 export async function getSwarmFromCacheOrDb(pubkey: string): Promise<readonly string[]> {
   const known = memory.swarms.get(pubkey);
   if (known) {
     return known;
   }
-  const stored = await networkStore.get().getSwarmNodesForPubkey(pubkey);
+  const stored = await networkSurroundings.get().store.getSwarmNodesForPubkey(pubkey);
   memory.swarms.set(pubkey, stored);
   return stored;
 }
@@ -40,5 +40,5 @@ export async function dropSnodeFromSwarmIfNeeded(
 
 async function storeSwarm(pubkey: string, ed25519Keys: string[]): Promise<void> {
   memory.swarms.set(pubkey, ed25519Keys);
-  await networkStore.get().updateSwarmNodesForPubkey(pubkey, ed25519Keys);
+  await networkSurroundings.get().store.updateSwarmNodesForPubkey(pubkey, ed25519Keys);
 }

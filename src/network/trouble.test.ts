@@ -1,14 +1,16 @@
 /** A network in changing trouble. Whatever happens to its nodes, nothing may get lost, come twice or out of order. */
+
 import { setTimeout as sleep } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { type Faults, startLocalNetwork } from '../../localnet';
+import { fillPart } from '../../tests/support/fill-part';
 import { joinNetwork, makeIdentity, makeStoreParams } from '../../tests/support/network-client';
 import { toHex } from '../core/encoding';
 import { SwarmPolling } from './polling';
 import { pickRandom, shuffled } from './random';
 import type { Snode } from './snode';
 import { storeOnNode } from './storage-calls';
-import { handleRequest, polledConversations } from './surroundings';
+import { networkSurroundings } from './surroundings';
 import { getSwarmFor } from './swarms';
 
 const SENDERS = 10;
@@ -28,10 +30,12 @@ test('no message gets lost, comes twice or out of order while a third of the nod
   const identity = await makeIdentity();
   const ourId = toHex(identity.pubKey);
   joinNetwork(network, identity);
-  polledConversations.fill({ get: () => undefined, getAll: () => [] });
+  fillPart(networkSurroundings, { conversations: { get: () => undefined, getAll: () => [] } });
   const received: string[] = [];
-  handleRequest.fill(async envelope => {
-    received.push(new TextDecoder().decode(envelope));
+  fillPart(networkSurroundings, {
+    handleRequest: async envelope => {
+      received.push(new TextDecoder().decode(envelope));
+    },
   });
 
   const send = async (envelope: string) => {

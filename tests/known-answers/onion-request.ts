@@ -7,7 +7,8 @@ import { buildOnionGuardNodePayload, type OnionDestination } from '../../src/net
 import { decodeOnionResult } from '../../src/network/onion-requests';
 import { buildRelayOptions, buildServerRequest } from '../../src/network/server-requests';
 import type { Snode } from '../../src/network/snode';
-import { pushServerHost } from '../../src/network/surroundings';
+import { networkSurroundings } from '../../src/network/surroundings';
+import { fillPart } from '../support/fill-part';
 import { type ExpectedError, expectOutcome } from '../support/known-answer';
 import { InProcessWorker } from '../support/utils-worker';
 
@@ -49,7 +50,7 @@ class KnownLayersWorker extends InProcessWorker {
 }
 
 startUtilsWorker.fill(() => new KnownLayersWorker());
-pushServerHost.fill('push.test');
+fillPart(networkSurroundings, { pushServerHost: 'push.test' });
 
 export function run({ path, target, request, layers, body, reply, error }: OnionCase) {
   layerSecrets = layers.toReversed().map(layer => ({

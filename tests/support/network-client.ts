@@ -10,9 +10,10 @@ import { OstrelService } from '../../src/core/schema';
 import { startUtilsWorker } from '../../src/core/worker/bridge';
 import { forgetNetwork } from '../../src/network/memory';
 import type { StoreParams } from '../../src/network/storage-calls';
-import { networkStore } from '../../src/network/surroundings';
+import { networkSurroundings } from '../../src/network/surroundings';
 import { httpClient } from '../../src/shell/http';
 import { nodeHttpClient } from '../../src/shell/main/http-client';
+import { fillPart } from './fill-part';
 import { createMemoryNetworkStore, type MemoryNetworkStore } from './network';
 import { InProcessWorker } from './utils-worker';
 
@@ -23,7 +24,7 @@ export function joinNetwork(
   store = createMemoryNetworkStore(),
 ): MemoryNetworkStore {
   forgetNetwork();
-  networkStore.fill(store);
+  fillPart(networkSurroundings, { store });
   httpClient.fill(nodeHttpClient);
   startUtilsWorker.fill(() => new InProcessWorker());
   pageGlobals.getSeedNodeList = () => network.configuration.seedNodes.mainnet;
@@ -37,6 +38,7 @@ export function becomeOurselves(identity: IdentityKeyPair): void {
     getNumber: () => toHex(identity.pubKey),
     getSetting: () => undefined,
     getConversation: () => undefined,
+    getLatestClosedGroupEncryptionKeyPair: async () => undefined,
   });
 }
 

@@ -1,11 +1,8 @@
-/** Fills what the lower rooms leave open. */
+/** Gives the rooms what a window has: a worker, a road to the outside, and each other. */
 import type { NetworkFile } from '../../core/network-file';
 import { operatingSystem } from '../../core/operating-system';
-import { identitySources } from '../../core/own-identity';
 import { startUtilsWorker } from '../../core/worker/bridge';
-import { Data } from '../../data/data';
-import { getNumber, Storage } from '../../data/item-store';
-import { networkStore, pushServerHost, seedCertificates } from '../../network/surroundings';
+import { connectMessaging } from '../../messaging/connect';
 import { httpClient } from '../../shell/http';
 import { pageHttpClient } from '../../shell/page/http';
 import { setting } from '../../shell/page/window-info';
@@ -17,14 +14,5 @@ export function fillHooks(network: NetworkFile): void {
   });
   httpClient.fill(pageHttpClient);
   startUtilsWorker.fill(() => new Worker('worker.js', { type: 'module' }));
-  identitySources.fill({
-    getItemById: Data.getItemById,
-    getNumber,
-    getSetting: Storage.get,
-    // Nobody keeps conversations yet.
-    getConversation: () => undefined,
-  });
-  networkStore.fill(Data);
-  pushServerHost.fill(new URL(network.pushServer.url).hostname);
-  seedCertificates.fill(network.seedCertificates);
+  connectMessaging(network);
 }

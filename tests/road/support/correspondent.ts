@@ -1,4 +1,5 @@
 /** A user before there are screens: signs up, sends and receives texts with the page's own modules. */
+
 import { mivraGenerateKeyPair } from '../../../src/core/account-keys';
 import { ECKeyPair } from '../../../src/core/closed-group-keys';
 import { fromHexToArray, fromUInt8ArrayToBase64, toHex } from '../../../src/core/encoding';
@@ -14,8 +15,9 @@ import { Storage, setLocalPubKey } from '../../../src/data/item-store';
 import { getNowWithNetworkOffset } from '../../../src/network/network-time';
 import { getSwarmPollingInstance } from '../../../src/network/polling';
 import { storeOnNode } from '../../../src/network/storage-calls';
-import { handleRequest, polledConversations } from '../../../src/network/surroundings';
+import { networkSurroundings } from '../../../src/network/surroundings';
 import { getSwarmFor } from '../../../src/network/swarms';
+import { fillPart } from '../../support/fill-part';
 
 const { Content, Envelope, WebSocketMessage } = OstrelService;
 
@@ -66,10 +68,12 @@ export async function sendText(recipientId: string, text: string): Promise<void>
 /** `keep` stands for the receiver's cache: until it has settled, the message may still be lost. */
 export async function receiveTexts(keep: () => Promise<void> = async () => {}): Promise<void> {
   await new Promise<void>(ready => Storage.onready(ready));
-  polledConversations.fill({ get: () => undefined, getAll: () => [] });
-  handleRequest.fill(async envelope => {
-    received.push(await open(envelope as Uint8Array));
-    await keep();
+  fillPart(networkSurroundings, { conversations: { get: () => undefined, getAll: () => [] } });
+  fillPart(networkSurroundings, {
+    handleRequest: async envelope => {
+      received.push(await open(envelope as Uint8Array));
+      await keep();
+    },
   });
   await getSwarmPollingInstance().start();
 }

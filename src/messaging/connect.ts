@@ -1,0 +1,35 @@
+/**
+ * Joins the rooms: fills what lower rooms, and lower folders of this one, leave open. Each gets one record, so that a
+ * member that nobody fills does not compile.
+ */
+import type { NetworkFile } from '../core/network-file';
+import { identitySources } from '../core/own-identity';
+import { Data } from '../data/data';
+import { getNumber, Storage } from '../data/item-store';
+import { networkSurroundings } from '../network/surroundings';
+
+export function connectMessaging(network: NetworkFile): void {
+  identitySources.fill({
+    getItemById: Data.getItemById,
+    getNumber,
+    getSetting: Storage.get,
+    // Nobody keeps conversations yet.
+    getConversation: () => undefined,
+    getLatestClosedGroupEncryptionKeyPair: Data.getLatestClosedGroupEncryptionKeyPair,
+  });
+  networkSurroundings.fill({
+    store: Data,
+    statusView: {
+      isOnline: true,
+      snodePaths: [],
+      updateIsOnline: () => {},
+      updateOnionPaths: () => {},
+    },
+    conversations: { get: () => undefined, getAll: () => [] },
+    handleRequest: async () => {
+      throw new Error('Nobody receives messages yet');
+    },
+    pushServerHost: new URL(network.pushServer.url).hostname,
+    seedCertificates: network.seedCertificates,
+  });
+}
