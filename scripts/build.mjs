@@ -9,6 +9,8 @@ import { fileURLToPath } from 'node:url';
 import { root } from './setup.mjs';
 
 const PAGES = ['main', 'password', 'about', 'debug-log'];
+/** Of each page, in their order. */
+const SCRIPTS = ['install', 'start'];
 /** Folders that the pages read from as they are. */
 const STATIC_FOLDERS = ['images', 'stylesheets', 'fonts', 'sound'];
 
@@ -103,7 +105,9 @@ function pagesBundle(outdir, pageScripts) {
   return {
     ...SHARED,
     entryPoints: {
-      ...Object.fromEntries(PAGES.map(page => [page, `src/pages/${page}/index.ts`])),
+      ...Object.fromEntries(
+        PAGES.flatMap(page => SCRIPTS.map(it => [`${page}-${it}`, `./src/pages/${page}/${it}`])),
+      ),
       worker: 'src/core/worker/worker.ts',
       ...pageScripts,
     },

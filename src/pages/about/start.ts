@@ -34,3 +34,5 @@ function link(selector: string, address: string): void {
     element.hidden = false;
   }
 }
+
+start();

@@ -2,7 +2,5 @@
 import { renderRoot } from '../render-root';
 import { DebugLogView } from './DebugLogView';
 
-export function start(): void {
-  document.title += ` - ${i18n('debugLog')}`;
-  renderRoot(<DebugLogView />);
-}
+document.title += ` - ${i18n('debugLog')}`;
+renderRoot(<DebugLogView />);

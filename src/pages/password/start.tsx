@@ -2,6 +2,4 @@
 import { renderRoot } from '../render-root';
 import { MivraPasswordPrompt } from './PasswordPrompt';
 
-export function start(): void {
-  renderRoot(<MivraPasswordPrompt />);
-}
+renderRoot(<MivraPasswordPrompt />);

@@ -1,10 +1,11 @@
-/** The main window: its bridge script, then its start script. */
+/**
+ * The main window's first script: installs the globals and fills the hooks of the lower rooms, so that every module of
+ * the second one finds them as it loads. Hence it must not reach the rooms above `network`.
+ */
 import { requestSync } from '../../shell/page/connection';
 import { installBridge } from './bridge';
 import { fillHooks } from './hooks';
-import { start } from './start';
 
 const network = requestSync('getNetwork');
 installBridge(network);
 fillHooks(network);
-start();

@@ -1,6 +1,0 @@
-/** The password window: its bridge script, then its start script. */
-import { installBridge } from './bridge';
-import { start } from './start';
-
-installBridge();
-start();
