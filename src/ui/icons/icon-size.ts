@@ -1,0 +1,19 @@
+/** Sizes of icons, by name or in pixels. */
+
+const SIZES: Readonly<Record<string, number>> = {
+  tiny: 12,
+  small: 15,
+  medium: 18,
+  large: 22,
+  huge: 30,
+  huge2: 40,
+  max: 80,
+};
+const UNKNOWN_SIZE = 20;
+
+export type IconSize = number | 'tiny' | 'small' | 'medium' | 'large' | 'huge' | 'huge2' | 'max';
+
+export function toPixels(size: IconSize | undefined): number {
+  const given = size || 'medium';
+  return typeof given === 'number' ? given : (SIZES[given] ?? UNKNOWN_SIZE);
+}
