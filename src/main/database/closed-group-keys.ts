@@ -15,13 +15,12 @@ export function addClosedGroupEncryptionKeyPair(
   ).run(groupPublicKey, Date.now(), objectToJSON(keyPair));
 }
 
-/** The row's number decides between pairs that came within one millisecond. */
+/** In the order of their rows: the clock may have been set back between two pairs. */
 export function getAllEncryptionKeyPairsForGroup(
   groupPublicKey: string | { readonly key: string },
 ): HexKeyPair[] {
   return getRecords(
-    `SELECT json FROM encryptionKeyPairsForClosedGroupV2 WHERE groupPublicKey = ?
-      ORDER BY timestamp ASC, id ASC`,
+    'SELECT json FROM encryptionKeyPairsForClosedGroupV2 WHERE groupPublicKey = ? ORDER BY id',
     typeof groupPublicKey === 'string' ? groupPublicKey : groupPublicKey.key,
   );
 }

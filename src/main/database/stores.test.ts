@@ -47,11 +47,12 @@ test('items keep every field, null and false among them', () => {
   );
 });
 
-test('the last key pair of a group is the current one, also within one millisecond', () => {
+test('the last key pair of a group is the current one, also after the clock was set back', () => {
   const pairs = ['1', '2', '3'].map(digit => ({ publicHex: digit, privateHex: digit }));
   expect(keys.getLatestClosedGroupEncryptionKeyPair(GROUP)).toBeUndefined();
   for (const pair of pairs) {
     keys.addClosedGroupEncryptionKeyPair(GROUP, pair);
+    vi.setSystemTime(Date.now() - 1000);
   }
   keys.addClosedGroupEncryptionKeyPair('another', { publicHex: '4', privateHex: '4' });
   expect(keys.getAllEncryptionKeyPairsForGroup({ key: GROUP })).toEqual(pairs);
