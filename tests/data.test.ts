@@ -7,42 +7,16 @@ import { getNumber, getRecentReactions, Storage, setLocalPubKey } from '../src/d
 import { OpenGroupData } from '../src/data/open-groups';
 import { getPendingMessages, savePendingMessages } from '../src/data/pending-messages';
 import { Registration } from '../src/data/registration';
-import { recordHandlers, updateExpiringMessagesCheck } from '../src/data/surroundings';
-import { initializeSqlChannel } from '../src/main/database/channel';
-import type { Pushes } from '../src/shell/catalogue';
-import { type PageFrame, packFrame, unpackFrame } from '../src/shell/frames';
-import { createMessageRouter } from '../src/shell/main/messages';
-import type { AppWindow } from '../src/shell/main/shell';
 import { openTestDatabase, type TestDatabase } from './support/database';
+import { jobs } from './support/page-connection';
 
-const router = createMessageRouter();
-initializeSqlChannel(router, { userDataPath: '/data', eraseConfiguration: () => {} });
-
-const page = vi.hoisted(() => ({ jobs: [] as string[] }));
-vi.mock('../src/shell/page/connection', () => {
-  const listeners = new Map<string, (...args: unknown[]) => void>();
-  const mainWindow = {
-    page: 'main',
-    push: (name: keyof Pushes, ...args: unknown[]) => {
-      const [, , received] = unpackFrame<PageFrame>(packFrame([0, name, args]));
-      queueMicrotask(() => listeners.get(name)?.(...received));
-    },
-  } as unknown as AppWindow;
-  return {
-    onPush: (name: string, listener: () => void) => listeners.set(name, listener),
-    send: (name: string, ...args: unknown[]) => {
-      page.jobs.push(String(args[1]));
-      const [, , received] = unpackFrame<PageFrame>(packFrame([0, name, args]));
-      router.call(mainWindow, name, received);
-    },
-  };
-});
+vi.mock('../src/shell/page/connection', () => import('./support/page-connection'));
 
 let database: TestDatabase;
 beforeEach(() => {
   initData();
   database = openTestDatabase();
-  page.jobs = [];
+  jobs.length = 0;
 });
 afterEach(() => {
   Storage.reset();
@@ -131,63 +105,13 @@ test('what the items say about the account', async () => {
   expect(getRecentReactions()).toHaveLength(6);
 });
 
-test('messages are cleaned on their way in, and their files go after them', async () => {
-  const cleanUpMessage = vi.fn(async ({ id }: { id: string }) => {
-    expect(await Data.getMessageById(id)).toBeNull();
-  });
-  recordHandlers.fill({ ...recordHandlers.get(), cleanUpMessage });
-  const rearm = vi.fn();
-  updateExpiringMessagesCheck.fill(rearm);
-
-  expect(await Data.saveMessage({ id: 'm1', conversationId: 'c7', sent: true })).toBe('m1');
-  expect(rearm).toHaveBeenCalledOnce();
-  expect(await Data.getMessageById('m1', true)).toEqual({
-    ...{ id: 'm1', conversationId: 'c7', sent: 1 },
-    skipTimerInit: true,
-  });
-  await Data.removeMessage('m1');
-  await Data.removeMessage('never stored');
-  expect(cleanUpMessage).toHaveBeenCalledOnce();
-});
-
-test('messages that begin their countdowns together get an end, and the alarm is set', async () => {
-  const rearm = vi.fn();
-  updateExpiringMessagesCheck.fill(rearm);
-  const countdown = { expireTimer: 60, expirationStartTimestamp: 1000 };
-  await Data.saveMessages([{ id: 'm1', conversationId: 'c7', ...countdown }]);
-  expect(await Data.getNextExpiringMessage()).toMatchObject([{ id: 'm1', expires_at: 61_000 }]);
-  expect(rearm).toHaveBeenCalledOnce();
-});
-
-test('a long conversation is emptied in batches', async () => {
-  const cleanUpMessage = vi.fn(async () => {});
-  recordHandlers.fill({ ...recordHandlers.get(), cleanUpMessage });
-  await Data.saveMessages(
-    Array.from({ length: 1001 }, (_, i) => ({ id: `m${i}`, conversationId: 'c7' })),
-  );
-  await Data.saveMessage({ id: 'other', conversationId: 'c7other' });
-  page.jobs = [];
-  await Data.removeAllMessagesInConversation('c7');
-  expect(page.jobs.filter(name => name === 'removeMessage')).toHaveLength(3);
-  expect(cleanUpMessage).toHaveBeenCalledTimes(1001);
-  expect(await Data.getMessageCount()).toBe(1);
-});
-
-test('a conversation is stored without what passes, and its files go after it', async () => {
-  const cleanUpConversation = vi.fn(async () => {});
-  recordHandlers.fill({ ...recordHandlers.get(), cleanUpConversation });
+test('a conversation is stored without what passes', async () => {
   const conversation = { id: 'c7', type: 'private', isApproved: true, isOnline: true } as const;
   await Data.saveConversation(conversation);
-  expect(await Data.getConversationById('c7')).toEqual({
-    id: 'c7',
-    type: 'private',
-    isApproved: true,
-  });
+  const stored = database.connection.prepare('SELECT json FROM conversations').pluck();
+  expect(stored.all()).toEqual(['{"id":"c7","type":"private","isApproved":true}']);
   await Data.updateConversation({ ...conversation });
-  expect(await Data.getAllConversations()).toMatchObject([{ id: 'c7', isApproved: 1 }]);
-  await Data.removeConversation('c7');
-  expect(cleanUpConversation).toHaveBeenCalledOnce();
-  expect(await Data.getConversationById('c7')).toBeUndefined();
+  expect(JSON.parse(stored.get() as string)).toMatchObject({ id: 'c7', isApproved: 1 });
 });
 
 test('rooms are checked before they are asked for or stored', async () => {
@@ -201,16 +125,16 @@ test('rooms are checked before they are asked for or stored', async () => {
   await OpenGroupData.saveV2OpenGroupRoom(room);
   expect(await OpenGroupData.getV2OpenGroupRoom(conversationId)).toEqual(room);
   expect(await OpenGroupData.getAllV2OpenGroupRooms()).toEqual(new Map([[conversationId, room]]));
-  page.jobs = [];
+  jobs.length = 0;
   await OpenGroupData.opengroupRoomsLoad();
   await OpenGroupData.opengroupRoomsLoad();
-  expect(page.jobs).toEqual(['getAllV2OpenGroupRooms']);
-  page.jobs = [];
+  expect(jobs).toEqual(['getAllV2OpenGroupRooms']);
+  jobs.length = 0;
   await expect(OpenGroupData.getV2OpenGroupRoom('c7')).rejects.toThrow('not a valid v2 id: c7');
   await expect(OpenGroupData.saveV2OpenGroupRoom({ ...room, serverPublicKey: '' })).rejects.toThrow(
     'Cannot save v2 room, invalid data',
   );
-  expect(page.jobs).toEqual([]);
+  expect(jobs).toEqual([]);
 });
 
 test('the key of the attachment files is made once', async () => {

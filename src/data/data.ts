@@ -1,6 +1,6 @@
 /**
  * The one way for the main window's code to read and write the database. Most operations are the database's own, one job
- * each; some clean what they store, or wrap what they read into models.
+ * each; some clean what they store.
  */
 import { generateAttachmentKeyIfEmpty } from './attachment-key';
 import { _shutdown, callChannel, channels } from './channel';
@@ -16,8 +16,32 @@ import type {
   UnprocessedRecord,
 } from './records';
 
-/** Rooms have an interface of their own. */
-const jobs: Omit<typeof channels, keyof RoomOperations> = channels;
+/** Rooms have an interface of their own, and `messaging/conversations` makes models of messages and conversations. */
+type AskedElsewhere =
+  | keyof RoomOperations
+  | 'saveMessage'
+  | 'saveMessages'
+  | 'removeMessage'
+  | 'getMessageById'
+  | 'getMessageByServerId'
+  | 'getMessageBySenderAndSentAt'
+  | 'getMessageBySenderAndTimestamp'
+  | 'getMessagesBySentAt'
+  | 'getMessagesByConversation'
+  | 'getLastMessagesByConversation'
+  | 'getOldestMessageInConversation'
+  | 'getUnreadByConversation'
+  | 'getExpiredMessages'
+  | 'getNextExpiringMessage'
+  | 'getOutgoingWithoutExpiresAt'
+  | 'removeConversation'
+  | 'getConversationById'
+  | 'getAllConversations'
+  | 'getAllOpenGroupV1Conversations'
+  | 'getAllOpenGroupV2Conversations'
+  | 'getAllGroupsInvolvingId';
+
+const jobs: Omit<typeof channels, AskedElsewhere> = channels;
 
 /** Lets the jobs under way end, then closes the database. */
 export async function shutdown(): Promise<void> {

@@ -1,7 +1,6 @@
 /** The stored records of rooms on social-group servers. */
 import { isOpenGroupV2 } from '../core/room-id';
 import { channels } from './channel';
-import { getAllOpenGroupV2Conversations } from './conversations';
 import type { OpenGroupV2Room } from './records';
 
 async function getV2OpenGroupRoom(conversationId: string): Promise<OpenGroupV2Room | null> {
@@ -55,5 +54,4 @@ export const OpenGroupData = {
   saveV2OpenGroupRoom,
   removeV2OpenGroupRoom: channels.removeV2OpenGroupRoom,
   getAllV2OpenGroupRooms,
-  getAllOpenGroupV2Conversations,
 };

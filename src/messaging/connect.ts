@@ -7,6 +7,7 @@ import { identitySources } from '../core/own-identity';
 import { Data } from '../data/data';
 import { getNumber, Storage } from '../data/item-store';
 import { networkSurroundings } from '../network/surroundings';
+import { conversationsSurroundings } from './conversations/surroundings';
 
 export function connectMessaging(network: NetworkFile): void {
   identitySources.fill({
@@ -32,4 +33,29 @@ export function connectMessaging(network: NetworkFile): void {
     pushServerHost: new URL(network.pushServer.url).hostname,
     seedCertificates: network.seedCertificates,
   });
+  conversationsSurroundings.fill({
+    sendChatMessage: notBuiltYet,
+    sendExpirationTimerUpdate: notBuiltYet,
+    sendReadReceipt: notBuiltYet,
+    sendTypingMessage: notBuiltYet,
+    sendMessageRequestResponse: notBuiltYet,
+    sendSyncCopy: notBuiltYet,
+    forceSyncConfigurationNowIfNeeded: notBuiltYet,
+    leaveClosedGroup: notBuiltYet,
+    removeRoomFromPolledRooms: notBuiltYet,
+    addNotification: notBuiltYet,
+    clearByConversationID: notBuiltYet,
+    clearByMessageId: notBuiltYet,
+    isOnline: notBuiltYet,
+    uploadMessageData: notBuiltYet,
+    deleteExternalMessageFiles: notBuiltYet,
+    deleteExternalFilesOfConversation: notBuiltYet,
+    loadAttachmentData: notBuiltYet,
+    getAbsoluteAttachmentPath: notBuiltYet,
+    getDecryptedMediaUrl: notBuiltYet,
+  });
+}
+
+function notBuiltYet(): never {
+  throw new Error('not built yet');
 }

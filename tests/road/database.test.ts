@@ -16,13 +16,13 @@ afterEach(endPrograms);
 
 test('what a page stores comes back as it went, also after a restart', async () => {
   const page = await program.page('main');
-  const stored = await program.run(page, async ({ Data, Storage }) => {
+  const stored = await program.run(page, async ({ Data, Storage, saveMessage }) => {
     await new Promise<void>(ready => Storage.onready(ready));
     const keys = { pubKey: Uint8Array.of(0xc7, 0, 255), privKey: new Uint8Array(32).fill(7) };
     await Storage.put('identityKey', keys);
     await Storage.put('nothing', null);
     await Data.createOrUpdateItem({ id: 'fields', value: 'ü€😀', none: null, absent: undefined });
-    await Data.saveMessage({ id: 'm1', conversationId: 'c7', body: 'hello', sent: true });
+    await saveMessage({ id: 'm1', conversationId: 'c7', body: 'hello', sent: true });
     return true;
   });
   expect(stored).toBe(true);

@@ -5,6 +5,7 @@ export { callUtilsWorker } from '../../../src/core/worker/bridge';
 export { Data } from '../../../src/data/data';
 export { Storage } from '../../../src/data/item-store';
 export * as settings from '../../../src/data/settings';
+export { saveMessage } from '../../../src/messaging/conversations/save-messages';
 export * as connection from '../../../src/shell/page/connection';
 export * as http from '../../../src/shell/page/http';
 export { deleteAllLogs } from '../../../src/shell/page/logs';

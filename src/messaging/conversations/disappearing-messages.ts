@@ -1,0 +1,91 @@
+/** Deletes every message whose countdown has ended: one alarm, always set for the next one. */
+import { DURATION } from '../../core/constants';
+import { log } from '../../core/log';
+import { throttle } from '../../core/rate-limits';
+import { channels } from '../../data/channel';
+import type { MessageAttributes } from '../../data/message-record';
+import { getPendingMessages } from '../../data/pending-messages';
+import { getConversationUnsafe } from './registry';
+import { removeMessage } from './remove-messages';
+
+/** The longest time-out there is, some 24 days. */
+const MAX_TIMEOUT_MS = 2 ** 31 - 1;
+/** So that a message that cannot be deleted does not keep the program busy. */
+const RETRY_MS = DURATION.SECONDS;
+
+const CLOCK_INTERVAL_MS = 10 * DURATION.SECONDS;
+const CLOCK_JUMP_MS = 20 * DURATION.SECONDS;
+
+let isListening = false;
+let alarm: ReturnType<typeof setTimeout> | undefined;
+
+export function initExpiringMessageListener(): void {
+  if (isListening) {
+    throw new Error('expiring messages listener is already init');
+  }
+  isListening = true;
+  setAlarm();
+  onClockJump(updateExpiringMessagesCheck);
+}
+
+/** Sets the alarm anew, once a second at most. */
+export function updateExpiringMessagesCheck(): void {
+  if (isListening) {
+    setAlarmSoon();
+  }
+}
+
+const setAlarmSoon = throttle(setAlarm, DURATION.SECONDS);
+
+async function setAlarm(minWaitMs = 0): Promise<void> {
+  try {
+    const [next] = await channels.getNextExpiringMessage();
+    if (!next?.expires_at) {
+      return;
+    }
+    const waitMs = Math.max(next.expires_at - Date.now(), minWaitMs);
+    log.info(`The next message disappears in ${Math.round(waitMs / DURATION.SECONDS)} seconds`);
+    clearTimeout(alarm);
+    alarm = setTimeout(removeExpiredMessages, Math.min(waitMs, MAX_TIMEOUT_MS));
+  } catch (error) {
+    log.error('The next disappearing message is not known:', error);
+  }
+}
+
+async function removeExpiredMessages(): Promise<void> {
+  try {
+    await Promise.all((await channels.getExpiredMessages()).map(removeExpiredMessage));
+    await setAlarm();
+  } catch (error) {
+    log.error('destroyExpiredMessages: Error deleting expired messages', error);
+    await setAlarm(RETRY_MS);
+  }
+}
+
+async function removeExpiredMessage({ id, conversationId, sent_at }: MessageAttributes) {
+  log.info('Message expired', { sentAt: sent_at });
+  await removeMessage(id);
+  await getConversationUnsafe(conversationId)?.updateLastMessage();
+}
+
+/** Deletes our messages that a crash kept from being sent, but none that still waits for it. */
+export async function removeUnsentExpiringMessages(): Promise<void> {
+  const pending = new Set((await getPendingMessages()).map(({ identifier }) => identifier));
+  for (const { id, errors } of await channels.getOutgoingWithoutExpiresAt()) {
+    if (!errors?.length && !pending.has(id)) {
+      await removeMessage(id);
+    }
+  }
+}
+
+/** A computer that slept, or whose clock was put forward, is late for its alarms. */
+function onClockJump(listener: () => void): void {
+  let lastTime = Date.now();
+  setInterval(() => {
+    const now = Date.now();
+    if (now - lastTime > CLOCK_JUMP_MS) {
+      listener();
+    }
+    lastTime = now;
+  }, CLOCK_INTERVAL_MS);
+}

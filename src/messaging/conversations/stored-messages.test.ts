@@ -1,0 +1,47 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { openTestDatabase, type TestDatabase } from '../../../tests/support/database';
+import { jobs } from '../../../tests/support/page-connection';
+import { channels, initData } from '../../data/channel';
+import { getMessageById } from './load-messages';
+import { removeAllMessagesInConversation, removeMessage } from './remove-messages';
+import { saveMessage, saveMessages } from './save-messages';
+import { type ConversationsSurroundings, conversationsSurroundings } from './surroundings';
+
+vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
+
+const deleteExternalMessageFiles = vi.fn(async () => {});
+conversationsSurroundings.fill({
+  deleteExternalMessageFiles,
+} as Partial<ConversationsSurroundings> as ConversationsSurroundings);
+
+let database: TestDatabase;
+beforeEach(() => {
+  initData();
+  database = openTestDatabase();
+  vi.clearAllMocks();
+});
+afterEach(() => database.end());
+
+test('a message is cleaned on its way in, and its files go after it', async () => {
+  deleteExternalMessageFiles.mockImplementation(async () => {
+    expect(await getMessageById('m1')).toBeNull();
+  });
+  expect(await saveMessage({ id: 'm1', conversationId: 'c7', sent: true })).toBe('m1');
+  expect((await getMessageById('m1'))?.get('sent')).toBe(1);
+  await removeMessage('m1');
+  await removeMessage('never stored');
+  expect(deleteExternalMessageFiles).toHaveBeenCalledOnce();
+});
+
+test('a long conversation is emptied in batches', async () => {
+  deleteExternalMessageFiles.mockImplementation(async () => {});
+  await saveMessages(
+    Array.from({ length: 1001 }, (_, i) => ({ id: `m${i}`, conversationId: 'c7' })),
+  );
+  await saveMessage({ id: 'other', conversationId: 'c7other' });
+  jobs.length = 0;
+  await removeAllMessagesInConversation('c7');
+  expect(jobs.filter(name => name === 'removeMessage')).toHaveLength(3);
+  expect(deleteExternalMessageFiles).toHaveBeenCalledTimes(1001);
+  expect(await channels.getMessageCount()).toBe(1);
+});

@@ -1,0 +1,118 @@
+/** What conversations and messages call in the folders above their own. `connectMessaging` fills it. */
+import { createHook } from '../../core/hook';
+import type { OwnProfile } from '../../core/own-identity';
+import type { OstrelService } from '../../core/schema';
+import type {
+  AttachmentRecord,
+  LinkPreviewRecord,
+  MessageAttributes,
+  QuoteRecord,
+} from '../../data/message-record';
+
+/** Where a message goes, and the conversation that it belongs to. */
+export interface Destination {
+  readonly to: 'contact' | 'group' | 'room' | 'ourDevices';
+  readonly conversationId: string;
+}
+
+export interface Reaction {
+  /** When the message was sent that it is for. */
+  readonly id: number;
+  readonly author: string;
+  readonly emoji: string;
+  /** 0 adds, 1 takes back. */
+  readonly action: 0 | 1;
+}
+
+/** What a chat message carries. */
+export interface ChatMessage {
+  /** The id of the stored message; a reaction has none. */
+  readonly identifier?: string;
+  readonly timestamp: number;
+  readonly body?: string;
+  readonly attachments?: readonly AttachmentRecord[];
+  readonly preview?: readonly LinkPreviewRecord[];
+  readonly quote?: QuoteRecord;
+  /** Seconds. */
+  readonly expireTimer?: number;
+  readonly zefuProfile?: OwnProfile;
+  readonly reaction?: Reaction;
+  readonly sharedContact?: MessageAttributes['sharedContact'];
+  readonly openGroupInvitation?: MessageAttributes['groupInvitation'];
+  readonly payment?: MessageAttributes['payment'];
+}
+
+/** What a message's files became on the server. */
+export interface UploadedData {
+  readonly body: string | undefined;
+  readonly attachments: readonly AttachmentRecord[];
+  readonly preview: readonly LinkPreviewRecord[];
+  readonly quote: QuoteRecord | undefined;
+}
+
+export interface DesktopNotification {
+  readonly conversationId: string;
+  readonly iconUrl: string;
+  readonly isExpiringMessage: boolean;
+  readonly message: string;
+  /** Calls have none. */
+  readonly messageId?: string;
+  readonly messageSentAt: number;
+  readonly title: string;
+}
+
+/** Sends complete once the message is accepted: it is stored, and outlives a restart. */
+export interface ConversationsSurroundings {
+  readonly sendChatMessage: (message: ChatMessage, destination: Destination) => Promise<void>;
+  readonly sendExpirationTimerUpdate: (
+    update: {
+      readonly identifier: string;
+      readonly timestamp: number;
+      /** Seconds; nothing turns the timer off. */
+      readonly expireTimer: number | undefined;
+    },
+    destination: Destination,
+  ) => Promise<void>;
+  readonly sendReadReceipt: (contactId: string, timestamps: readonly number[]) => Promise<void>;
+  readonly sendTypingMessage: (contactId: string, isTyping: boolean) => Promise<void>;
+  readonly sendMessageRequestResponse: (contactId: string, isApproved: boolean) => Promise<void>;
+  /** Sends our other devices a copy of a message that another account has got. */
+  readonly sendSyncCopy: (
+    identifier: string,
+    dataMessage: OstrelService.DataMessage.Properties,
+    conversationId: string,
+    sentTimestamp: number,
+  ) => Promise<void>;
+  readonly forceSyncConfigurationNowIfNeeded: () => Promise<unknown>;
+
+  readonly leaveClosedGroup: (groupId: string) => Promise<void>;
+  readonly removeRoomFromPolledRooms: (room: {
+    readonly serverUrl: string;
+    readonly roomId: string;
+  }) => void;
+
+  readonly addNotification: (notification: DesktopNotification) => void;
+  readonly clearByConversationID: (conversationId: string) => void;
+  readonly clearByMessageId: (messageId: string) => void;
+  /** Whether the start-up connection has completed. */
+  readonly isOnline: () => boolean;
+
+  readonly uploadMessageData: (
+    message: MessageAttributes,
+    conversationId: string,
+  ) => Promise<UploadedData>;
+  readonly deleteExternalMessageFiles: (message: MessageAttributes) => Promise<void>;
+  readonly deleteExternalFilesOfConversation: (conversation: {
+    readonly avatar?: { readonly path?: string } | string | null;
+    readonly profileAvatar?: { readonly path?: string } | null;
+  }) => Promise<void>;
+  readonly loadAttachmentData: (attachment: AttachmentRecord) => Promise<AttachmentRecord>;
+  readonly getAbsoluteAttachmentPath: (relativePath: string) => string;
+  readonly getDecryptedMediaUrl: (
+    url: string,
+    contentType: string,
+    isAvatar?: boolean,
+  ) => Promise<string>;
+}
+
+export const conversationsSurroundings = createHook<ConversationsSurroundings>('conversations');
