@@ -11,6 +11,8 @@ import { root } from './setup.mjs';
 const PAGES = ['main', 'password', 'about', 'debug-log'];
 /** Of each page, in their order. */
 const SCRIPTS = ['install', 'start'];
+/** The development build tells of mistakes on the console. */
+const MODE = process.env.NODE_ENV === 'production' ? 'production' : 'development';
 /** Folders that the pages read from as they are. */
 const STATIC_FOLDERS = ['images', 'stylesheets', 'fonts', 'sound'];
 
@@ -51,9 +53,11 @@ export async function build({ folder = 'build', pageScripts = {} } = {}) {
   const { generateSchema } = await import('./generate-schema.mjs');
   await generateSchema();
   const pagesFolder = path.join(buildFolder, 'pages');
+  const bundles = await writeBundles(path.join(buildFolder, 'main'), pagesFolder, pageScripts);
   await writeStamp(stampFile, startedAt, [
-    ...(await writeBundles(path.join(buildFolder, 'main'), pagesFolder, pageScripts)),
-    ...(await copyFiles(pagesFolder)),
+    ...bundles.sources,
+    ...(await writeDocuments(pagesFolder, bundles.files)),
+    ...(await copyFolders(pagesFolder)),
     ...(await filesBelow(['protos'])),
     'package-lock.json',
     'scripts/build.mjs',
@@ -62,7 +66,7 @@ export async function build({ folder = 'build', pageScripts = {} } = {}) {
   return true;
 }
 
-/** Answers the sources that went into the bundles. */
+/** Answers the files that it wrote, and the sources that went into them. */
 async function writeBundles(mainFolder, pagesFolder, pageScripts) {
   const { build: bundle, stop } = await import('esbuild');
   const results = await Promise.all([
@@ -73,13 +77,13 @@ async function writeBundles(mainFolder, pagesFolder, pageScripts) {
   await stop();
   const outputs = results.flatMap(result => result.outputFiles);
   await Promise.all(outputs.map(file => replaceFile(file.path, file.contents)));
-  await removeOldChunks(path.join(pagesFolder, 'chunks'), new Set(outputs.map(file => file.path)));
-  return (
-    results
-      .flatMap(result => Object.keys(result.metafile.inputs))
-      // What comes from packages changes only with the lock file; "(disabled)" marks what browsers lack.
-      .filter(file => !/node_modules|^\(disabled\)/.test(file))
-  );
+  const files = new Set(outputs.map(file => file.path));
+  await removeOldChunks(path.join(pagesFolder, 'chunks'), files);
+  const sources = results
+    .flatMap(result => Object.keys(result.metafile.inputs))
+    // What comes from packages changes only with the lock file; "(disabled)" marks what browsers lack.
+    .filter(file => !/node_modules|^\(disabled\)/.test(file));
+  return { files, sources };
 }
 
 function mainBundle(outdir) {
@@ -116,29 +120,46 @@ function pagesBundle(outdir, pageScripts) {
     platform: 'browser',
     target: 'chrome120',
     splitting: true,
+    // Fonts that styles name.
+    loader: { '.woff': 'file', '.woff2': 'file' },
+    assetNames: 'chunks/[name]-[hash]',
     // The main process's own mode is decided when it runs, not when it is built.
-    define: { 'process.env.NODE_ENV': '"production"' },
+    define: { 'process.env.NODE_ENV': JSON.stringify(MODE) },
   };
 }
 
+/** Writes the pages' documents, and answers their sources. */
+async function writeDocuments(pagesFolder, bundles) {
+  return Promise.all(
+    PAGES.map(async page => {
+      const source = `src/pages/${page}/index.html`;
+      const text = await readFile(path.join(root, source), 'utf8');
+      // What the page's modules import as styles. It comes first, so that our own prevail over those of packages.
+      const styles = bundles.has(path.join(pagesFolder, `${page}-start.css`))
+        ? `<link rel="stylesheet" href="${page}-start.css" />\n    `
+        : '';
+      const document = text.replace('<link rel="stylesheet"', `${styles}$&`);
+      await replaceFile(path.join(pagesFolder, `${page}.html`), document);
+      return source;
+    }),
+  );
+}
+
 /** Copies what the pages read as it is, and answers the files. */
-async function copyFiles(pagesFolder) {
-  const documentOf = page => `src/pages/${page}/index.html`;
-  for (const page of PAGES) {
-    await cp(path.join(root, documentOf(page)), path.join(pagesFolder, `${page}.html`));
-  }
+async function copyFolders(pagesFolder) {
   const folders = STATIC_FOLDERS.filter(folder => existsSync(path.join(root, folder)));
   for (const folder of folders) {
     await cp(path.join(root, folder), path.join(pagesFolder, folder), { recursive: true });
   }
-  return [...PAGES.map(documentOf), ...(await filesBelow(folders))];
+  // With the missing ones, which may come.
+  return [...STATIC_FOLDERS, ...(await filesBelow(folders))];
 }
 
 async function isFresh(stampFile) {
   try {
-    const stamp = JSON.parse(await readFile(stampFile, 'utf8'));
-    const marks = await Promise.all(Object.keys(stamp).map(mark));
-    return Object.values(stamp).every((old, index) => old === marks[index]);
+    const { mode, files } = JSON.parse(await readFile(stampFile, 'utf8'));
+    const marks = await Promise.all(Object.keys(files).map(mark));
+    return mode === MODE && Object.values(files).every((old, index) => old === marks[index]);
   } catch {
     return false;
   }
@@ -147,17 +168,17 @@ async function isFresh(stampFile) {
 async function writeStamp(stampFile, startedAt, files) {
   const entries = await Promise.all(
     [...new Set(files)].map(async file => {
-      const { mtimeMs } = await stat(path.join(root, file));
+      const status = await stat(path.join(root, file)).catch(() => undefined);
       // A file that was saved while we built may stand in the bundle in its old form.
-      return [file, mtimeMs < startedAt ? await mark(file) : ''];
+      return [file, status?.mtimeMs >= startedAt ? 'too new' : await mark(file)];
     }),
   );
-  await writeFile(stampFile, JSON.stringify(Object.fromEntries(entries)));
+  await writeFile(stampFile, JSON.stringify({ mode: MODE, files: Object.fromEntries(entries) }));
 }
 
 async function mark(file) {
-  const { mtimeMs, size } = await stat(path.join(root, file));
-  return `${mtimeMs} ${size}`;
+  const status = await stat(path.join(root, file)).catch(() => undefined);
+  return status ? `${status.mtimeMs} ${status.size}` : 'missing';
 }
 
 /** With the folders themselves, whose times tell of files that came or went. */
