@@ -140,9 +140,9 @@ function readImports(file, text) {
   });
 }
 
-/** Nothing for a file outside `src/`; no folder for a file that lies in its room itself. */
+/** Nothing for a file outside `src/`; no folder for a file in its room itself. A folder can be imported as a whole. */
 function placeOf(file) {
-  const [, room, folder] = /^src\/([^/]+)\/(?:([^/]+)\/)?/.exec(file) ?? [];
+  const [, room, folder] = /^src\/([^/]+)\/(?:([^/.]+)(?:\/|$))?/.exec(file) ?? [];
   return room && { room, folder };
 }
 

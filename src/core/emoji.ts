@@ -30,26 +30,51 @@ const DEFAULT_MAX_RESULTS = 90;
 
 let langNotSupportedMessageShown = false;
 
-/**
- * The picker's own texts in the user's language. Gives nothing for English, which the picker has built in, and where
- * `load` fails because there are none.
- */
-export async function loadEmojiPanelI18n<Texts>(
-  load: (locale: string) => Promise<Texts>,
-): Promise<Texts | undefined> {
+/** The languages that the picker has texts for, besides English. */
+const PANEL_TEXTS: Readonly<Record<string, () => Promise<{ default: unknown }>>> = {
+  ar: () => import('@emoji-mart/data/i18n/ar.json'),
+  be: () => import('@emoji-mart/data/i18n/be.json'),
+  cs: () => import('@emoji-mart/data/i18n/cs.json'),
+  de: () => import('@emoji-mart/data/i18n/de.json'),
+  es: () => import('@emoji-mart/data/i18n/es.json'),
+  fa: () => import('@emoji-mart/data/i18n/fa.json'),
+  fi: () => import('@emoji-mart/data/i18n/fi.json'),
+  fr: () => import('@emoji-mart/data/i18n/fr.json'),
+  hi: () => import('@emoji-mart/data/i18n/hi.json'),
+  it: () => import('@emoji-mart/data/i18n/it.json'),
+  ja: () => import('@emoji-mart/data/i18n/ja.json'),
+  ko: () => import('@emoji-mart/data/i18n/ko.json'),
+  nl: () => import('@emoji-mart/data/i18n/nl.json'),
+  pl: () => import('@emoji-mart/data/i18n/pl.json'),
+  pt: () => import('@emoji-mart/data/i18n/pt.json'),
+  ru: () => import('@emoji-mart/data/i18n/ru.json'),
+  sa: () => import('@emoji-mart/data/i18n/sa.json'),
+  tr: () => import('@emoji-mart/data/i18n/tr.json'),
+  uk: () => import('@emoji-mart/data/i18n/uk.json'),
+  vi: () => import('@emoji-mart/data/i18n/vi.json'),
+  zh: () => import('@emoji-mart/data/i18n/zh.json'),
+};
+
+/** The picker's own texts in the user's language. Gives nothing for English, which the picker has built in. */
+export async function loadEmojiPanelI18n(): Promise<unknown> {
   const locale = i18n.getLocale();
   if (locale === 'en') {
     return undefined;
   }
   try {
-    return await load(locale);
-  } catch {
-    if (!langNotSupportedMessageShown) {
-      langNotSupportedMessageShown = true;
-      log.warn(`The emoji picker has no translations for the language ${locale}`);
+    const load = PANEL_TEXTS[locale];
+    if (load) {
+      return (await load()).default;
     }
+  } catch (error) {
+    log.error(`Could not load the emoji picker's texts for ${locale}:`, error);
     return undefined;
   }
+  if (!langNotSupportedMessageShown) {
+    langNotSupportedMessageShown = true;
+    log.warn(`The emoji picker has no translations for the language ${locale}`);
+  }
+  return undefined;
 }
 
 export let nativeEmojiData: NativeEmojiData | undefined;

@@ -13,7 +13,7 @@ import { identitySources } from './own-identity';
 import { removeMessagePadding } from './padding';
 import { PubKey } from './pubkey';
 import { OstrelService } from './schema';
-import { decryptWithMivraProtocol } from './sealed-payload';
+import { openSealedPayload } from './sealed-payload';
 import { startUtilsWorker } from './worker/bridge';
 
 const { MIVRA_MESSAGE, CLOSED_GROUP_MESSAGE } = OstrelService.Envelope.Type;
@@ -56,11 +56,11 @@ test('a message to an account opens with its key and names us', async () => {
   );
   expect(rest).toEqual({ envelopeType: MIVRA_MESSAGE, isVynHolder: true });
   expect(cipherText).toHaveLength(400);
-  const opened = await decryptWithMivraProtocol(cipherText, ECKeyPair.fromKeyPair(peer));
+  const opened = await openSealedPayload(cipherText, ECKeyPair.fromKeyPair(peer));
   expect(opened.senderId).toBe(toHex(us.pubKey));
   expect(opened.walletAddress).toBe(walletAddress);
   expect(removeMessagePadding(opened.body)).toEqual(CONTENT);
-  await expect(decryptWithMivraProtocol(cipherText, ECKeyPair.fromKeyPair(us))).rejects.toThrow();
+  await expect(openSealedPayload(cipherText, ECKeyPair.fromKeyPair(us))).rejects.toThrow();
 });
 
 test("a message to a closed group is sealed to the group's latest key pair", async () => {
@@ -74,7 +74,7 @@ test("a message to a closed group is sealed to the group's latest key pair", asy
       CLOSED_GROUP_MESSAGE,
     );
     expect(rest).toEqual({ envelopeType: CLOSED_GROUP_MESSAGE });
-    const { body } = await decryptWithMivraProtocol(cipherText, keyPair);
+    const { body } = await openSealedPayload(cipherText, keyPair);
     expect(removeMessagePadding(body)).toEqual(CONTENT);
   }
 });

@@ -4,7 +4,10 @@ export const openGroupPrefixRegex = /^publicChat:/;
 
 const LABEL = '[0-9a-zA-Z](?:[0-9a-zA-Z-]{0,61}[0-9a-zA-Z])?';
 const SERVER_URL = `(?:https?://)?${LABEL}(?:\\.${LABEL})+(?::[1-9][0-9]{0,4})?`;
-const openGroupV2ConversationIdRegex = new RegExp(`publicChat:[0-9a-zA-Z_-]{1,64}@${SERVER_URL}`);
+/** Not anchored: finds such an id inside a longer text, too. */
+export const openGroupV2ConversationIdRegex = new RegExp(
+  `publicChat:[0-9a-zA-Z_-]{1,64}@${SERVER_URL}`,
+);
 
 export function isOpenGroupV2(conversationId: string): boolean {
   return openGroupV2ConversationIdRegex.test(conversationId);

@@ -47,7 +47,7 @@ export async function sealPayload(
 }
 
 /** Fails unless the box was sealed to the key pair and the signature is its sender's. */
-export async function decryptWithMivraProtocol(
+export async function openSealedPayload(
   ciphertext: Uint8Array,
   keyPair: ECKeyPair,
 ): Promise<OpenedPayload> {

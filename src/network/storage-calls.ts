@@ -16,7 +16,7 @@ export interface StoreParams {
   readonly timestamp: string;
   /** The wrapped envelope in base64. */
   readonly data: string;
-  readonly isSyncMessage: boolean;
+  readonly isSyncMessage?: boolean;
   readonly messageId?: string;
   readonly namespace: number;
 }

@@ -5,7 +5,7 @@ import { ECKeyPair } from '../../src/core/closed-group-keys';
 import { fromBase64ToArray, fromHexToArray, toHex } from '../../src/core/encoding';
 import { removeMessagePadding } from '../../src/core/padding';
 import { OstrelService } from '../../src/core/schema';
-import { decryptWithMivraProtocol } from '../../src/core/sealed-payload';
+import { openSealedPayload } from '../../src/core/sealed-payload';
 import { type ExpectedError, expectOutcome } from '../support/known-answer';
 
 interface Case {
@@ -74,7 +74,7 @@ async function open({ stored, wallet_address, recipient_public, recipient_privat
   const body = request?.body as Uint8Array;
   const envelope = Envelope.decode(body);
   vi.stubGlobal('networkType', wallet_address.length === 97 ? 'mainnet' : 'testnet');
-  const opened = await decryptWithMivraProtocol(
+  const opened = await openSealedPayload(
     envelope.content as Uint8Array,
     ECKeyPair.fromHexKeyPair({ publicHex: recipient_public, privateHex: recipient_private }),
   );

@@ -2,7 +2,7 @@ import { expect, vi } from 'vitest';
 import { ECKeyPair } from '../../src/core/closed-group-keys';
 import { encode, fromHexToArray, toHex } from '../../src/core/encoding';
 import { addMessagePadding, removeMessagePadding } from '../../src/core/padding';
-import { decryptWithMivraProtocol, sealPayload } from '../../src/core/sealed-payload';
+import { openSealedPayload, sealPayload } from '../../src/core/sealed-payload';
 import { getSodiumRenderer } from '../../src/core/sodium';
 import { type ExpectedError, expectOutcome } from '../support/known-answer';
 
@@ -32,11 +32,11 @@ export async function run(testCase: Case) {
     privateHex: recipient_private,
   });
   if (error) {
-    await expectOutcome(() => decryptWithMivraProtocol(fromHexToArray(box), keyPair), { error });
+    await expectOutcome(() => openSealedPayload(fromHexToArray(box), keyPair), { error });
     return;
   }
   const { body, content, payload, sender_id, wallet_address, ...sender } = testCase as SealCase;
-  const opened = await decryptWithMivraProtocol(fromHexToArray(box), keyPair);
+  const opened = await openSealedPayload(fromHexToArray(box), keyPair);
   expect(opened.senderId).toBe(sender_id);
   expect(opened.walletAddress).toBe(wallet_address);
   expect(toHex(opened.body)).toBe(body);

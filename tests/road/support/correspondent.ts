@@ -9,7 +9,7 @@ import { removeMessagePadding } from '../../../src/core/padding';
 import { PubKey } from '../../../src/core/pubkey';
 import { mnDecode } from '../../../src/core/recovery-phrase';
 import { OstrelService } from '../../../src/core/schema';
-import { decryptWithMivraProtocol } from '../../../src/core/sealed-payload';
+import { openSealedPayload } from '../../../src/core/sealed-payload';
 import { createWallet } from '../../../src/core/wallet';
 import { Storage, setLocalPubKey } from '../../../src/data/item-store';
 import { getNowWithNetworkOffset } from '../../../src/network/network-time';
@@ -80,7 +80,7 @@ export async function receiveTexts(keep: () => Promise<void> = async () => {}): 
 
 async function open(envelope: Uint8Array): Promise<string> {
   const identity = await getIdentityKeyPair();
-  const { senderId, body } = await decryptWithMivraProtocol(
+  const { senderId, body } = await openSealedPayload(
     Envelope.decode(envelope).content as Uint8Array,
     ECKeyPair.fromKeyPair(identity as NonNullable<typeof identity>),
   );

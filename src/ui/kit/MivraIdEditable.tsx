@@ -1,0 +1,111 @@
+/** An area for an id, a name or an address: it may wrap, but holds one line. */
+import { useEffect, useRef } from 'react';
+import { styled } from 'styled-components';
+
+interface Props {
+  readonly value?: string;
+  /** Shown while there is no `value`. */
+  readonly text?: string;
+  readonly placeholder?: string;
+  readonly editable?: boolean;
+  readonly onChange?: (text: string) => void;
+  readonly onPressEnter?: () => void;
+  readonly maxLength?: number;
+  readonly isGroup?: boolean;
+  readonly dataTestId?: string;
+  readonly 'aria-label'?: string;
+}
+
+export function MivraIdEditable({
+  value,
+  text,
+  placeholder,
+  editable,
+  onChange,
+  onPressEnter,
+  maxLength,
+  isGroup,
+  dataTestId,
+  'aria-label': label = placeholder,
+}: Props) {
+  const area = useRef<HTMLTextAreaElement>(null);
+  const isFocusedAtFirst = useRef(editable);
+  useEffect(() => {
+    if (isFocusedAtFirst.current) {
+      area.current?.focus();
+    }
+  }, []);
+
+  function report(typed: string) {
+    if (editable) {
+      onChange?.(typed.replace(/\r?\n|\r/g, ''));
+    }
+  }
+
+  return (
+    <Frame className={isGroup ? 'group-id-editable' : undefined} $isDisabled={!editable}>
+      <textarea
+        ref={area}
+        value={value || text || ''}
+        placeholder={placeholder}
+        disabled={!editable}
+        maxLength={maxLength}
+        spellCheck={false}
+        data-testid={dataTestId}
+        aria-label={label}
+        onChange={event => report(event.target.value)}
+        onBlur={event => report(event.target.value)}
+        onKeyDown={event => {
+          if (editable && event.key === 'Enter' && !event.nativeEvent.isComposing) {
+            event.preventDefault();
+            onPressEnter?.();
+          }
+        }}
+      />
+    </Frame>
+  );
+}
+
+const Frame = styled.div<{ $isDisabled: boolean }>`
+  background: var(--color-input-background);
+  border-radius: 16px;
+  color: var(--color-input-text);
+  padding: 16px;
+  transition: box-shadow var(--default-duration);
+  width: 100%;
+
+  &:hover {
+    box-shadow: inset 0 0 0 1px var(--color-mivra-border);
+  }
+  &:has(:focus-visible) {
+    outline: 2px solid var(--focus-ring);
+    outline-offset: 2px;
+  }
+
+  textarea {
+    background: none;
+    border: 0;
+    color: inherit;
+    display: block;
+    font: inherit;
+    height: 68px;
+    outline: 0;
+    overflow-wrap: anywhere;
+    padding: 0;
+    resize: none;
+    width: 100%;
+  }
+
+  &.group-id-editable {
+    margin-top: 15px;
+
+    textarea {
+      height: 24px;
+      overflow: hidden;
+      white-space: nowrap;
+    }
+  }
+
+  ${({ $isDisabled }) =>
+    $isDisabled && 'background: var(--color-disableBtn); color: var(--color-disableTxt);'}
+`;

@@ -1,0 +1,76 @@
+/** Text blocks and the empty space between things. */
+import type { ComponentPropsWithoutRef, ReactNode } from 'react';
+import { css, styled } from 'styled-components';
+
+interface TextProps extends Omit<ComponentPropsWithoutRef<'div'>, 'children'> {
+  readonly text?: ReactNode;
+  readonly subtle?: boolean;
+  readonly maxWidth?: string;
+  readonly padding?: string;
+  readonly textAlign?: 'center' | 'left' | 'right' | 'start' | 'end';
+  /** One line, cut with an ellipsis. */
+  readonly ellipsisOverflow?: boolean;
+}
+
+export function Text({
+  text,
+  subtle,
+  maxWidth,
+  padding,
+  textAlign,
+  ellipsisOverflow,
+  style,
+  ...rest
+}: TextProps) {
+  return (
+    <TextBlock
+      {...rest}
+      style={{ maxWidth, padding, textAlign, ...style }}
+      $isSubtle={subtle}
+      $isOneLine={ellipsisOverflow}
+    >
+      {text}
+    </TextBlock>
+  );
+}
+
+export const oneLine = css`
+  overflow: hidden;
+  text-overflow: ellipsis;
+  white-space: nowrap;
+`;
+
+const TextBlock = styled.div<{ $isSubtle?: boolean; $isOneLine?: boolean }>`
+  color: var(${({ $isSubtle }) => ($isSubtle ? '--color-text-subtle' : '--color-text')});
+  font-family: var(--font-default), 'OpenSans', sans-serif;
+  transition: color var(--default-duration);
+  ${({ $isOneLine }) => $isOneLine && oneLine}
+`;
+
+interface H3Props extends Omit<ComponentPropsWithoutRef<'div'>, 'children'> {
+  readonly text: ReactNode;
+}
+
+export function H3({ text, ...rest }: H3Props) {
+  return <Heading {...rest}>{text}</Heading>;
+}
+
+const Heading = styled.div`
+  font-family: var(--font-default), 'OpenSans', sans-serif;
+  font-size: var(--font-size-md);
+  font-weight: 700;
+  transition: color var(--default-duration);
+`;
+
+function spacer(margin: string) {
+  return styled.div`
+    flex: none;
+    height: var(${margin});
+    width: var(${margin});
+  `;
+}
+
+export const SpacerLG = spacer('--margins-lg');
+export const SpacerMD = spacer('--margins-md');
+export const SpacerSM = spacer('--margins-sm');
+export const SpacerXS = spacer('--margins-xs');
