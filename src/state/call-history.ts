@@ -1,0 +1,46 @@
+/** The calls of the past, newest first. */
+import { createSlice, type PayloadAction } from '@reduxjs/toolkit';
+import type { CallNotificationType, MessageDirection } from '../data/message-record';
+
+/** Calls of one kind with one contact, one after another on one day. */
+export interface CallHistoryEntry {
+  readonly callNotificationType: CallNotificationType;
+  readonly conversationId: string;
+  /** Of the newest call, as is the time. */
+  readonly direction: MessageDirection;
+  readonly received_at: number;
+  /** Newest first. */
+  readonly call_details: CallDetails[];
+}
+
+export interface CallDetails {
+  readonly callType: CallNotificationType;
+  readonly timeStamp: number;
+  readonly messageId: string;
+}
+
+export interface CallHistoryState {
+  callHistoryList: CallHistoryEntry[];
+}
+
+export const initialCallHistoryState: CallHistoryState = { callHistoryList: [] };
+
+const callHistorySlice = createSlice({
+  name: 'callHistory',
+  initialState: initialCallHistoryState,
+  reducers: {
+    updateCallhistory(state, { payload }: PayloadAction<CallHistoryEntry[]>) {
+      state.callHistoryList = payload;
+    },
+  },
+});
+
+export const callHistoryReducer = callHistorySlice.reducer;
+export const { updateCallhistory } = callHistorySlice.actions;
+
+interface WithCallHistory {
+  readonly callHistory: CallHistoryState;
+}
+
+export const getCallHistory = (state: WithCallHistory) => state.callHistory;
+export const getCallHistoryList = (state: WithCallHistory) => state.callHistory.callHistoryList;

@@ -1,0 +1,385 @@
+/** Every conversation as screens know it, and which one is open: its messages, and what the user does there. */
+import { createSlice, type PayloadAction } from '@reduxjs/toolkit';
+import { log } from '../core/log';
+import type { AttachmentRecord, QuoteRecord } from '../data/message-record';
+import type { ConversationModelProps } from './conversation-props';
+import type { MessageModelProps, PropsForAttachment, PropsForMessageDetail } from './message-props';
+
+/** One shared attachment, as the gallery lists it and the media viewer steps through it. */
+export interface MediaItem {
+  /** Where the encrypted file lies. */
+  readonly objectURL?: string;
+  readonly thumbnailObjectUrl?: string;
+  /** Empty when the attachment has none. */
+  readonly contentType: string;
+  /** The attachment's place in its message. */
+  readonly index: number;
+  /** 0 when nobody knows. */
+  readonly messageTimestamp: number;
+  readonly messageSender: string;
+  readonly messageId: string;
+  readonly attachment: AttachmentRecord | PropsForAttachment;
+}
+
+export interface LightBoxOptions {
+  readonly media: MediaItem[];
+  /** The one to show first. */
+  readonly attachment: AttachmentRecord | PropsForAttachment;
+}
+
+export interface MentionMember {
+  readonly id: string;
+  readonly authorProfileName: string;
+}
+
+/** The contacts of a shared-contact card. */
+export interface ViewContactPanel {
+  readonly isIncoming: boolean;
+  readonly names: string[];
+  readonly addresses: string[];
+}
+
+export interface ConversationState {
+  conversationLookup: Record<string, ConversationModelProps>;
+  selectedConversation?: string;
+  /** A page of the open conversation, newest first, and then what arrived since. */
+  messages: MessageModelProps[];
+  /** The details of a message show while it is set. */
+  messageDetailProps?: PropsForMessageDetail;
+  showRightPanel: boolean;
+  selectedMessageIds: string[];
+  areMoreMessagesBeingFetched: boolean;
+  /** The newest message is out of sight. What arrives then waits for the next page. */
+  showScrollButton: boolean;
+  mentionMembers: MentionMember[];
+  /** The oldest unread message at the time of opening. */
+  firstUnreadMessageId?: string;
+  /** The message that was at the top, or at the bottom, before the last page came; null once the list is back there. */
+  oldTopMessageId: string | null;
+  oldBottomMessageId: string | null;
+  shouldHighlightMessage: boolean;
+  mostRecentMessageId: string | null;
+  showShareContact: boolean;
+  showViewContactPanel: ViewContactPanel | null;
+  /** What the composer replies to. */
+  quotedMessage?: QuoteRecord;
+  /** The list scrolls to this message. */
+  animateQuotedMessageId?: string;
+  nextMessageToPlayId?: string;
+  lightBox?: LightBoxOptions;
+}
+
+export const getEmptyConversationState = (): ConversationState => ({
+  conversationLookup: {},
+  messages: [],
+  showRightPanel: false,
+  selectedMessageIds: [],
+  areMoreMessagesBeingFetched: false,
+  showScrollButton: false,
+  mentionMembers: [],
+  oldTopMessageId: null,
+  oldBottomMessageId: null,
+  shouldHighlightMessage: false,
+  mostRecentMessageId: null,
+  showShareContact: false,
+  showViewContactPanel: null,
+});
+
+export interface OpenedConversation {
+  readonly conversationKey: string;
+  readonly firstUnreadIdOnOpen: string | undefined;
+  readonly mostRecentMessageIdOnOpen: string | null;
+  /** Newest first. */
+  readonly initialMessages: MessageModelProps[];
+}
+
+export interface OpenedAtMessage extends Omit<OpenedConversation, 'firstUnreadIdOnOpen'> {
+  readonly messageIdToNavigateTo: string;
+  readonly shouldHighlightMessage: boolean;
+}
+
+/** A page around the message that was at one end of the list. */
+export type FetchedPage = {
+  readonly conversationKey: string;
+  readonly messagesProps: MessageModelProps[];
+} & (
+  | { readonly oldTopMessageId: string }
+  | {
+      readonly oldBottomMessageId: string;
+      readonly newMostRecentMessageIdInConversation: string;
+    }
+);
+
+interface MessageOfConversation {
+  readonly conversationKey: string;
+  readonly messageId: string;
+}
+
+interface ChangedConversation {
+  readonly id: string;
+  readonly data: ConversationModelProps;
+}
+
+/** A conversation opens with the scroll button when its first unread message lies further back than this. */
+const MESSAGES_IN_VIEW = 10;
+
+const conversationsSlice = createSlice({
+  name: 'conversations',
+  initialState: getEmptyConversationState,
+  reducers: {
+    conversationAdded(state, { payload: { id, data } }: PayloadAction<ChangedConversation>) {
+      state.conversationLookup[id] = data;
+    },
+    conversationChanged(state, { payload: { id, data } }: PayloadAction<ChangedConversation>) {
+      replaceConversation(state, id, data);
+    },
+    conversationsChanged(state, { payload }: PayloadAction<ConversationModelProps[]>) {
+      for (const conversation of payload) {
+        replaceConversation(state, conversation.id, conversation);
+      }
+    },
+    conversationRemoved(state, { payload: id }: PayloadAction<string>) {
+      delete state.conversationLookup[id];
+      if (state.selectedConversation === id) {
+        state.selectedConversation = undefined;
+      }
+    },
+    removeAllConversations: () => getEmptyConversationState(),
+    /** Closes the open conversation. */
+    resetConversationExternal: ({ conversationLookup }) => ({
+      ...getEmptyConversationState(),
+      conversationLookup,
+    }),
+
+    openConversationExternal(state, { payload }: PayloadAction<OpenedConversation>) {
+      const { conversationKey, firstUnreadIdOnOpen, initialMessages } = payload;
+      if (conversationKey === state.selectedConversation) {
+        return state;
+      }
+      const isUnreadInView =
+        initialMessages.length <= MESSAGES_IN_VIEW ||
+        initialMessages
+          .slice(0, MESSAGES_IN_VIEW)
+          .some(({ propsForMessage }) => propsForMessage.id === firstUnreadIdOnOpen);
+      return {
+        ...getEmptyConversationState(),
+        conversationLookup: state.conversationLookup,
+        selectedConversation: conversationKey,
+        mostRecentMessageId: payload.mostRecentMessageIdOnOpen,
+        firstUnreadMessageId: firstUnreadIdOnOpen,
+        messages: initialMessages,
+        showScrollButton: Boolean(firstUnreadIdOnOpen) && !isUnreadInView,
+      };
+    },
+    openConversationToSpecificMessage(state, { payload }: PayloadAction<OpenedAtMessage>) {
+      const { messageIdToNavigateTo, mostRecentMessageIdOnOpen } = payload;
+      state.selectedConversation = payload.conversationKey;
+      state.mostRecentMessageId = mostRecentMessageIdOnOpen;
+      state.areMoreMessagesBeingFetched = false;
+      state.messages = payload.initialMessages;
+      state.showScrollButton = messageIdToNavigateTo !== mostRecentMessageIdOnOpen;
+      state.animateQuotedMessageId = messageIdToNavigateTo;
+      state.shouldHighlightMessage = payload.shouldHighlightMessage;
+      state.oldTopMessageId = null;
+      state.oldBottomMessageId = null;
+    },
+
+    pageFetchStarted(state) {
+      state.areMoreMessagesBeingFetched = true;
+    },
+    /** With nothing when there was no further page, or no answer. */
+    pageFetchEnded(state, { payload: page }: PayloadAction<FetchedPage | null>) {
+      if (page && page.conversationKey !== state.selectedConversation) {
+        return;
+      }
+      state.areMoreMessagesBeingFetched = false;
+      if (!page) {
+        return;
+      }
+      state.messages = page.messagesProps;
+      if ('oldTopMessageId' in page) {
+        state.oldTopMessageId = page.oldTopMessageId;
+      } else {
+        state.oldBottomMessageId = page.oldBottomMessageId;
+        state.mostRecentMessageId = page.newMostRecentMessageIdInConversation;
+      }
+    },
+    resetOldTopMessageId(state) {
+      state.oldTopMessageId = null;
+    },
+    resetOldBottomMessageId(state) {
+      state.oldBottomMessageId = null;
+    },
+
+    messagesChanged(state, { payload }: PayloadAction<MessageModelProps[]>) {
+      for (const message of payload) {
+        const { convoId, id } = message.propsForMessage;
+        if (convoId !== state.selectedConversation) {
+          continue;
+        }
+        const index = indexOfMessage(state, id);
+        if (index >= 0) {
+          state.messages[index] = message;
+        } else if (!state.showScrollButton) {
+          state.messages.push(message);
+        }
+      }
+    },
+    messageExpired: removeMessage,
+    messageDeleted: removeMessage,
+    conversationReset(state, { payload: id }: PayloadAction<string>) {
+      if (id === state.selectedConversation) {
+        state.messages = [];
+      }
+    },
+    markConversationFullyRead(state, { payload: id }: PayloadAction<string>) {
+      if (id === state.selectedConversation) {
+        state.firstUnreadMessageId = undefined;
+        state.shouldHighlightMessage = false;
+      }
+    },
+    showScrollToBottomButton(state, { payload }: PayloadAction<boolean>) {
+      state.showScrollButton = payload;
+    },
+
+    toggleSelectedMessageId(state, { payload: id }: PayloadAction<string>) {
+      const { selectedMessageIds } = state;
+      state.selectedMessageIds = selectedMessageIds.includes(id)
+        ? selectedMessageIds.filter(selected => selected !== id)
+        : [...selectedMessageIds, id];
+    },
+    addMessageIdToSelection({ selectedMessageIds }, { payload: id }: PayloadAction<string>) {
+      if (!selectedMessageIds.includes(id)) {
+        selectedMessageIds.push(id);
+      }
+    },
+    removeMessageIdFromSelection({ selectedMessageIds }, { payload: id }: PayloadAction<string>) {
+      const index = selectedMessageIds.indexOf(id);
+      if (index >= 0) {
+        selectedMessageIds.splice(index, 1);
+      }
+    },
+    resetSelectedMessageIds(state) {
+      state.selectedMessageIds = [];
+    },
+
+    showMessageDetailsView(state, { payload }: PayloadAction<PropsForMessageDetail>) {
+      state.messageDetailProps = payload;
+      state.showRightPanel = false;
+    },
+    closeMessageDetailsView(state) {
+      state.messageDetailProps = undefined;
+    },
+    openRightPanel(state) {
+      state.showRightPanel = true;
+    },
+    closeRightPanel(state) {
+      state.showRightPanel = false;
+    },
+    openShareContact(state) {
+      state.showShareContact = true;
+    },
+    closeShareContact(state) {
+      state.showShareContact = false;
+    },
+    updateViewContactPanel(state, { payload }: PayloadAction<ViewContactPanel | null>) {
+      state.showViewContactPanel = payload;
+    },
+    showLightBox(state, { payload }: PayloadAction<LightBoxOptions | undefined>) {
+      state.lightBox = payload;
+    },
+
+    quoteMessage(state, { payload }: PayloadAction<QuoteRecord | undefined>) {
+      state.quotedMessage = payload;
+    },
+    quotedMessageToAnimate(state, { payload: id }: PayloadAction<string | undefined>) {
+      state.animateQuotedMessageId = id;
+      state.shouldHighlightMessage = Boolean(id);
+    },
+    setNextMessageToPlayId(state, { payload }: PayloadAction<string | undefined>) {
+      state.nextMessageToPlayId = payload;
+    },
+    updateMentionsMembers(state, { payload }: PayloadAction<MentionMember[]>) {
+      log.info('updating mentions input members length', payload.length);
+      state.mentionMembers = payload;
+    },
+  },
+});
+
+/** A conversation that was removed meanwhile stays away. */
+function replaceConversation(
+  { conversationLookup }: ConversationState,
+  id: string,
+  data: ConversationModelProps,
+): void {
+  if (id in conversationLookup) {
+    conversationLookup[id] = data;
+  }
+}
+
+const indexOfMessage = ({ messages }: ConversationState, id: string): number =>
+  messages.findIndex(({ propsForMessage }) => propsForMessage.id === id);
+
+function removeMessage(
+  state: ConversationState,
+  { payload: { conversationKey, messageId } }: PayloadAction<MessageOfConversation>,
+): void {
+  const index =
+    conversationKey === state.selectedConversation ? indexOfMessage(state, messageId) : -1;
+  if (index < 0) {
+    return;
+  }
+  state.messages.splice(index, 1);
+  if (state.firstUnreadMessageId === messageId) {
+    state.firstUnreadMessageId = undefined;
+  }
+}
+
+export const conversationsReducer = conversationsSlice.reducer;
+
+export const {
+  conversationAdded,
+  conversationChanged,
+  conversationsChanged,
+  conversationRemoved,
+  removeAllConversations,
+  resetConversationExternal,
+  openConversationExternal,
+  openConversationToSpecificMessage,
+  pageFetchStarted,
+  pageFetchEnded,
+  resetOldTopMessageId,
+  resetOldBottomMessageId,
+  messagesChanged,
+  messageExpired,
+  messageDeleted,
+  conversationReset,
+  markConversationFullyRead,
+  showScrollToBottomButton,
+  toggleSelectedMessageId,
+  addMessageIdToSelection,
+  removeMessageIdFromSelection,
+  resetSelectedMessageIds,
+  showMessageDetailsView,
+  closeMessageDetailsView,
+  openRightPanel,
+  closeRightPanel,
+  openShareContact,
+  closeShareContact,
+  updateViewContactPanel,
+  showLightBox,
+  quoteMessage,
+  quotedMessageToAnimate,
+  setNextMessageToPlayId,
+  updateMentionsMembers,
+} = conversationsSlice.actions;
+
+export interface WithConversations {
+  readonly conversations: ConversationState;
+}
+
+export const getConversations = (state: WithConversations) => state.conversations;
+export const getConversationLookup = (state: WithConversations) =>
+  state.conversations.conversationLookup;
+export const getSelectedConversationKey = (state: WithConversations) =>
+  state.conversations.selectedConversation;

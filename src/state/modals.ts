@@ -1,0 +1,267 @@
+/**
+ * The dialogs of the main window. Each has a slot: its parameters while it shows, else null. Whoever wants a dialog
+ * dispatches its action with the parameters, and the dialog closes itself by dispatching the same action with null.
+ */
+import { createSlice, type PayloadAction } from '@reduxjs/toolkit';
+import type { ReactNode } from 'react';
+import type { PropsForMessageDetail } from './message-props';
+
+/** The role of a button; the value is its style class. */
+export enum MivraButtonColor {
+  Primary = 'primary',
+  Secondary = 'secondary',
+  Danger = 'danger',
+  Red = 'red',
+  Success = 'success',
+  Enable = 'enable',
+  Green = 'green',
+  White = 'white',
+  Warning = 'warning',
+  Disable = 'disable',
+  None = '',
+}
+
+/** Pixels, or a name for them. */
+export type IconSize = number | 'tiny' | 'small' | 'medium' | 'large' | 'huge' | 'huge2' | 'max';
+
+export interface ConfirmModalProps {
+  /** Without a title the dialog has no header. */
+  readonly title?: string;
+  /** HTML, which the dialog sanitises. */
+  readonly message?: string;
+  /** Smaller, below the message; HTML as well. */
+  readonly messageSub?: string;
+
+  readonly okText?: string;
+  readonly okTheme?: MivraButtonColor;
+  readonly okIcon?: ButtonIcon;
+  /** The dialog is busy until it ends. */
+  readonly onClickOk?: () => unknown;
+  /** True unless said otherwise: the dialog closes once `onClickOk` has ended. */
+  readonly closeAfterInput?: boolean;
+  readonly btndisable?: boolean;
+
+  readonly cancelText?: string;
+  readonly closeTheme?: MivraButtonColor;
+  readonly cancelIcon?: ButtonIcon;
+  readonly hideCancel?: boolean;
+  readonly onClickCancel?: () => unknown;
+  /** Runs on Cancel too, after `onClickCancel`. On Escape and on the exit icon it has to close the dialog itself. */
+  readonly onClickClose?: () => unknown;
+  readonly showExitIcon?: boolean;
+
+  /** Shows the tile with `mivraIcon` at `iconSize`, else with `customIcon`. */
+  readonly iconShow?: boolean;
+  readonly mivraIcon?: string;
+  readonly iconSize?: IconSize;
+  readonly customIcon?: ReactNode;
+
+  /** Read by the toggle, which asks first only when it is set. */
+  readonly shouldShowConfirm?: boolean;
+}
+
+interface ButtonIcon {
+  readonly icon: string;
+  /** Pixels. */
+  readonly size: number;
+}
+
+interface OfConversation {
+  readonly conversationId: string;
+}
+
+/** Of a dialog that needs to know nothing. */
+type NoParameters = Readonly<Record<string, never>>;
+
+export interface BanOrUnbanUserParameters extends OfConversation {
+  readonly banType: 'ban' | 'unban';
+  /** The dialog asks for it when it is missing. */
+  readonly pubkey?: string;
+}
+
+export interface UserDetailsParameters extends OfConversation {
+  readonly userName: string;
+  readonly authorAvatarPath: string | null;
+}
+
+export interface PasswordParameters {
+  readonly passwordAction: 'set' | 'change' | 'remove';
+  /** Runs once it is done. */
+  readonly onOk: () => unknown;
+}
+
+export interface OptionPickerParameters {
+  readonly headerName: string;
+  readonly content: readonly string[];
+  readonly selectedItem?: string;
+  readonly onClose: () => unknown;
+  readonly onClick: (item: string) => unknown;
+}
+
+export interface ReactionParameters {
+  /** The emoji. */
+  readonly reaction: string;
+  readonly messageId: string;
+}
+
+interface ModalParameters {
+  confirmModal: ConfirmModalProps;
+  inviteContactModal: OfConversation;
+  addModeratorsModal: OfConversation;
+  removeModeratorsModal: OfConversation;
+  banOrUnbanUserModal: BanOrUnbanUserParameters;
+  groupNameModal: OfConversation;
+  groupMembersModal: OfConversation;
+  userDetailsModal: UserDetailsParameters;
+  nickNameModal: OfConversation;
+  editProfileModal: NoParameters;
+  vynLinkModal: NoParameters;
+  onionPathModal: NoParameters;
+  recoveryPhraseModal: NoParameters;
+  adminLeaveClosedGroup: OfConversation;
+  mivraPasswordModal: PasswordParameters;
+  deleteAccountModal: NoParameters;
+  ChangePasswordModal: NoParameters;
+  SettingMiniModal: OptionPickerParameters;
+  MivraUpdateInstruntion: NoParameters;
+  aboutVynModal: NoParameters;
+  messageMoreInfo: PropsForMessageDetail;
+  communityGuidelinesModal: NoParameters;
+  reactListModalState: ReactionParameters;
+  reactClearAllModalState: ReactionParameters;
+}
+
+export type ModalState = {
+  readonly [Slot in keyof ModalParameters]: ModalParameters[Slot] | null;
+};
+
+export const initialModalState: ModalState = {
+  confirmModal: null,
+  inviteContactModal: null,
+  addModeratorsModal: null,
+  removeModeratorsModal: null,
+  banOrUnbanUserModal: null,
+  groupNameModal: null,
+  groupMembersModal: null,
+  userDetailsModal: null,
+  nickNameModal: null,
+  editProfileModal: null,
+  vynLinkModal: null,
+  onionPathModal: null,
+  recoveryPhraseModal: null,
+  adminLeaveClosedGroup: null,
+  mivraPasswordModal: null,
+  deleteAccountModal: null,
+  ChangePasswordModal: null,
+  SettingMiniModal: null,
+  MivraUpdateInstruntion: null,
+  aboutVynModal: null,
+  messageMoreInfo: null,
+  communityGuidelinesModal: null,
+  reactListModalState: null,
+  reactClearAllModalState: null,
+};
+
+/** An action that replaces the content of one slot. */
+const fill =
+  <Slot extends keyof ModalState>(slot: Slot) =>
+  (state: ModalState, { payload }: PayloadAction<ModalState[Slot]>): ModalState => ({
+    ...state,
+    [slot]: payload,
+  });
+
+const modalsSlice = createSlice({
+  name: 'modals',
+  initialState: initialModalState,
+  reducers: {
+    updateConfirmModal: fill('confirmModal'),
+    updateInviteContactModal: fill('inviteContactModal'),
+    updateAddModeratorsModal: fill('addModeratorsModal'),
+    updateRemoveModeratorsModal: fill('removeModeratorsModal'),
+    updateBanOrUnbanUserModal: fill('banOrUnbanUserModal'),
+    updateGroupNameModal: fill('groupNameModal'),
+    updateGroupMembersModal: fill('groupMembersModal'),
+    updateUserDetailsModal: fill('userDetailsModal'),
+    changeNickNameModal: fill('nickNameModal'),
+    editProfileModal: fill('editProfileModal'),
+    vynLinkModal: fill('vynLinkModal'),
+    onionPathModal: fill('onionPathModal'),
+    recoveryPhraseModal: fill('recoveryPhraseModal'),
+    adminLeaveClosedGroup: fill('adminLeaveClosedGroup'),
+    mivraPassword: fill('mivraPasswordModal'),
+    updateDeleteAccountModal: fill('deleteAccountModal'),
+    ChangePasswordModal: fill('ChangePasswordModal'),
+    SettingMiniModal: fill('SettingMiniModal'),
+    updateMivraUpgradeInstructionModal: fill('MivraUpdateInstruntion'),
+    updateAboutVynModal: fill('aboutVynModal'),
+    updateMessageMoreInfoModal: fill('messageMoreInfo'),
+    updateCommunityGuidelinesModal: fill('communityGuidelinesModal'),
+    updateReactListModal: fill('reactListModalState'),
+    updateReactClearAllModal: fill('reactClearAllModalState'),
+  },
+});
+
+export const modalsReducer = modalsSlice.reducer;
+
+export const {
+  updateConfirmModal,
+  updateInviteContactModal,
+  updateAddModeratorsModal,
+  updateRemoveModeratorsModal,
+  updateBanOrUnbanUserModal,
+  updateGroupNameModal,
+  updateGroupMembersModal,
+  updateUserDetailsModal,
+  changeNickNameModal,
+  editProfileModal,
+  vynLinkModal,
+  onionPathModal,
+  recoveryPhraseModal,
+  adminLeaveClosedGroup,
+  mivraPassword,
+  updateDeleteAccountModal,
+  ChangePasswordModal,
+  SettingMiniModal,
+  updateMivraUpgradeInstructionModal,
+  updateAboutVynModal,
+  updateMessageMoreInfoModal,
+  updateCommunityGuidelinesModal,
+  updateReactListModal,
+  updateReactClearAllModal,
+} = modalsSlice.actions;
+
+interface WithModals {
+  readonly modals: ModalState;
+}
+
+export const getModal = (state: WithModals) => state.modals;
+
+const read =
+  <Slot extends keyof ModalState>(slot: Slot) =>
+  (state: WithModals) =>
+    state.modals[slot];
+
+export const getConfirmModal = read('confirmModal');
+export const getInviteContactModal = read('inviteContactModal');
+export const getAddModeratorsModal = read('addModeratorsModal');
+export const getRemoveModeratorsModal = read('removeModeratorsModal');
+export const getBanOrUnbanUserModalState = read('banOrUnbanUserModal');
+export const getUpdateGroupNameModal = read('groupNameModal');
+export const getUpdateGroupMembersModal = read('groupMembersModal');
+export const getUserDetailsModal = read('userDetailsModal');
+export const getChangeNickNameDialog = read('nickNameModal');
+export const getEditProfileDialog = read('editProfileModal');
+export const getVynLinkDialog = read('vynLinkModal');
+export const getOnionPathDialog = read('onionPathModal');
+export const getRecoveryPhraseDialog = read('recoveryPhraseModal');
+export const getAdminLeaveClosedGroupDialog = read('adminLeaveClosedGroup');
+export const getMivraPasswordDialog = read('mivraPasswordModal');
+export const getDeleteAccountModalState = read('deleteAccountModal');
+export const getChangePasswordModalState = read('ChangePasswordModal');
+export const getSettingMiniModalState = read('SettingMiniModal');
+export const getMivraUpdateInstruntion = read('MivraUpdateInstruntion');
+export const getAboutVynModal = read('aboutVynModal');
+export const getMessageMoreInfoModal = read('messageMoreInfo');
+export const getCommunityGuidelinesModal = read('communityGuidelinesModal');
+export const getReactListDialog = read('reactListModalState');
+export const getReactClearAllDialog = read('reactClearAllModalState');

@@ -1,0 +1,62 @@
+/** What the search box looks for, and what was found. */
+import { createAction, createReducer, createSelector } from '@reduxjs/toolkit';
+import type { SearchHit } from '../data/message-record';
+import type { ConversationModelProps } from './conversation-props';
+import { getConversationLookup, getSelectedConversationKey } from './conversations';
+
+export interface SearchResult {
+  /** The text that was searched for, as typed. */
+  readonly query: string;
+  /** Conversation ids in display order. */
+  readonly contactsAndGroups: readonly string[];
+  readonly messages: readonly SearchHit[];
+}
+
+export type SearchState = SearchResult;
+
+export const initialSearchState: SearchState = { query: '', contactsAndGroups: [], messages: [] };
+
+export const updateSearchTerm = createAction('SEARCH_UPDATE', (query: string) => ({
+  payload: { query },
+}));
+export const clearSearch = createAction('SEARCH_CLEAR');
+export const searchFinished = createAction<SearchResult>('SEARCH_RESULTS_FULFILLED');
+
+export const searchReducer = createReducer<SearchState>(initialSearchState, builder =>
+  builder
+    .addCase(updateSearchTerm, (state, { payload }) => ({ ...state, query: payload.query }))
+    .addCase(clearSearch, () => initialSearchState)
+    // The user may have typed on meanwhile.
+    .addCase(searchFinished, (state, { payload }) =>
+      payload.query === state.query ? payload : state,
+    ),
+);
+
+interface WithSearch {
+  readonly search: SearchState;
+}
+
+export interface SearchResults {
+  readonly contactsAndGroups: readonly ConversationModelProps[];
+  readonly messages: readonly SearchHit[];
+  readonly searchTerm: string;
+}
+
+export const getSearch = (state: WithSearch) => state.search;
+export const getQuery = (state: WithSearch) => state.search.query;
+export const isSearching = (state: WithSearch) => state.search.query.trim().length > 1;
+
+export const getSearchResults = createSelector(
+  [getSearch, getConversationLookup, getSelectedConversationKey],
+  (search, lookup, selectedKey): SearchResults => ({
+    contactsAndGroups: search.contactsAndGroups.flatMap(id => {
+      const conversation = lookup[id];
+      if (!conversation?.activeAt) {
+        return [];
+      }
+      return id === selectedKey ? { ...conversation, isSelected: true } : conversation;
+    }),
+    messages: search.messages.filter(Boolean),
+    searchTerm: search.query,
+  }),
+);

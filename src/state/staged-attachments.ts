@@ -1,0 +1,112 @@
+/** The files that wait in the composer, by conversation. */
+import { createSlice, type PayloadAction } from '@reduxjs/toolkit';
+import { log } from '../core/log';
+import { getSelectedConversationKey, type WithConversations } from './conversations';
+
+/** The two URLs belong to the record: they end with it. */
+export interface StagedAttachment {
+  readonly file: File;
+  /** Bytes. */
+  readonly size: number;
+  /** Tells the files of one conversation apart. */
+  readonly fileName: string;
+  readonly contentType: string;
+  /** The preview's object URL; empty without one. */
+  readonly url: string;
+  /** A video's own object URL. */
+  readonly videoUrl?: string;
+  readonly isVoiceMessage: boolean;
+  readonly caption?: string;
+  readonly fileSize: null;
+  readonly screenshot: null;
+  readonly thumbnail: null;
+}
+
+export interface StagedAttachmentsState {
+  stagedAttachments: Record<string, StagedAttachment[]>;
+}
+
+export const getEmptyStagedAttachmentsState = (): StagedAttachmentsState => ({
+  stagedAttachments: {},
+});
+
+interface OfConversation {
+  readonly conversationKey: string;
+}
+
+const stagedAttachmentsSlice = createSlice({
+  name: 'stagedAttachments',
+  initialState: getEmptyStagedAttachmentsState,
+  reducers: {
+    addStagedAttachmentsInConversation(
+      { stagedAttachments },
+      { payload }: PayloadAction<OfConversation & { readonly newAttachments: StagedAttachment[] }>,
+    ) {
+      const { conversationKey, newAttachments } = payload;
+      const staged = stagedAttachments[conversationKey] ?? [];
+      if (newAttachments.length === 0) {
+        return;
+      }
+      if (staged.length > 0 && newAttachments.some(({ isVoiceMessage }) => isVoiceMessage)) {
+        log.warn('A voice note cannot be sent with other attachments');
+        return;
+      }
+      const names = new Set<string>();
+      stagedAttachments[conversationKey] = [...staged, ...newAttachments].filter(({ fileName }) => {
+        const isFirst = !names.has(fileName);
+        names.add(fileName);
+        return isFirst;
+      });
+    },
+    removeAllStagedAttachmentsInConversation(
+      { stagedAttachments },
+      { payload: { conversationKey } }: PayloadAction<OfConversation>,
+    ) {
+      const staged = stagedAttachments[conversationKey];
+      if (staged?.length) {
+        staged.forEach(releaseUrls);
+        delete stagedAttachments[conversationKey];
+      }
+    },
+    removeStagedAttachmentInConversation(
+      { stagedAttachments },
+      { payload }: PayloadAction<OfConversation & { readonly filename: string }>,
+    ) {
+      const staged = stagedAttachments[payload.conversationKey] ?? [];
+      const index = staged.findIndex(({ fileName }) => fileName === payload.filename);
+      staged.splice(index, index < 0 ? 0 : 1).forEach(releaseUrls);
+    },
+  },
+});
+
+function releaseUrls({ url, videoUrl }: Pick<StagedAttachment, 'url' | 'videoUrl'>): void {
+  for (const objectUrl of [url, videoUrl]) {
+    if (objectUrl) {
+      URL.revokeObjectURL(objectUrl);
+    }
+  }
+}
+
+export const stagedAttachmentsReducer = stagedAttachmentsSlice.reducer;
+
+export const {
+  addStagedAttachmentsInConversation,
+  removeAllStagedAttachmentsInConversation,
+  removeStagedAttachmentInConversation,
+} = stagedAttachmentsSlice.actions;
+
+interface WithStagedAttachments {
+  readonly stagedAttachments: StagedAttachmentsState;
+}
+
+const NOTHING_STAGED: readonly StagedAttachment[] = [];
+
+export const getStagedAttachmentsState = (state: WithStagedAttachments) => state.stagedAttachments;
+
+/** Nothing while no conversation is open. */
+export function getStagedAttachmentsForCurrentConversation(
+  state: WithStagedAttachments & WithConversations,
+): readonly StagedAttachment[] | undefined {
+  const key = getSelectedConversationKey(state);
+  return key ? (state.stagedAttachments.stagedAttachments[key] ?? NOTHING_STAGED) : undefined;
+}

@@ -1,0 +1,55 @@
+/** What the store and its hooks call above their room. */
+import { createHook } from '../core/hook';
+
+export interface StateSurroundings {
+  /** Starts or stops the ring tone. */
+  readonly setIsRinging: (isRinging: boolean) => void;
+  readonly blockedNumbers: {
+    isBlocked(id: string): boolean;
+    isGroupBlocked(id: string): boolean;
+    /** Accounts only, no groups. */
+    getBlockedNumbers(): string[];
+  };
+  readonly media: {
+    /** Gives nothing for a file that is not decrypted yet. */
+    getAlreadyDecryptedMediaUrl(url: string): string | null;
+    getDecryptedMediaUrl(url: string, contentType: string, isAvatar: boolean): Promise<string>;
+    computePeaks(url: string, barCount: number, cacheKey: string): Promise<Waveform>;
+  };
+  readonly callMedia: {
+    /** Calls the listener at once and at every change; another one with the same id goes. */
+    addVideoEventsListener(id: string, listener: (state: CallMediaState) => void): void;
+    removeVideoEventsListener(id: string): void;
+  };
+  /** Tells each time the window wins or loses the focus; the answer stops it. */
+  readonly onWindowFocus: (listener: (isFocused: boolean) => void) => () => void;
+}
+
+export interface Waveform {
+  /** One level a bar; the loudest is 1. */
+  readonly peaks: number[];
+  /** Seconds. */
+  readonly duration: number;
+}
+
+export interface MediaDeviceItem {
+  readonly deviceId: string;
+  readonly label: string;
+}
+
+/** In place of a device's id: it is off. */
+export const DEVICE_DISABLED_DEVICE_ID = 'off';
+
+export interface CallMediaState {
+  readonly localStream: MediaStream | null;
+  readonly remoteStream: MediaStream | null;
+  readonly camerasList: MediaDeviceItem[];
+  readonly audioInputsList: MediaDeviceItem[];
+  readonly audioOutputsList: MediaDeviceItem[];
+  readonly isLocalVideoStreamMuted: boolean;
+  readonly isRemoteVideoStreamMuted: boolean;
+  readonly isAudioMuted: boolean;
+  readonly currentSelectedAudioOutput: string;
+}
+
+export const stateSurroundings = createHook<StateSurroundings>('what the store calls above');
