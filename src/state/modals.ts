@@ -4,25 +4,8 @@
  */
 import { createSlice, type PayloadAction } from '@reduxjs/toolkit';
 import type { ReactNode } from 'react';
+import type { IconSize, MivraButtonColor, MivraIconType } from './look';
 import type { PropsForMessageDetail } from './message-props';
-
-/** The role of a button; the value is its style class. */
-export enum MivraButtonColor {
-  Primary = 'primary',
-  Secondary = 'secondary',
-  Danger = 'danger',
-  Red = 'red',
-  Success = 'success',
-  Enable = 'enable',
-  Green = 'green',
-  White = 'white',
-  Warning = 'warning',
-  Disable = 'disable',
-  None = '',
-}
-
-/** Pixels, or a name for them. */
-export type IconSize = number | 'tiny' | 'small' | 'medium' | 'large' | 'huge' | 'huge2' | 'max';
 
 export interface ConfirmModalProps {
   /** Without a title the dialog has no header. */
@@ -52,7 +35,7 @@ export interface ConfirmModalProps {
 
   /** Shows the tile with `mivraIcon` at `iconSize`, else with `customIcon`. */
   readonly iconShow?: boolean;
-  readonly mivraIcon?: string;
+  readonly mivraIcon?: MivraIconType;
   readonly iconSize?: IconSize;
   readonly customIcon?: ReactNode;
 
@@ -61,7 +44,7 @@ export interface ConfirmModalProps {
 }
 
 interface ButtonIcon {
-  readonly icon: string;
+  readonly icon: MivraIconType;
   /** Pixels. */
   readonly size: number;
 }

@@ -2,6 +2,8 @@
  * Short notices that close by themselves. They have a slot of their own beside the store, since registration shows them
  * too; the toast host draws what lies in it.
  */
+import type { TranslationKey } from '../core/page-globals';
+import type { MivraIconType } from './look';
 import {
   MivraSettingCategory,
   SectionType,
@@ -23,7 +25,7 @@ export interface Toast {
   readonly title: string;
   readonly description?: string;
   /** In place of the type's icon. */
-  readonly icon?: string;
+  readonly icon?: MivraIconType;
   readonly onToastClick?: () => void;
   /** Milliseconds. */
   readonly autoClose: number;
@@ -91,7 +93,12 @@ function pushToastInfo(
   }
 }
 
-function pushToastSuccess(id: string, title: string, description?: string, icon?: string): void {
+function pushToastSuccess(
+  id: string,
+  title: string,
+  description?: string,
+  icon?: MivraIconType,
+): void {
   show({ id, type: MivraToastType.Success, title, description, icon });
 }
 
@@ -103,7 +110,11 @@ function openPrivacySettings(): void {
 
 /** A toast that always says the same. Its id is the key of its title, unless it has one of its own. */
 const fixed =
-  (push: typeof pushToastError, title: string, { id = title, description = '' } = {}) =>
+  (
+    push: typeof pushToastError,
+    title: TranslationKey,
+    { id = title, description }: { id?: string; description?: TranslationKey } = {},
+  ) =>
   (): void =>
     push(id, i18n(title), description && i18n(description));
 
@@ -206,7 +217,7 @@ export const ToastUtils = {
   },
   pushMessageRequestPending: fixed(pushToastInfo, 'messageRequestPending'),
   pushUnblockToSend: fixed(pushToastInfo, 'unblockToSend'),
-  pushUnblockToSendGroup: fixed(pushToastInfo, 'unblockToSendGroup', { id: 'unblockGroupToSend' }),
+  pushUnblockToSendGroup: fixed(pushToastInfo, 'unblockGroupToSend'),
   pushOnlyAdminCanRemove: fixed(pushToastInfo, 'onlyAdminCanRemoveMembers', {
     description: 'onlyAdminCanRemoveMembersDesc',
   }),

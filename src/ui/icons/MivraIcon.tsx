@@ -1,9 +1,14 @@
 /** Draws one icon of the registry. Icons are mute: what they stand in has the name for screen readers. */
 import { css, type Keyframes, keyframes, styled } from 'styled-components';
-import { type IconSize, toPixels } from './icon-size';
+import type { IconSize, MivraIconType } from '../../state/look';
+import { toPixels } from './icon-size';
 import { icons } from './icons';
 
-export type MivraIconType = keyof typeof icons;
+type Icons = typeof icons;
+
+declare module '../../state/look' {
+  interface IconRegistry extends Icons {}
+}
 
 /** Generated entries have one path each and no ratio; a drawing may need more. */
 interface IconEntry {

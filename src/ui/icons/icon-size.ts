@@ -1,4 +1,5 @@
 /** Sizes of icons, by name or in pixels. */
+import type { IconSize } from '../../state/look';
 
 const SIZES: Readonly<Record<string, number>> = {
   tiny: 12,
@@ -10,8 +11,6 @@ const SIZES: Readonly<Record<string, number>> = {
   max: 80,
 };
 const UNKNOWN_SIZE = 20;
-
-export type IconSize = number | 'tiny' | 'small' | 'medium' | 'large' | 'huge' | 'huge2' | 'max';
 
 export function toPixels(size: IconSize | undefined): number {
   const given = size || 'medium';

@@ -1,4 +1,4 @@
-export type { IconSize } from './icon-size';
+export type { IconSize, MivraIconType } from '../../state/look';
 export { icons } from './icons';
-export { MivraIcon, type MivraIconProps, type MivraIconType } from './MivraIcon';
+export { MivraIcon, type MivraIconProps } from './MivraIcon';
 export { MivraIconButton } from './MivraIconButton';

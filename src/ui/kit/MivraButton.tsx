@@ -1,8 +1,9 @@
 /** The button with its shapes and roles. Both are classes, so that a screen can give one a look of its own. */
 import type { CSSProperties, ReactNode, Ref } from 'react';
 import { styled } from 'styled-components';
+import { MivraButtonColor } from '../../state/look';
 import { type IconSize, MivraIcon, type MivraIconProps, type MivraIconType } from '../icons';
-import { MivraButtonColor, MivraButtonType } from './button-look';
+import { MivraButtonType } from './button-look';
 
 export { MivraButtonColor, MivraButtonType };
 

@@ -1,4 +1,4 @@
-/** The shapes and roles of buttons. Each value is the class that gives the look. */
+/** The shapes of buttons. Each value is the class that gives the look, as with the roles. */
 
 export enum MivraButtonType {
   Default = 'default',
@@ -9,18 +9,4 @@ export enum MivraButtonType {
   Square = 'square',
   SquareOutline = 'square-outline',
   Simple = 'simple',
-}
-
-export enum MivraButtonColor {
-  Primary = 'primary',
-  Secondary = 'secondary',
-  Danger = 'danger',
-  Red = 'red',
-  Success = 'success',
-  Enable = 'enable',
-  Green = 'green',
-  White = 'white',
-  Warning = 'warning',
-  Disable = 'disable',
-  None = '',
 }
