@@ -1,6 +1,7 @@
 /** Shows a window's component in place of its loading screen. */
 import type { ReactNode } from 'react';
 import { createRoot } from 'react-dom/client';
+import '../ui/theme/fonts.css';
 
 export function renderRoot(view: ReactNode): void {
   const root = document.getElementById('root');

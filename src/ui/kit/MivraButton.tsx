@@ -107,7 +107,6 @@ const Button = styled.button`
   color: inherit;
   cursor: pointer;
   display: inline-flex;
-  font-family: var(--font-default), 'OpenSans', sans-serif;
   gap: 5px;
   justify-content: center;
   line-height: 1.2;

@@ -42,7 +42,6 @@ export const oneLine = css`
 
 const TextBlock = styled.div<{ $isSubtle?: boolean; $isOneLine?: boolean }>`
   color: var(${({ $isSubtle }) => ($isSubtle ? '--color-text-subtle' : '--color-text')});
-  font-family: var(--font-default), 'OpenSans', sans-serif;
   transition: color var(--default-duration);
   ${({ $isOneLine }) => $isOneLine && oneLine}
 `;
@@ -56,7 +55,6 @@ export function H3({ text, ...rest }: H3Props) {
 }
 
 const Heading = styled.div`
-  font-family: var(--font-default), 'OpenSans', sans-serif;
   font-size: var(--font-size-md);
   font-weight: 700;
   transition: color var(--default-duration);

@@ -1,6 +1,7 @@
 /** Puts the palette of the current theme on the document, where all style rules find it. */
 import { type ReactNode, useLayoutEffect } from 'react';
 import { createGlobalStyle } from 'styled-components';
+import './fonts.css';
 import {
   MIVRA_CLASSIC_DARK_COLORS,
   MIVRA_CLASSIC_LIGHT_COLORS,
