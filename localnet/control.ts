@@ -1,7 +1,7 @@
 /** The control address: what tests do to a network by functions, for people and other processes. */
 import http from 'node:http';
 import { readBody, send } from './http';
-import type { Faults, LocalNetwork } from './index';
+import type { Faults, LocalNetwork, RoomChanges } from './index';
 
 /** What people write by hand: a member that is missing or wrong makes its command fail. */
 interface Params {
@@ -11,6 +11,9 @@ interface Params {
   readonly id: string;
   readonly name: string;
   readonly form?: 'current' | 'older';
+  readonly kind: keyof RoomChanges;
+  readonly value: never;
+  readonly version: string;
 }
 
 type Command = (network: LocalNetwork, params: Params) => unknown;
@@ -29,6 +32,10 @@ const COMMANDS: Readonly<Record<string, Command>> = {
     network.setGone(gone);
   },
   'POST /move-swarm': (network, { id }) => network.moveSwarm(id),
+  'GET /notifications': network => network.notifications,
+  'GET /rooms': network => network.rooms(),
+  'POST /room': (network, { id, kind, value }) => network.changeRoom(id, kind, value),
+  'POST /release': (network, { version }) => network.announceRelease(version),
   'POST /name': (network, { name, id, form }) => network.registerName(name, id, form),
 };
 
@@ -74,6 +81,8 @@ const FAULTS: Readonly<Record<keyof Faults, (value: unknown) => boolean>> = {
   drop: isBoolean,
   nextNodeMissing: isBoolean,
   clockOffset: Number.isFinite,
+  serverReply: () => true,
+  refuseTokens: isBoolean,
 };
 
 function checkFaults(faults: Faults): void {

@@ -1,6 +1,6 @@
 /**
- * A whole network on loopback: seed nodes and service nodes that peel onion layers, keep messages
- * for their swarms and check every signature. It shares no code with the program, so that a mistake
+ * A whole network on loopback: seed nodes, service nodes that peel onion layers, keep messages for
+ * their swarms and check every signature, and the servers behind them. It shares no code with the program, so that a mistake
  * in one shows against the other.
  */
 import { setMaxListeners } from 'node:events';
@@ -8,6 +8,7 @@ import http from 'node:http';
 import https from 'node:https';
 import sodium from 'libsodium-wrappers-sumo';
 import { selfSignedCertificate } from './certificate';
+import { openServers, type ServerControls } from './deployment';
 import {
   type Identity,
   type Memory,
@@ -24,15 +25,18 @@ import type { Network } from './network';
 import { createNode, type Faults, type NodeRecord, type ServiceNode, Swarms } from './nodes';
 import { handleNodeRequest } from './relay';
 import { handleSeedRequest } from './seed';
-import { createServer, type ServerAnswer, type ServerHost } from './servers';
+import type { ServerHost } from './servers';
 
-export type { ServerRequest } from './servers';
-export type { Faults, LogEntry, NodeRecord, ServerAnswer, ServerHost };
+export type { RoomRecord } from './deployment';
+export type { Notification } from './push-server';
+export type { RoomChanges, RoomMessage } from './rooms';
+export type { ServerAnswer, ServerRequest } from './servers';
+export type { Faults, LogEntry, NodeRecord, ServerHost };
 
 export interface LocalNetworkOptions {
   /** How many service nodes; 30 unless given. Clients need more than 12, and 24 to refresh. */
   readonly nodes?: number;
-  /** A folder that keeps nodes, messages and names across restarts. */
+  /** A folder that keeps nodes, messages, names, rooms and files across restarts. */
   readonly state?: string;
   /** Ports to prefer; free ones are taken otherwise. */
   readonly seedPorts?: { readonly mainnet: number; readonly testnet: number };
@@ -55,22 +59,23 @@ interface ServerAddress {
   readonly publicKey: string;
 }
 
-export interface LocalNetwork {
+export interface LocalNetwork extends ServerControls {
   readonly configuration: NetworkConfiguration;
   writeConfiguration(file: string): Promise<void>;
   readonly nodes: readonly NodeRecord[];
   swarmOf(id: string): readonly NodeRecord[];
-  /** What seeds and nodes were asked, oldest first. */
+  /** What seeds, nodes and servers were asked, oldest first. */
   readonly log: readonly LogEntry[];
-  /** Replaces the faults of the node with this Ed25519 key; without `faults` it has none. */
-  setFaults(ed25519Key: string, faults?: Faults): void;
+  /**
+   * Replaces the faults of the node with this Ed25519 key or the server with this host name; without
+   * `faults` it has none.
+   */
+  setFaults(name: string, faults?: Faults): void;
   /** Gives the id to another swarm. The nodes that served it answer 421 and name the new ones. */
   moveSwarm(id: string): void;
   /** While gone, no seed and no node accepts a connection. */
   setGone(isGone: boolean): void;
   registerName(name: string, accountId: string, form?: 'current' | 'older'): void;
-  /** Puts a server behind "files.test", "rooms.test" or "push.test", with the configured key. */
-  serve(host: ServerHost, answer: ServerAnswer): Promise<void>;
   secondsSinceLastRequest(): number;
   close(): Promise<void>;
 }
@@ -104,6 +109,7 @@ async function start(options: LocalNetworkOptions, listeners: Listeners): Promis
   const nodes = members.map(({ node }) => node);
   const memory = state === undefined ? undefined : await resume(state, known, identity, nodes);
 
+  const deployment = await openServers(identity.servers, state);
   const closing = new AbortController();
   // One for each request that waits: Node warns of more than ten.
   setMaxListeners(0, closing.signal);
@@ -111,7 +117,7 @@ async function start(options: LocalNetworkOptions, listeners: Listeners): Promis
     nodes,
     swarms: new Swarms(nodes),
     names: new Map(memory?.names),
-    servers: new Map(),
+    servers: deployment.servers,
     log: new RequestLog(),
     journal: memory?.journal,
     closing: closing.signal,
@@ -119,7 +125,7 @@ async function start(options: LocalNetworkOptions, listeners: Listeners): Promis
   memory?.messages.forEach(message => void network.swarms.keep(message));
 
   for (const { node, server } of members) {
-    answerRequests(server, network, node.record.pubkey_ed25519, (request, response) =>
+    answerRequests(server, network, node.name, (request, response) =>
       handleNodeRequest(network, node, request, response),
     );
   }
@@ -131,18 +137,15 @@ async function start(options: LocalNetworkOptions, listeners: Listeners): Promis
 
   return {
     ...controlsOf(network),
+    ...deployment.controls,
     configuration,
     writeConfiguration: file => replaceFile(file, `${JSON.stringify(configuration, null, 2)}\n`),
     setGone: isGone => listeners.setGone(isGone),
-    serve: async (host, answerRequest) => {
-      const keys = keyPairFrom('x25519', Buffer.from(identity.servers[host], 'hex'));
-      const port = await listeners.open(createServer(keys, answerRequest), '127.0.0.1');
-      network.servers.set(host, new URL(`http://127.0.0.1:${port}`));
-    },
     close: async () => {
       closing.abort();
       await listeners.close();
       network.journal?.close();
+      deployment.close();
     },
   };
 }
@@ -175,17 +178,20 @@ async function openSeed(network: Network, listeners: Listeners, port?: number): 
 /** What concerns the nodes alone, wherever they listen. */
 function controlsOf(
   network: Network,
-): Omit<LocalNetwork, 'configuration' | 'writeConfiguration' | 'setGone' | 'serve' | 'close'> {
+): Omit<
+  LocalNetwork,
+  keyof ServerControls | 'configuration' | 'writeConfiguration' | 'setGone' | 'close'
+> {
   return {
     nodes: network.nodes.map(({ record }) => record),
     swarmOf: id => network.swarms.of(bareId(id)).map(({ record }) => record),
     log: network.log.entries,
-    setFaults: (ed25519Key, faults = {}) => {
-      const node = network.nodes.find(({ record }) => record.pubkey_ed25519 === ed25519Key);
-      if (!node) {
-        throw new Error(`No node of this network has the key ${ed25519Key}`);
+    setFaults: (name, faults = {}) => {
+      const peer = [...network.nodes, ...network.servers.values()].find(peer => peer.name === name);
+      if (!peer) {
+        throw new Error(`No node of this network has the key ${name}, and no server the name`);
       }
-      node.faults = faults;
+      peer.faults = faults;
     },
     moveSwarm: id => network.swarms.move(bareId(id)),
     registerName: (name, accountId, form = 'current') => {
@@ -242,10 +248,12 @@ function completeIdentity(known: Identity | undefined, count: number): Identity 
       { length: count },
       (_, index) => known?.nodes[index] ?? { ed25519: secret(), x25519: secret(), port: 0 },
     ),
-    servers: known?.servers ?? {
+    servers: {
       'files.test': secret(),
       'rooms.test': secret(),
+      'rooms2.test': secret(),
       'push.test': secret(),
+      ...known?.servers,
     },
   };
 }

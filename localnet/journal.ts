@@ -1,6 +1,6 @@
 /**
- * Keeps a network across restarts: one file with the keys and ports of its nodes, and one with a
- * line for each message stored or deleted and for each name.
+ * Keeps a network across restarts: one file with the keys and ports of its nodes, one with a line for
+ * each message stored or deleted and for each name, and one with a line for each change of a room.
  */
 import { appendFileSync, closeSync, openSync } from 'node:fs';
 import { mkdir, readFile, rename, writeFile } from 'node:fs/promises';
@@ -21,7 +21,7 @@ export interface Identity {
   readonly servers: Readonly<Record<ServerHost, string>>;
 }
 
-export class Journal {
+export class Journal<Entry> {
   readonly #file: number;
 
   constructor(file: string) {
@@ -29,7 +29,7 @@ export class Journal {
   }
 
   /** Returns when it is written: what a client is told of must outlive a network that is killed. */
-  write(entry: JournalEntry): void {
+  write(entry: Entry): void {
     appendFileSync(this.#file, `${JSON.stringify(entry)}\n`);
   }
 
@@ -41,31 +41,46 @@ export class Journal {
 export interface Memory {
   readonly messages: readonly Message[];
   readonly names: ReadonlyMap<string, NameRecord>;
-  readonly journal: Journal;
+  readonly journal: Journal<JournalEntry>;
 }
 
 /** Reads what is still alive and writes the file anew with only that. */
 export async function openJournal(directory: string): Promise<Memory> {
-  await mkdir(directory, { recursive: true });
-  const file = path.join(directory, 'journal.jsonl');
   const messages = new Map<string, Message>();
   const names = new Map<string, NameRecord>();
-  for (const entry of entriesIn(await readIfThere(file))) {
-    if ('message' in entry) {
-      messages.set(entry.message.hash, entry.message);
-    } else if ('deleted' in entry) {
-      entry.deleted.forEach(hash => void messages.delete(hash));
-    } else {
-      names.set(entry.nameHash, entry.record);
+  const journal = await reopen<JournalEntry>(path.join(directory, 'journal.jsonl'), entries => {
+    for (const entry of entries) {
+      if ('message' in entry) {
+        messages.set(entry.message.hash, entry.message);
+      } else if ('deleted' in entry) {
+        entry.deleted.forEach(hash => void messages.delete(hash));
+      } else {
+        names.set(entry.nameHash, entry.record);
+      }
     }
-  }
-  const alive = [...messages.values()].filter(({ expiration }) => expiration > Date.now());
-  const entries: JournalEntry[] = [
-    ...alive.map(message => ({ message })),
-    ...[...names].map(([nameHash, record]) => ({ nameHash, record })),
-  ];
-  await replaceFile(file, entries.map(entry => `${JSON.stringify(entry)}\n`).join(''));
-  return { messages: alive, names, journal: new Journal(file) };
+    for (const { hash, expiration } of messages.values()) {
+      if (expiration <= Date.now()) {
+        messages.delete(hash);
+      }
+    }
+    return [
+      ...[...messages.values()].map(message => ({ message })),
+      ...[...names].map(([nameHash, record]) => ({ nameHash, record })),
+    ];
+  });
+  return { messages: [...messages.values()], names, journal };
+}
+
+/** Hands over the entries of a file, and goes on writing after those that are to stay. */
+export async function reopen<Entry>(
+  file: string,
+  read: (entries: readonly Entry[]) => readonly Entry[],
+): Promise<Journal<Entry>> {
+  const lines = (await readIfThere(file)).split('\n');
+  // The last line lacks its end when the network was killed while writing it.
+  const kept = read(lines.slice(0, -1).map(line => JSON.parse(line) as Entry));
+  await replaceFile(file, kept.map(entry => `${JSON.stringify(entry)}\n`).join(''));
+  return new Journal(file);
 }
 
 export async function readIdentity(directory: string): Promise<Identity | undefined> {
@@ -98,10 +113,4 @@ async function readIfThere(file: string): Promise<string> {
     }
     throw error;
   }
-}
-
-function entriesIn(text: string): JournalEntry[] {
-  const lines = text.split('\n');
-  // The last line lacks its end when the network was killed while writing it.
-  return lines.slice(0, -1).map(line => JSON.parse(line) as JournalEntry);
 }

@@ -51,8 +51,12 @@ export function sign(text: string, keys: KeyPair): string {
   return signBytes(null, Buffer.from(text), keys.privateKey).toString('base64');
 }
 
-export function isSignedBy(ed25519Key: Buffer, text: string, signature: Buffer): boolean {
-  return verifyBytes(null, Buffer.from(text), publicKeyFrom('ed25519', ed25519Key), signature);
+export function isSignedBy(
+  ed25519Key: Buffer,
+  message: string | Buffer,
+  signature: Buffer,
+): boolean {
+  return verifyBytes(null, Buffer.from(message), publicKeyFrom('ed25519', ed25519Key), signature);
 }
 
 /** An account's id is the X25519 form of its Ed25519 key; undefined for bytes that are no key. */

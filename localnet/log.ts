@@ -1,12 +1,13 @@
-/** What the network's nodes and seeds were asked, for tests and for people who wonder. */
+/** What the network's nodes, seeds and servers were asked, for tests and for people who wonder. */
 
 export interface LogEntry {
   readonly time: number;
-  /** The Ed25519 key of the node, or "seed". */
+  /** The Ed25519 key of the node, the host name of the server, or "seed". */
   readonly node: string;
   /**
-   * The storage call or seed call; "relay" for a layer that was removed and passed on; "unread" for
-   * a request that the node could not or, for a fault of its own, did not read.
+   * The storage call or seed call; of a server the method and the path, as "GET rooms/main"; "relay"
+   * for a layer that was removed and passed on; "unread" for a request that the node could not or,
+   * for a fault of its own, did not read.
    */
   readonly method: string;
   /** What was answered; 0 when the connection was dropped. */

@@ -30,6 +30,9 @@ test('the command says where the network is, obeys its control address and ends 
   const [{ pubkey_ed25519: node }] = await (await fetch(`${control}/nodes`)).json();
   expect(await command('/faults', { node, faults: { drop: true } })).toBe(200);
   expect(await command('/faults', { node, faults: { dorp: true } })).toBe(400);
+  const change = { id: 'main', kind: 'appointment', value: `c7${'ab'.repeat(32)}` };
+  expect(await command('/room', change)).toBe(200);
+  expect(await command('/room', { ...change, kind: 'promotion' })).toBe(400);
   expect(await command('/gone', { gone: true }, 'text/plain')).toBe(404);
   expect((await fetch(seed)).status).toBe(404);
   expect(await command('/gone', { gone: true })).toBe(200);

@@ -171,7 +171,7 @@ test('a layer that cannot be removed is refused', async () => {
 const zfrpc = { target: '/torvia/v3/zfrpc', method: 'POST' };
 
 test('a server behind an invented name reads the request and seals its answer', async () => {
-  await network.serve('files.test', request => ({ status_code: 200, echo: request }));
+  network.serve('files.test', request => ({ status_code: 200, echo: request }));
   const { publicKey } = network.configuration.fileServer;
   const request = { method: 'GET', body: '', endpoint: 'files?x=1', headers: { Room: 'main' } };
   const hop = { host: 'files.test', ...zfrpc, protocol: 'http', port: 80 };
@@ -196,7 +196,7 @@ test('a server on loopback gets the frame, and its answer comes back unchanged',
 });
 
 test.each([
-  ['a server that is not there', { host: 'push.test', ...zfrpc }, 502],
+  ['a server that is not there', { host: 'nowhere.test', ...zfrpc }, 502],
   ['a server beyond this machine', { host: 'example.org', ...zfrpc }, 502],
   ['another path than that of onion requests', { ...zfrpc, host: 'files.test', target: '/' }, 400],
 ])('%s is not reached', async (_, hop, status) => {

@@ -16,6 +16,17 @@ export interface Faults {
   readonly nextNodeMissing?: boolean;
   /** Milliseconds that its clock runs ahead. */
   readonly clockOffset?: number;
+  /** Of a server: every request gets this reply, sealed as usual. Anything that JSON can say. */
+  readonly serverReply?: unknown;
+  /** Of a room server: every token is refused with 401. */
+  readonly refuseTokens?: boolean;
+}
+
+/** Whoever answers requests: a service node or a server. */
+export interface Peer {
+  /** The Ed25519 key of a node, the host name of a server. */
+  readonly name: string;
+  faults: Faults;
 }
 
 /** A node as clients know it. */
@@ -26,12 +37,11 @@ export interface NodeRecord {
   readonly pubkey_ed25519: string;
 }
 
-export interface ServiceNode {
+export interface ServiceNode extends Peer {
   readonly record: NodeRecord;
   readonly ed25519: KeyPair;
   readonly x25519: KeyPair;
   readonly messages: MessageStore;
-  faults: Faults;
 }
 
 export function createNode(
@@ -45,7 +55,13 @@ export function createNode(
     pubkey_x25519: keys.x25519.publicKey.toString('hex'),
     pubkey_ed25519: keys.ed25519.publicKey.toString('hex'),
   };
-  return { record, ...keys, messages: new MessageStore(), faults: {} };
+  return {
+    name: record.pubkey_ed25519,
+    record,
+    ...keys,
+    messages: new MessageStore(),
+    faults: {},
+  };
 }
 
 /** The entries of a node list, with the fields that the request asks for. */

@@ -4,7 +4,8 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { type Answer, post, readBody, send } from './http';
 import { type Frame, type PeeledLayer, peel, readFrame, seal, writeFrame } from './layers';
 import type { Network } from './network';
-import type { ServiceNode } from './nodes';
+import type { Peer, ServiceNode } from './nodes';
+import { answerServerRequest } from './servers';
 import { answerStorageCall } from './storage';
 
 /** The only paths that a last relay asks of a server, so that it is no proxy for everything. */
@@ -29,25 +30,25 @@ export async function handleNodeRequest(
 }
 
 /**
- * Clients come here by HTTPS. Other nodes come at once, since connections between all of them would
- * double the memory and the time that a network takes; a client cannot tell. Nothing comes back when
- * the node drops them.
+ * Clients come here by HTTPS. Nodes come at once, to each other and to the servers, since connections
+ * between all of them would double the memory and the time that a network takes; a client cannot tell.
+ * Nothing comes back when the peer drops them.
  */
 async function ask(
   network: Network,
-  node: ServiceNode,
+  peer: Peer,
   answerRequest: () => Answer | Promise<Answer>,
 ): Promise<Answer | undefined> {
-  const { drop, delay, answer } = node.faults;
+  const { drop, delay, answer } = peer.faults;
   if (delay) {
     await sleep(delay, undefined, { ref: false, signal: network.closing });
   }
   if (drop) {
-    refuse(network, node, 0, 'a fault on demand');
+    refuse(network, peer, 0, 'a fault on demand');
     return undefined;
   }
   if (answer) {
-    return refuse(network, node, answer.status, 'a fault on demand', answer.text ?? '');
+    return refuse(network, peer, answer.status, 'a fault on demand', answer.text ?? '');
   }
   return answerRequest();
 }
@@ -130,30 +131,35 @@ async function askServer(
   if (method !== 'POST' || typeof target !== 'string' || !SERVER_TARGET.test(target)) {
     return refuse(network, node, 400, `a server is not asked with ${method} ${target}`);
   }
-  const body = writeFrame(ciphertext, { ephemeral_key });
+  const own = network.servers.get(`${host}`);
+  const frame = { ciphertext, record: { ephemeral_key } };
   try {
-    const url = new URL(target, serverAddress(network, { host, protocol, port }));
-    const options = { headers: { Host: `${host}` }, signal: network.closing };
-    return relayed(network, node, `${host}`, await post(url, body, options));
+    const answer = own
+      ? await ask(network, own, () => answerServerRequest(network.log, own, frame))
+      : await askLoopback(network, { host, protocol, port }, target, frame);
+    if (!answer) {
+      throw new Error('the server does not answer');
+    }
+    return relayed(network, node, `${host}`, answer);
   } catch (error) {
     const unreachable = { status: 502, body: `The server ${host} cannot be reached` };
     return relayed(network, node, `${host}`, unreachable, `${error}`);
   }
 }
 
-/** Invented host names lead to the network's own servers; of real ones, only loopback is asked. */
-function serverAddress(
+/** A server that is none of the network's own. */
+function askLoopback(
   network: Network,
   { host, protocol, port }: Record<'host' | 'protocol' | 'port', unknown>,
-): URL {
-  const own = network.servers.get(`${host}`);
-  if (own) {
-    return own;
-  }
+  target: string,
+  { ciphertext, record }: Frame,
+): Promise<Answer> {
   if (!/^(localhost|127(\.\d{1,3}){3})$/.test(`${host}`)) {
     throw new Error('the local network does not reach beyond this machine');
   }
-  return new URL(protocol === 'http' ? `http://${host}:${port ?? 80}` : `https://${host}`);
+  const origin = protocol === 'http' ? `http://${host}:${port ?? 80}` : `https://${host}`;
+  const options = { headers: { Host: `${host}` }, signal: network.closing };
+  return post(new URL(target, origin), writeFrame(ciphertext, record), options);
 }
 
 function relayed(
@@ -164,7 +170,7 @@ function relayed(
   reason?: string,
 ): Answer {
   network.log.add({
-    node: node.record.pubkey_ed25519,
+    node: node.name,
     method: 'relay',
     status: answer.status,
     next,
@@ -175,11 +181,11 @@ function relayed(
 
 function refuse(
   network: Network,
-  node: ServiceNode,
+  { name }: Peer,
   status: number,
   reason: string,
   body = reason,
 ): Answer {
-  network.log.add({ node: node.record.pubkey_ed25519, method: 'unread', status, reason });
+  network.log.add({ node: name, method: 'unread', status, reason });
   return { status, body };
 }

@@ -1,8 +1,18 @@
 /** The storage calls that a service node answers, as strictly as clients must expect of it. */
-import { accountKeyOf, isSignedBy, sign, withoutPrefix } from './keys';
+import { accountKeyOf, isSignedBy, sign } from './keys';
 import { hashOfMessage } from './messages';
 import type { Network } from './network';
 import { nodeStates, type ServiceNode } from './nodes';
+import {
+  base64In,
+  idIn,
+  numberIn,
+  type Params,
+  parseRecord,
+  Refusal,
+  recordIn,
+  textIn,
+} from './params';
 
 /** The network's version, which clients learn from the replies to store and retrieve. */
 const HARD_FORK = [18, 1];
@@ -18,25 +28,12 @@ export interface StorageReply {
   readonly body: string;
 }
 
-type Params = Readonly<Record<string, unknown>>;
-
 interface Call {
   readonly network: Network;
   readonly node: ServiceNode;
   /** The node's clock. */
   readonly now: number;
   readonly params: Params;
-}
-
-/** 400 tells a client that its request was at fault, not the node. */
-class Refusal extends Error {
-  constructor(
-    readonly status: number,
-    reason: string,
-    readonly body = reason,
-  ) {
-    super(reason);
-  }
 }
 
 const METHODS: Readonly<Record<string, (call: Call) => object>> = {
@@ -62,7 +59,7 @@ export function answerStorageCall(
   let params: Params = {};
   const reply = (status: number, body: string, reason?: string): StorageReply => {
     network.log.add({
-      node: node.record.pubkey_ed25519,
+      node: node.name,
       method,
       status,
       direct,
@@ -72,7 +69,7 @@ export function answerStorageCall(
     return { status, body };
   };
   try {
-    const request = parse(text);
+    const request = parseRecord(text);
     method = textIn(request, 'method');
     params = recordIn(request, 'params');
     const call = Object.hasOwn(METHODS, method) && METHODS[method];
@@ -107,10 +104,7 @@ function store(call: Call): object {
     throw new Refusal(400, `"ttl" is not between 1 and ${LONGEST_LIFE}`);
   }
   const namespace = namespaceIn(params);
-  const data = textIn(params, 'data');
-  if (!isBase64(data)) {
-    throw new Refusal(400, '"data" is not base64');
-  }
+  const data = base64In(params, 'data');
   const hash = hashOfMessage(id, namespace, data);
   const message = { hash, id, namespace, data, timestamp, expiration: now + life };
   network.swarms.keep(message);
@@ -176,13 +170,13 @@ function deleteFromSwarm(
     const failure = drop ? { status: 504 } : (answer ?? storageAnswer);
     if (failure) {
       const reason = 'the node did not answer as it should';
-      swarm[member.record.pubkey_ed25519] = { failed: true, code: failure.status, reason };
+      swarm[member.name] = { failed: true, code: failure.status, reason };
       continue;
     }
     const deleted = member.messages.delete(id, hashesAt(member));
     deleted.forEach(hash => void deletedAnywhere.add(hash));
     const signature = sign(`${params.pubkey}${subject}${deleted.join('')}`, member.ed25519);
-    swarm[member.record.pubkey_ed25519] = { deleted, signature };
+    swarm[member.name] = { deleted, signature };
   }
   network.journal?.write({ deleted: [...deletedAnywhere] });
   return { swarm };
@@ -241,38 +235,6 @@ function checkSignature(params: Params, id: string, text: string): void {
   }
 }
 
-function parse(text: string): Params {
-  try {
-    return recordIn({ request: JSON.parse(text) }, 'request');
-  } catch {
-    throw new Refusal(400, 'the request is not a JSON record');
-  }
-}
-
-function recordIn(params: Params, name: string): Params {
-  const value = params[name];
-  if (typeof value !== 'object' || value === null) {
-    throw new Refusal(400, `"${name}" is not a record`);
-  }
-  return { ...value };
-}
-
-function textIn(params: Params, name: string): string {
-  const value = params[name];
-  if (typeof value !== 'string') {
-    throw new Refusal(400, `"${name}" is not a text`);
-  }
-  return value;
-}
-
-function numberIn(params: Params, name: string): number {
-  const value = params[name];
-  if (!Number.isSafeInteger(value)) {
-    throw new Refusal(400, `"${name}" is not a whole number`);
-  }
-  return Number(value);
-}
-
 /** A number that travels as text. */
 function digitsIn(params: Params, name: string): number {
   const value = textIn(params, name);
@@ -284,18 +246,6 @@ function digitsIn(params: Params, name: string): number {
 
 function namespaceIn(params: Params): number {
   return params.namespace === undefined ? 0 : numberIn(params, 'namespace');
-}
-
-function idIn(params: Params, name: string): string {
-  const id = withoutPrefix(textIn(params, name));
-  if (!id) {
-    throw new Refusal(400, `"${name}" is not an id`);
-  }
-  return id;
-}
-
-function isBase64(text: string): boolean {
-  return text.length > 0 && text.length % 4 === 0 && /^[A-Za-z0-9+/]+={0,2}$/.test(text);
 }
 
 function subjectOf(params: Params): { id?: string; namespace?: number } {

@@ -19,7 +19,7 @@ const faulty: string[] = [];
 
 beforeAll(async () => {
   network = await startLocalNetwork();
-  await network.serve('files.test', ({ endpoint }) =>
+  network.serve('files.test', ({ endpoint }) =>
     endpoint === 'forbidden'
       ? { status_code: 401 }
       : { status_code: 200, body: `{"asked":"${endpoint}"}` },
@@ -148,7 +148,7 @@ test('a server answers through the last relay; its refusals are answers too', as
 test('a server that cannot be reached ends the attempts at once', async () => {
   const before = network.log.length;
 
-  expect(await ask('http://rooms.test/rooms')).toBeUndefined();
+  expect(await ask('http://nowhere.test/rooms')).toBeUndefined();
   expect(network.log.slice(before)).toHaveLength(3);
   expect(countedNodes()).toBe(0);
 });
