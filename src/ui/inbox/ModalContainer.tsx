@@ -1,0 +1,19 @@
+/** Draws every dialog whose slot in the store is set: on the body, where no part of the window lies above it. */
+import type { ComponentType } from 'react';
+import { createPortal } from 'react-dom';
+import { useSelector } from 'react-redux';
+import { getModal } from '../../state/modals';
+import { DIALOG_ORDER, dialogs } from './dialogs';
+
+export function ModalContainer() {
+  const slots = useSelector(getModal);
+  return createPortal(
+    DIALOG_ORDER.map(slot => {
+      // The table ties each slot's component to its value; a loop over them loses that.
+      const Dialog = dialogs[slot] as ComponentType<object> | undefined;
+      const parameters = slots[slot];
+      return Dialog && parameters !== null && <Dialog key={slot} {...parameters} />;
+    }),
+    document.body,
+  );
+}

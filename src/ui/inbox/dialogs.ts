@@ -1,0 +1,42 @@
+/**
+ * The dialog of each slot in the store. A dialog lies above those that stand before it here, so that a confirmation
+ * covers the dialog that asks for it.
+ */
+import type { ComponentType } from 'react';
+import type { ModalState } from '../../state/modals';
+import { MivraConfirm } from '../kit/MivraConfirm';
+
+/** Not here: `reactListModalState`, whose list the conversation screen draws, and `ChangePasswordModal`. */
+export const DIALOG_ORDER = [
+  'banOrUnbanUserModal',
+  'inviteContactModal',
+  'addModeratorsModal',
+  'removeModeratorsModal',
+  'groupMembersModal',
+  'groupNameModal',
+  'userDetailsModal',
+  'nickNameModal',
+  'editProfileModal',
+  'vynLinkModal',
+  'onionPathModal',
+  'recoveryPhraseModal',
+  'adminLeaveClosedGroup',
+  'mivraPasswordModal',
+  'deleteAccountModal',
+  'confirmModal',
+  'SettingMiniModal',
+  'MivraUpdateInstruntion',
+  'aboutVynModal',
+  'messageMoreInfo',
+  'communityGuidelinesModal',
+  'reactClearAllModalState',
+] as const satisfies readonly (keyof ModalState)[];
+
+/** Each gets its slot's value as properties. */
+type Dialogs = {
+  readonly [Slot in (typeof DIALOG_ORDER)[number]]?: ComponentType<NonNullable<ModalState[Slot]>>;
+};
+
+export const dialogs: Dialogs = {
+  confirmModal: MivraConfirm,
+};

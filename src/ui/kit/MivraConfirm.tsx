@@ -1,0 +1,131 @@
+/** Asks before something happens. Whoever wants it fills the store's confirm slot. */
+import { useRef, useState } from 'react';
+import { styled } from 'styled-components';
+import { log } from '../../core/log';
+import { type ConfirmModalProps, updateConfirmModal } from '../../state/modals';
+import { MivraIcon } from '../icons';
+import { MivraHtmlRenderer } from './MivraHtmlRenderer';
+import { MivraWrapperModal } from './MivraWrapperModal';
+import { SpacerLG } from './Text';
+import { useWindowKey } from './use-window-key';
+
+const close = () => globalThis.inboxStore?.dispatch(updateConfirmModal(null));
+
+export function MivraConfirm({
+  title,
+  message = '',
+  messageSub,
+  okText,
+  okTheme,
+  okIcon,
+  onClickOk,
+  closeAfterInput = true,
+  btndisable = false,
+  cancelText,
+  closeTheme,
+  cancelIcon,
+  hideCancel,
+  onClickCancel,
+  onClickClose,
+  showExitIcon,
+  iconShow,
+  mivraIcon,
+  iconSize,
+  customIcon,
+}: ConfirmModalProps) {
+  const [isBusy, setIsBusy] = useState(false);
+  /** Changes at once, where the state waits for the next drawing. */
+  const isRunning = useRef(false);
+
+  async function confirm() {
+    if (isRunning.current) {
+      return;
+    }
+    if (onClickOk) {
+      isRunning.current = true;
+      setIsBusy(true);
+      try {
+        await onClickOk();
+      } catch (error) {
+        log.warn('The action of a confirm dialog failed:', error);
+      }
+      setIsBusy(false);
+      isRunning.current = false;
+    }
+    if (closeAfterInput) {
+      close();
+    }
+  }
+
+  useWindowKey(event => {
+    // A button that has the focus is clicked by the same key.
+    const isOnButton = event.target instanceof Element && event.target.closest('button, a[href]');
+    if (event.key === 'Enter' && !event.repeat && !isOnButton && !btndisable) {
+      confirm();
+    }
+  });
+
+  return (
+    <MivraWrapperModal
+      title={title}
+      showHeader={Boolean(title)}
+      showExitIcon={showExitIcon}
+      onClose={onClickClose}
+      iconShow={iconShow}
+      customIcon={
+        mivraIcon && iconSize ? (
+          <MivraIcon
+            iconType={mivraIcon}
+            iconSize={iconSize}
+            fillRule="evenodd"
+            clipRule="evenodd"
+          />
+        ) : (
+          customIcon
+        )
+      }
+      isloading={isBusy}
+      okButton={{
+        text: okText,
+        color: okTheme,
+        disabled: btndisable,
+        iconType: okIcon?.icon,
+        iconSize: okIcon?.size,
+        onClickOkHandler: confirm,
+      }}
+      cancelButton={{
+        status: !hideCancel,
+        text: cancelText || i18n('cancel'),
+        color: closeTheme,
+        iconType: cancelIcon?.icon,
+        iconSize: cancelIcon?.size,
+        onClickCancelHandler: () => {
+          onClickCancel?.();
+          onClickClose?.();
+          close();
+        },
+      }}
+    >
+      {!title && <SpacerLG />}
+      <Message $isSubdued={!messageSub}>
+        <MivraHtmlRenderer html={message} />
+      </Message>
+      {messageSub && (
+        <SubMessage>
+          <MivraHtmlRenderer html={messageSub} />
+        </SubMessage>
+      )}
+    </MivraWrapperModal>
+  );
+}
+
+const Message = styled.div<{ $isSubdued: boolean }>`
+  color: var(${({ $isSubdued }) => ($isSubdued ? '--color-text-subtle' : '--color-text')});
+`;
+
+const SubMessage = styled.div`
+  color: var(--color-text-subtle);
+  font-size: 13px;
+  margin-top: 10px;
+  text-align: center;
+`;

@@ -1,0 +1,245 @@
+/** The shell that dialogs draw themselves in. */
+import { type ReactNode, useEffect, useId, useRef } from 'react';
+import { keyframes, styled } from 'styled-components';
+import { MivraIconButton, type MivraIconType } from '../icons';
+import { useDialogFocus } from './dialog-focus';
+import { Loader } from './Loader';
+import { MivraButton, MivraButtonColor, MivraButtonType } from './MivraButton';
+import { MivraSpinner } from './Spinner';
+import { isEscape, useWindowKey } from './use-window-key';
+
+interface DialogButton {
+  readonly text?: string;
+  readonly buttonType?: MivraButtonType;
+  readonly color?: MivraButtonColor;
+  readonly iconType?: MivraIconType;
+  readonly iconSize?: number;
+}
+
+export interface HeaderIconButton {
+  readonly iconType: MivraIconType;
+  readonly iconRotation?: number;
+  readonly 'aria-label': string;
+  readonly onClick: () => void;
+}
+
+interface Props {
+  readonly title?: ReactNode;
+  readonly showHeader?: boolean;
+  readonly showExitIcon?: boolean;
+  readonly headerIconButtons?: readonly HeaderIconButton[];
+  /** A dialog's own look, on its box. `styled(MivraWrapperModal)` does the same. */
+  readonly additionalClassName?: string;
+  readonly className?: string;
+  readonly iconShow?: boolean;
+  readonly customIcon?: ReactNode;
+  readonly okButton?: DialogButton & {
+    readonly disabled?: boolean;
+    readonly onClickOkHandler?: () => unknown;
+  };
+  readonly cancelButton?: DialogButton & {
+    /** Whether it is there. */
+    readonly status?: boolean;
+    readonly onClickCancelHandler?: () => unknown;
+  };
+  readonly isloading?: boolean;
+  readonly onClose?: () => unknown;
+  readonly children?: ReactNode;
+}
+
+export function MivraWrapperModal({
+  title,
+  showHeader = true,
+  showExitIcon,
+  headerIconButtons = [],
+  additionalClassName,
+  className,
+  iconShow = false,
+  customIcon,
+  okButton,
+  cancelButton,
+  isloading = false,
+  onClose,
+  children,
+}: Props) {
+  const box = useRef<HTMLDivElement>(null);
+  const id = useId();
+  useDialogFocus(box);
+  useWindowKey(event => {
+    if (isEscape(event)) {
+      onClose?.();
+    }
+  });
+  useEffect(() => {
+    // The busy dialog's buttons have lost the focus.
+    if (!isloading && document.activeElement === document.body) {
+      box.current?.focus();
+    }
+  }, [isloading]);
+
+  const buttonWidth = { minWidth: iconShow ? 235 : 200 };
+  return (
+    <Layer>
+      <Box
+        ref={box}
+        role="dialog"
+        aria-modal="true"
+        aria-labelledby={showHeader && title ? `${id}-title` : `${id}-body`}
+        aria-busy={isloading}
+        tabIndex={-1}
+        className={[additionalClassName, className].filter(Boolean).join(' ')}
+      >
+        <Content inert={isloading}>
+          <Top>
+            {iconShow && <IconTile>{customIcon}</IconTile>}
+            <Column>
+              {showHeader && (
+                <Header>
+                  <h3 id={`${id}-title`}>{title}</h3>
+                  {headerIconButtons.map(button => (
+                    <MivraIconButton key={button.iconType} iconSize="large" {...button} />
+                  ))}
+                  {showExitIcon && (
+                    <ExitButton>
+                      <MivraIconButton
+                        iconType="exit"
+                        iconSize={25}
+                        aria-label={i18n('close')}
+                        onClick={() => onClose?.()}
+                      />
+                    </ExitButton>
+                  )}
+                </Header>
+              )}
+              <Body id={`${id}-body`}>{children}</Body>
+            </Column>
+          </Top>
+          <Footer>
+            {cancelButton?.status && (
+              <MivraButton
+                text={cancelButton.text}
+                buttonType={cancelButton.buttonType ?? MivraButtonType.Brand}
+                buttonColor={cancelButton.color ?? MivraButtonColor.Secondary}
+                iconType={cancelButton.iconType}
+                iconSize={cancelButton.iconSize ?? 10}
+                style={buttonWidth}
+                onClick={() => cancelButton.onClickCancelHandler?.()}
+              />
+            )}
+            <MivraButton
+              text={okButton?.text || i18n('ok')}
+              buttonType={okButton?.buttonType ?? MivraButtonType.Brand}
+              buttonColor={okButton?.color ?? MivraButtonColor.Secondary}
+              iconType={okButton?.iconType}
+              iconSize={okButton?.iconSize ?? 10}
+              disabled={okButton?.disabled}
+              style={buttonWidth}
+              onClick={() => okButton?.onClickOkHandler?.()}
+            />
+          </Footer>
+        </Content>
+        {isloading && (
+          <Loader>
+            <MivraSpinner loading />
+          </Loader>
+        )}
+      </Box>
+    </Layer>
+  );
+}
+
+const appear = keyframes`
+  from { opacity: 0; }
+`;
+const grow = keyframes`
+  from { opacity: 0; scale: 0.97; }
+`;
+
+/** Covers the window; sizes inside may refer to it, which hold at every zoom (`vh` does not). */
+export const Layer = styled.div`
+  align-items: center;
+  animation: ${appear} 0.2s;
+  background: var(--color-modal-background);
+  color: var(--color-text);
+  container-type: size;
+  cursor: default;
+  display: flex;
+  inset: 0;
+  justify-content: center;
+  position: fixed;
+  z-index: 100;
+`;
+
+export const Box = styled.div`
+  animation: ${grow} 0.2s cubic-bezier(0.2, 0.8, 0.2, 1);
+  background: var(--color-modal-bg);
+  border-radius: 20px;
+  box-shadow: 0 24px 64px #00000059;
+  max-height: calc(100% - 24px);
+  max-width: min(538px, calc(100% - 32px));
+  outline: 0;
+  padding: 24px;
+  position: relative;
+
+  @media (prefers-reduced-motion: reduce) {
+    animation: ${appear} 0.1s;
+  }
+`;
+
+const Content = styled.div`
+  display: flex;
+  flex-direction: column;
+`;
+
+const Top = styled.div`
+  display: flex;
+  gap: 18px;
+`;
+
+const IconTile = styled.div`
+  align-items: center;
+  background: var(--color-modal-icon-bg);
+  border-radius: 16px;
+  display: flex;
+  flex: none;
+  height: 60px;
+  justify-content: center;
+  width: 60px;
+`;
+
+const Column = styled.div`
+  flex: 1;
+  min-width: 0;
+`;
+
+export const Header = styled.div`
+  align-items: flex-start;
+  display: flex;
+  gap: 10px;
+  margin: 4px 0 6px;
+
+  h3 {
+    flex: 0 1 auto;
+    min-width: 0;
+    overflow-wrap: anywhere;
+  }
+`;
+
+const ExitButton = styled.span`
+  color: var(--color-profile-close);
+  margin: -2px -4px 0 auto;
+`;
+
+const Body = styled.div`
+  max-height: 65cqh;
+  overflow-y: auto;
+  overflow-wrap: anywhere;
+`;
+
+const Footer = styled.div`
+  display: flex;
+  flex-wrap: wrap;
+  gap: 14px;
+  justify-content: center;
+  margin-top: 24px;
+`;

@@ -1,0 +1,58 @@
+/** A dialog takes the keyboard's focus when it opens, keeps it, and gives it back. */
+import { type RefObject, useEffect, useState } from 'react';
+
+const REACHABLE =
+  'a[href], button, input, select, textarea, audio[controls], video[controls], [contenteditable="true"], [tabindex]';
+
+/** The open dialogs; the last one lies on top and has the focus. */
+const openBoxes: HTMLElement[] = [];
+
+export function useDialogFocus(box: RefObject<HTMLElement | null>): void {
+  // Read before the dialog is on the page: one of its fields may take the focus by itself.
+  const [previous] = useState(() => document.activeElement);
+
+  useEffect(() => {
+    const element = box.current;
+    if (!element) {
+      return;
+    }
+    openBoxes.push(element);
+    if (!element.contains(document.activeElement)) {
+      // Not a button: Enter still means the dialog's own answer.
+      element.focus();
+    }
+
+    function keepFocus(event: KeyboardEvent) {
+      if (event.key === 'Tab' && openBoxes.at(-1) === element) {
+        moveFocus(element as HTMLElement, event);
+      }
+    }
+    window.addEventListener('keydown', keepFocus);
+    return () => {
+      window.removeEventListener('keydown', keepFocus);
+      openBoxes.splice(openBoxes.indexOf(element), 1);
+      if (previous instanceof HTMLElement && previous.isConnected) {
+        previous.focus();
+      }
+    };
+  }, [box, previous]);
+}
+
+/** From the last element to the first one and back; the browser makes all steps between them. */
+function moveFocus(box: HTMLElement, event: KeyboardEvent): void {
+  const reachable = [...box.querySelectorAll<HTMLElement>(REACHABLE)].filter(isReachable);
+  const first = reachable[0] ?? box;
+  const last = reachable.at(-1) ?? box;
+  const current = document.activeElement;
+  const isInside = box.contains(current);
+  const isAtEnd = event.shiftKey ? current === first || current === box : current === last;
+  if (!isInside || isAtEnd) {
+    event.preventDefault();
+    (event.shiftKey ? last : first).focus();
+  }
+}
+
+const isReachable = (element: HTMLElement) =>
+  element.tabIndex >= 0 && !element.matches(':disabled, [inert] *') && isDrawn(element);
+
+const isDrawn = (element: HTMLElement) => element.checkVisibility?.() ?? true;
