@@ -1,0 +1,69 @@
+/** Leads back to the newest messages. Floats over the lower right of what it stands in. */
+import { useSelector } from 'react-redux';
+import { styled } from 'styled-components';
+import { getConversations } from '../../state/conversations';
+import { MivraIconButton } from '../icons';
+
+interface Props {
+  readonly onClickScrollBottom: () => void;
+  readonly unreadCount?: number;
+}
+
+export function MivraScrollButton({ onClickScrollBottom, unreadCount }: Props) {
+  const isShown = useSelector(
+    (state: Parameters<typeof getConversations>[0]) => getConversations(state).showScrollButton,
+  );
+  return (
+    <Place>
+      {isShown && (
+        <>
+          <MivraIconButton
+            iconType="arrow"
+            iconSize={18}
+            aria-label={i18n('scrollToBottom')}
+            onClick={onClickScrollBottom}
+          />
+          <Badge>{unreadCount}</Badge>
+        </>
+      )}
+    </Place>
+  );
+}
+
+const Place = styled.div`
+  align-items: center;
+  bottom: 16px;
+  display: flex;
+  flex-direction: column;
+  position: absolute;
+  right: 20px;
+  z-index: 30;
+
+  > button {
+    background: var(--color-downArrowBg);
+    border-radius: 50%;
+    box-shadow: 0 4px 12px #0000003d;
+    color: var(--color-downArrow);
+    height: 44px;
+    width: 44px;
+  }
+`;
+
+const Badge = styled.span`
+  background: var(--green-area);
+  border-radius: 10px;
+  color: #fff;
+  font-size: 12px;
+  font-weight: 600;
+  line-height: 20px;
+  margin-top: -8px;
+  min-width: 20px;
+  padding: 0 6px;
+  pointer-events: none;
+  text-align: center;
+  z-index: 1;
+
+  &:empty {
+    display: none;
+  }
+`;

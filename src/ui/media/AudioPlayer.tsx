@@ -1,0 +1,84 @@
+/** The one audio element of the window: whatever starts to play stops what played before. */
+import {
+  createContext,
+  type ReactNode,
+  type RefObject,
+  use,
+  useMemo,
+  useRef,
+  useState,
+} from 'react';
+
+interface AudioPlayer {
+  /** `resetCurrentAudio` lets the item show itself stopped once another source takes its place. */
+  playAudio(id: string, src: string, resetCurrentAudio: () => void): void;
+  pauseAudio(): void;
+  /** In seconds. */
+  seekTo(time: number): void;
+  readonly currentPlayingId: string | undefined;
+  /** For its events, its position and its speed. */
+  readonly audioRef: RefObject<HTMLAudioElement | null>;
+  handleAudioEnded(): void;
+}
+
+const AudioPlayerContext = createContext<AudioPlayer | undefined>(undefined);
+
+/** Of the item that played last; it outlives the provider. */
+let onResetCurrentAudio: (() => void) | undefined;
+
+export function AudioPlayerProvider({ children }: { readonly children: ReactNode }) {
+  const audioRef = useRef<HTMLAudioElement>(null);
+  const [currentPlayingId, setCurrentPlayingId] = useState<string>();
+
+  const player = useMemo<AudioPlayer>(
+    () => ({
+      playAudio(id, src, resetCurrentAudio) {
+        const audio = audioRef.current;
+        if (!audio) {
+          return;
+        }
+        // The attribute: the property is the complete address.
+        if (audio.getAttribute('src') !== src) {
+          onResetCurrentAudio?.();
+          audio.src = src;
+        }
+        onResetCurrentAudio = resetCurrentAudio;
+        setCurrentPlayingId(id);
+        audio.play().catch(error => console.warn('Cannot play the audio:', error));
+      },
+      pauseAudio: () => audioRef.current?.pause(),
+      seekTo(time) {
+        if (audioRef.current) {
+          audioRef.current.currentTime = time;
+        }
+      },
+      currentPlayingId,
+      audioRef,
+      handleAudioEnded() {
+        const audio = audioRef.current;
+        if (audio) {
+          audio.removeAttribute('src');
+          audio.srcObject = null;
+        }
+        setCurrentPlayingId(undefined);
+      },
+    }),
+    [currentPlayingId],
+  );
+
+  return (
+    <AudioPlayerContext value={player}>
+      {children}
+      {/* biome-ignore lint/a11y/useMediaCaption: voice notes have none */}
+      <audio ref={audioRef} preload="metadata" hidden onEnded={player.handleAudioEnded} />
+    </AudioPlayerContext>
+  );
+}
+
+export function useAudioPlayer(): AudioPlayer {
+  const player = use(AudioPlayerContext);
+  if (!player) {
+    throw new Error('useAudioPlayer must be used inside AudioPlayerProvider');
+  }
+  return player;
+}
