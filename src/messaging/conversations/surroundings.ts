@@ -24,15 +24,32 @@ export interface Reaction {
   readonly action: 0 | 1;
 }
 
+type AttachmentPointer = OstrelService.AttachmentPointer.Properties;
+
+export interface UploadedPreview extends Omit<LinkPreviewRecord, 'image'> {
+  readonly image?: AttachmentPointer | null;
+}
+
+export interface UploadedQuote extends Omit<QuoteRecord, 'attachments' | 'id'> {
+  /** When the quoted message was sent. */
+  readonly id: number | string;
+  readonly attachments?: readonly {
+    readonly contentType?: string;
+    readonly fileName?: string | null;
+    /** One that was not uploaded has no id. */
+    readonly thumbnail?: Partial<AttachmentPointer> | null;
+  }[];
+}
+
 /** What a chat message carries. */
 export interface ChatMessage {
   /** The id of the stored message; a reaction has none. */
   readonly identifier?: string;
   readonly timestamp: number;
   readonly body?: string;
-  readonly attachments?: readonly AttachmentRecord[];
-  readonly preview?: readonly LinkPreviewRecord[];
-  readonly quote?: QuoteRecord;
+  readonly attachments?: readonly AttachmentPointer[];
+  readonly preview?: readonly UploadedPreview[];
+  readonly quote?: UploadedQuote;
   /** Seconds. */
   readonly expireTimer?: number;
   readonly zefuProfile?: OwnProfile;
@@ -45,9 +62,9 @@ export interface ChatMessage {
 /** What a message's files became on the server. */
 export interface UploadedData {
   readonly body: string | undefined;
-  readonly attachments: readonly AttachmentRecord[];
-  readonly preview: readonly LinkPreviewRecord[];
-  readonly quote: QuoteRecord | undefined;
+  readonly attachments: readonly AttachmentPointer[];
+  readonly preview: readonly UploadedPreview[];
+  readonly quote: UploadedQuote | undefined;
 }
 
 export interface DesktopNotification {

@@ -1,52 +1,28 @@
 /** What a user writes: the chat message, and its form for rooms. */
+import type { OwnProfile } from '../../../core/own-identity';
 import type { OstrelService } from '../../../core/schema';
+import type { MessageAttributes } from '../../../data/message-record';
+import type { UploadedPreview, UploadedQuote } from '../../conversations/surroundings';
 import { DataMessage, type MessageParams } from './message';
 
 type AttachmentPointer = OstrelService.AttachmentPointer.Properties;
 type Schema = OstrelService.DataMessage.Properties;
 
-/** Our profile as messages carry it. */
-export interface OutgoingProfile {
-  readonly displayName?: string;
-  /** The URL of our avatar. */
-  readonly avatarPointer?: string;
-  readonly profileKey?: Uint8Array | null;
-}
-
-export interface OutgoingQuote {
-  /** When the quoted message was sent; stored quotes have it as text. */
-  readonly id: number | string;
-  readonly author: string;
-  readonly text?: string | null;
-  readonly attachments?: readonly {
-    readonly contentType?: string;
-    readonly fileName?: string | null;
-    /** One that was not uploaded has no id, and stays here. */
-    readonly thumbnail?: Partial<AttachmentPointer> | null;
-  }[];
-}
-
-export interface OutgoingPreview {
-  readonly url?: string;
-  readonly title?: string;
-  readonly image?: AttachmentPointer | null;
-}
-
 export interface VisibleMessageParams extends MessageParams {
   readonly body?: string;
   /** As the upload gave them. */
   readonly attachments?: readonly AttachmentPointer[];
-  readonly quote?: OutgoingQuote;
+  readonly quote?: UploadedQuote;
   /** Seconds. */
   readonly expireTimer?: number;
-  readonly zefuProfile?: OutgoingProfile;
-  readonly preview?: readonly OutgoingPreview[];
+  readonly zefuProfile?: Partial<OwnProfile>;
+  readonly preview?: readonly UploadedPreview[];
   /** In a copy for our own devices: the conversation that the message belongs to. */
   readonly syncTarget?: string;
   readonly reaction?: OstrelService.DataMessage.Reaction.Properties;
   readonly sharedContact?: OstrelService.DataMessage.SharedContact;
   readonly openGroupInvitation?: OstrelService.DataMessage.OpenGroupInvitation;
-  readonly payment?: OstrelService.DataMessage.Payment;
+  readonly payment?: MessageAttributes['payment'];
 }
 
 export class VisibleMessage extends DataMessage {
@@ -101,7 +77,7 @@ export class VisibleMessage extends DataMessage {
       preview: this.preview?.map(previewProto),
       reaction: this.reaction,
       openGroupInvitation,
-      payment,
+      payment: payment && { amount: payment.amount, txnId: payment.txnId ?? '' },
       sharedContact,
       timestamp: this.timestamp,
     };
@@ -115,7 +91,7 @@ export class VisibleMessage extends DataMessage {
 /** The class itself is the mark of a message for a room: it is posted to the room's server. */
 export class OpenGroupVisibleMessage extends VisibleMessage {}
 
-function quoteProto({ id, author, text, attachments }: OutgoingQuote): Schema['quote'] {
+function quoteProto({ id, author, text, attachments }: UploadedQuote): Schema['quote'] {
   return {
     id: Number(id),
     author,
@@ -128,7 +104,7 @@ function quoteProto({ id, author, text, attachments }: OutgoingQuote): Schema['q
   };
 }
 
-function previewProto({ url, title, image }: OutgoingPreview) {
+function previewProto({ url, title, image }: UploadedPreview) {
   // The schema requires a URL.
   return { url: url ?? '', title: title || undefined, image: image ?? undefined };
 }
