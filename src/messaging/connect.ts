@@ -8,6 +8,8 @@ import { Data } from '../data/data';
 import { getNumber, Storage } from '../data/item-store';
 import { networkSurroundings } from '../network/surroundings';
 import { conversationsSurroundings } from './conversations/surroundings';
+import { sendsOfConversations } from './sending/sends-of-conversations';
+import { sendingSurroundings } from './sending/surroundings';
 
 export function connectMessaging(network: NetworkFile): void {
   identitySources.fill({
@@ -34,12 +36,7 @@ export function connectMessaging(network: NetworkFile): void {
     seedCertificates: network.seedCertificates,
   });
   conversationsSurroundings.fill({
-    sendChatMessage: notBuiltYet,
-    sendExpirationTimerUpdate: notBuiltYet,
-    sendReadReceipt: notBuiltYet,
-    sendTypingMessage: notBuiltYet,
-    sendMessageRequestResponse: notBuiltYet,
-    sendSyncCopy: notBuiltYet,
+    ...sendsOfConversations,
     forceSyncConfigurationNowIfNeeded: notBuiltYet,
     leaveClosedGroup: notBuiltYet,
     removeRoomFromPolledRooms: notBuiltYet,
@@ -53,6 +50,12 @@ export function connectMessaging(network: NetworkFile): void {
     loadAttachmentData: notBuiltYet,
     getAbsoluteAttachmentPath: notBuiltYet,
     getDecryptedMediaUrl: notBuiltYet,
+  });
+  sendingSurroundings.fill({
+    pushServer: network.pushServer,
+    // There are no rooms and no groups yet.
+    postMessage: notBuiltYet,
+    handleMessageFinished: async () => {},
   });
 }
 

@@ -1,0 +1,123 @@
+/** Writes down how a send went, on the stored message that it belongs to. Some sends belong to none. */
+import { log } from '../../core/log';
+import { isUsFromCache } from '../../core/own-identity';
+import { OstrelService } from '../../core/schema';
+import { getMessageById } from '../conversations/load-messages';
+import type { MessageModel } from '../conversations/message';
+import { OpenGroupVisibleMessage } from './messages/visible-message';
+import { PnServer } from './push-server';
+import type { RawMessage } from './raw-message';
+
+async function handleMessageSentSuccess(
+  { device, encryption, identifier, plainTextBuffer }: RawMessage,
+  effectiveTimestamp: number,
+  wrappedEnvelope: Uint8Array,
+): Promise<void> {
+  const message = await getMessageById(identifier);
+  const { dataMessage } = OstrelService.Content.decode(plainTextBuffer);
+  if (!message || dataMessage?.reaction) {
+    return;
+  }
+  const isToUs = isUsFromCache(device);
+  if (!isToUs && (dataMessage?.body || dataMessage?.attachments.length)) {
+    PnServer.notifyPnServer(wrappedEnvelope, device);
+  }
+
+  message.set({
+    sent_to: [...new Set([...(message.get('sent_to') ?? []), device])],
+    sent: true,
+    sent_at: effectiveTimestamp,
+  });
+  if (isToUs && message.get('sentSync')) {
+    message.set({ synced: true });
+  }
+  // The copy for our own devices comes later; the message does not stay longer for it.
+  if (!isToUs || !message.get('expirationStartTimestamp')) {
+    startCountdown(message);
+  }
+  await message.commit();
+  refreshConversation(message);
+
+  const isForGroup = encryption === OstrelService.Envelope.Type.CLOSED_GROUP_MESSAGE;
+  if (dataMessage && !isToUs && !isForGroup) {
+    await message
+      .sendSyncMessage(dataMessage, effectiveTimestamp)
+      .catch(error => log.warn('Got an error while trying to sendSyncMessage():', error));
+  }
+}
+
+async function handlePublicMessageSentSuccess(
+  { identifier }: OpenGroupVisibleMessage,
+  { serverId, serverTimestamp }: { serverId: number; serverTimestamp: number | undefined },
+): Promise<void> {
+  try {
+    const message = await getMessageById(identifier);
+    if (!message) {
+      throw new Error(
+        'handlePublicMessageSentSuccess(): The message should be in memory for an openGroup message',
+      );
+    }
+    message.set({
+      serverTimestamp,
+      serverId,
+      isPublic: true,
+      sent: true,
+      sent_at: serverTimestamp,
+      sync: true,
+      synced: true,
+      sentSync: true,
+    });
+    await message.commit();
+    refreshConversation(message);
+  } catch (error) {
+    log.error('Error setting public on message', error);
+  }
+}
+
+async function handleMessageSentFailure(
+  sent: RawMessage | OpenGroupVisibleMessage,
+  error: unknown,
+): Promise<void> {
+  const message = await getMessageById(sent.identifier);
+  if (!message) {
+    return;
+  }
+  if (!(sent instanceof OpenGroupVisibleMessage)) {
+    if (isUsFromCache(sent.device) && !message.get('sync')) {
+      // The next successful send makes a new copy.
+      message.set({ sentSync: false });
+    }
+    if (isUsFromCache(sent.device) && message.get('conversationId') !== sent.device) {
+      // Only the copy failed: the message itself is with its recipient.
+      await message.commit();
+      return;
+    }
+    startCountdown(message);
+  }
+  message.set({ sent: true });
+  // Without an error the message would pass for sent.
+  await message.saveErrors(error instanceof Error ? error : new Error(String(error)));
+  await message.getConversation()?.updateLastMessage();
+}
+
+function startCountdown(message: MessageModel): void {
+  const now = Date.now();
+  const seconds = message.get('expireTimer');
+  message.set({
+    expirationStartTimestamp: now,
+    expires_at: seconds ? now + seconds * 1000 : undefined,
+  });
+}
+
+function refreshConversation(message: MessageModel): void {
+  message
+    .getConversation()
+    ?.updateLastMessage()
+    .catch(error => log.error("Could not refresh a conversation's last message:", error));
+}
+
+export const MessageSentHandler = {
+  handleMessageSentSuccess,
+  handlePublicMessageSentSuccess,
+  handleMessageSentFailure,
+};
