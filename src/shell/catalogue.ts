@@ -4,7 +4,7 @@
  */
 import type { LogLevel } from '../core/log';
 import type { NetworkFile } from '../core/network-file';
-import type { HttpRequest, HttpResponse } from './http';
+import type { HttpHead, HttpRequest, HttpResponse } from './http';
 
 export type PageName = 'main' | 'password' | 'about' | 'debugLog';
 
@@ -65,6 +65,9 @@ export interface Requests {
   eraseAttachments(): void;
   deleteOrphanedAttachments(): void;
   http(request: Omit<HttpRequest, 'signal'>, abortId: number): HttpResponse;
+  /** The head of a reply whose body is then read piece by piece under the same id, until a piece is null. */
+  openHttpStream(request: Omit<HttpRequest, 'signal'>, abortId: number): HttpHead;
+  readHttpStream(abortId: number): Uint8Array | null;
   /** Files below the user-data folder, named by their path within it. Writing makes the folders on the way. */
   readUserFile(file: string): Uint8Array;
   writeUserFile(file: string, data: Uint8Array): void;

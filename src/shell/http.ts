@@ -24,15 +24,27 @@ export interface HttpRequest {
   /** Absent: the system's authorities. */
   readonly tls?: 'any-certificate' | PinnedCertificate;
   readonly signal?: AbortSignal;
+  /** A longer body fails the request. Without a limit it is 64 MB. */
+  readonly maxBodyBytes?: number;
 }
 
-export interface HttpResponse {
+export interface HttpHead {
   readonly status: number;
   /** The reason phrase as the server sent it. */
   readonly statusText: string;
   /** Names in lower case. */
   readonly headers: Readonly<Record<string, string>>;
+}
+
+export interface HttpResponse extends HttpHead {
   readonly body: Uint8Array;
+}
+
+/** A reply whose body is read while it comes. It stays open until it was read to its end, left early or closed. */
+export interface HttpStream extends HttpHead {
+  /** Can be read once. Whoever leaves the loop closes the connection. */
+  readonly body: AsyncIterable<Uint8Array>;
+  close(): void;
 }
 
 /**
@@ -40,5 +52,8 @@ export interface HttpResponse {
  * or else whose `code` is the system's (ENETUNREACH, ENOTFOUND, ECONNREFUSED, ...) where there is one.
  */
 export type HttpClient = (request: HttpRequest) => Promise<HttpResponse>;
+
+/** As `HttpClient`, but completes with the reply's head. What stops the reply later fails the reading. */
+export type HttpStreamOpener = (request: HttpRequest) => Promise<HttpStream>;
 
 export const httpClient = createHook<HttpClient>('HTTP client');

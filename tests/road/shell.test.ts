@@ -182,6 +182,15 @@ test('a page reaches the outside only through the main process', async () => {
     return [status, statusText, new TextDecoder().decode(body)];
   }, url);
   expect(reply).toEqual([200, 'Fine', 'outside']);
+  const pieces = await page.evaluate(async address => {
+    const { status, body } = await shell.openHttpStream({ url: address });
+    const texts = [];
+    for await (const piece of body) {
+      texts.push(new TextDecoder().decode(piece));
+    }
+    return [status, texts.join('')];
+  }, url);
+  expect(pieces).toEqual([200, 'outside']);
   server.close();
   server.closeAllConnections();
 });

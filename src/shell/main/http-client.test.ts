@@ -4,7 +4,7 @@ import https from 'node:https';
 import type { AddressInfo, Socket } from 'node:net';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { selfSignedCertificate } from '../../../localnet/certificate';
-import { nodeHttpClient } from './http-client';
+import { nodeHttpClient, openNodeHttpStream } from './http-client';
 
 const certificate = selfSignedCertificate('localhost');
 /** The connections that carried a request. */
@@ -99,9 +99,35 @@ test.each(['/endless', '/other-protocol'])(
   },
 );
 
+test('a body can be read while it comes; leaving it early, or closing it unread, ends its connection', async () => {
+  const left = await openNodeHttpStream({ url: `${plainUrl}/endless` });
+  for await (const piece of left.body) {
+    expect(piece.length).toBeGreaterThan(0);
+    break;
+  }
+  (await openNodeHttpStream({ url: `${plainUrl}/endless` })).close();
+  await vi.waitFor(() => expect([...sockets].map(it => it.destroyed)).toEqual([true, true]));
+});
+
+test('a body longer than its limit fails, one as long passes', async () => {
+  const ask = (size: number) =>
+    nodeHttpClient({
+      url: plainUrl,
+      method: 'POST',
+      body: new Uint8Array(size),
+      maxBodyBytes: 100_000,
+    });
+  expect((await ask(100_000)).body).toHaveLength(100_000);
+  await expect(ask(100_001)).rejects.toThrow('longer than 100000 bytes');
+});
+
 test('the time-out bounds the whole reply', async () => {
   const reply = nodeHttpClient({ url: `${plainUrl}/slow`, timeoutMs: 100 });
   await expect(reply).rejects.toMatchObject({ name: 'TimeoutError' });
+  // Also while nobody reads it.
+  const { body } = await openNodeHttpStream({ url: `${plainUrl}/slow`, timeoutMs: 100 });
+  await vi.waitFor(() => expect([...sockets].map(it => it.destroyed)).toEqual([true, true]));
+  await expect(body[Symbol.asyncIterator]().next()).rejects.toMatchObject({ name: 'TimeoutError' });
 });
 
 test('an aborted request fails at once, also one that was aborted before', async () => {

@@ -3,7 +3,13 @@ import { createHash, X509Certificate } from 'node:crypto';
 import http from 'node:http';
 import https from 'node:https';
 import tls from 'node:tls';
-import type { HttpClient, HttpRequest, HttpResponse, PinnedCertificate } from '../http';
+import type {
+  HttpClient,
+  HttpHead,
+  HttpRequest,
+  HttpStreamOpener,
+  PinnedCertificate,
+} from '../http';
 
 const plainAgent = new http.Agent({ keepAlive: true });
 const systemAgent = new https.Agent({ keepAlive: true });
@@ -20,7 +26,16 @@ for (const agent of [plainAgent, systemAgent, anyCertificateAgent]) {
 /** Far more than the largest file and its encodings need. A hostile server could go on for ever. */
 const MAX_BODY_BYTES = 64 * 1024 * 1024;
 
-export const nodeHttpClient: HttpClient = ({
+export const nodeHttpClient: HttpClient = async request => {
+  const { body, close: _close, ...head } = await openNodeHttpStream(request);
+  const chunks: Uint8Array[] = [];
+  for await (const chunk of body) {
+    chunks.push(chunk);
+  }
+  return { ...head, body: chunks.length === 1 && chunks[0] ? chunks[0] : Buffer.concat(chunks) };
+};
+
+export const openNodeHttpStream: HttpStreamOpener = ({
   url,
   method = 'GET',
   headers,
@@ -28,6 +43,7 @@ export const nodeHttpClient: HttpClient = ({
   timeoutMs,
   tls: tlsRule,
   signal,
+  maxBodyBytes = MAX_BODY_BYTES,
 }) =>
   new Promise((resolve, reject) => {
     const isSecure = new URL(url).protocol === 'https:';
@@ -41,7 +57,7 @@ export const nodeHttpClient: HttpClient = ({
       current.on('error', (error: NodeJS.ErrnoException) => {
         // The server closed a kept connection while our request was on its way: a new one is due.
         const isClosed = error.code === 'ECONNRESET' || error.code === 'EPIPE';
-        if (current.reusedSocket && isClosed && !isSettled) {
+        if (current.reusedSocket && isClosed && !isOver && !isAnswered) {
           begin();
         } else {
           fail(error);
@@ -50,21 +66,53 @@ export const nodeHttpClient: HttpClient = ({
       // Without a listener the request would end with neither a response nor an error.
       current.on('upgrade', () => stop('Error', 'the server changed to another protocol'));
       current.on('response', response => {
-        readReply(response).then(reply => settle(() => resolve(reply)), fail);
+        isAnswered = true;
+        // What breaks off before anybody reads it is no failure of the program.
+        response.on('error', () => {});
+        resolve({
+          ...headOf(response),
+          body: read(response),
+          close() {
+            end();
+            response.destroy();
+          },
+        });
       });
       current.end(body);
     }
 
-    let isSettled = false;
-    function settle(finish: () => void) {
-      isSettled = true;
+    async function* read(response: http.IncomingMessage): AsyncGenerator<Uint8Array> {
+      let size = 0;
+      try {
+        for await (const chunk of response) {
+          size += chunk.length;
+          if (size > maxBodyBytes) {
+            throw new Error(`The reply is longer than ${maxBodyBytes} bytes`);
+          }
+          yield chunk;
+        }
+      } catch (error) {
+        throw stopReason ?? error;
+      } finally {
+        end();
+      }
+    }
+
+    let isAnswered = false;
+    let isOver = false;
+    let stopReason: Error | undefined;
+    function end() {
+      isOver = true;
       clearTimeout(timer);
       signal?.removeEventListener('abort', abort);
-      finish();
     }
-    const fail = (error: Error) => settle(() => reject(error));
+    const fail = (error: Error) => {
+      end();
+      reject(error);
+    };
     const stop = (name: string, reason: string) => {
-      fail(Object.assign(new Error(`${method} ${url}: ${reason}`), { name }));
+      stopReason = Object.assign(new Error(`${method} ${url}: ${reason}`), { name });
+      fail(stopReason);
       request?.destroy();
     };
     const abort = () => stop('AbortError', 'aborted');
@@ -89,23 +137,13 @@ function closeRested({ freeSockets }: http.Agent): void {
   }
 }
 
-async function readReply(response: http.IncomingMessage): Promise<HttpResponse> {
-  const chunks: Buffer[] = [];
-  let size = 0;
-  for await (const chunk of response) {
-    chunks.push(chunk);
-    size += chunk.length;
-    if (size > MAX_BODY_BYTES) {
-      throw new Error(`The reply is longer than ${MAX_BODY_BYTES} bytes`);
-    }
-  }
+function headOf(response: http.IncomingMessage): HttpHead {
   return {
     status: response.statusCode ?? 0,
     statusText: response.statusMessage ?? '',
     headers: Object.fromEntries(
       Object.entries(response.headers).map(([name, value]) => [name, String(value)]),
     ),
-    body: chunks.length === 1 && chunks[0] ? chunks[0] : Buffer.concat(chunks),
   };
 }
 

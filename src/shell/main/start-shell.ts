@@ -17,7 +17,7 @@ import {
 } from './browser-connection';
 import { openAppWindow, startBrowser } from './browser-process';
 import { findBrowser } from './find-browser';
-import { nodeHttpClient } from './http-client';
+import { answerHttpMessages } from './http-messages';
 import { showMessageBox } from './message-box';
 import { createMessageRouter, type MessageRouter } from './messages';
 import { openExternal } from './open-external';
@@ -211,18 +211,7 @@ function answerSystemMessages(router: MessageRouter, userDataPath: string): void
   router.onRequest('listUserFiles', (_window, folder) => files.list(folder));
   router.onSend('openExternal', (_window, url) => openExternal(url));
 
-  const requests = new Map<number, AbortController>();
-  router.onRequest('http', async (_window, request, abortId) => {
-    const controller = new AbortController();
-    requests.set(abortId, controller);
-    try {
-      return await nodeHttpClient({ ...request, signal: controller.signal });
-    } finally {
-      requests.delete(abortId);
-    }
-  });
-  router.onSend('abortHttp', (_window, abortId) => requests.get(abortId)?.abort());
-
+  answerHttpMessages(router);
   router.onSend('visibilityChanged', (window, isVisible) =>
     (window as BrowserAppWindow).setVisible(isVisible),
   );
