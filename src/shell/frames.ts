@@ -35,3 +35,13 @@ export const packFrame = (frame: PageFrame | MainFrame): Uint8Array<ArrayBuffer>
 /** Bytes copied from one of Node's buffers would be buffers too, which turn into another JSON than byte arrays do. */
 export const unpackFrame = <Frame extends PageFrame | MainFrame>(data: Uint8Array): Frame =>
   packr.unpack(new Uint8Array(data.buffer, data.byteOffset, data.byteLength));
+
+/** Fails for what no page of ours sends. */
+export function unpackPageFrame(data: Uint8Array): PageFrame {
+  const frame = unpackFrame<PageFrame>(data);
+  const [id, name, args] = frame;
+  if (typeof id !== 'number' || typeof name !== 'string' || !Array.isArray(args)) {
+    throw new TypeError('A message has an id, a name and arguments');
+  }
+  return frame;
+}

@@ -10,7 +10,7 @@ import {
   packFrame,
   SECRET_GLOBAL,
   type SentError,
-  unpackFrame,
+  unpackPageFrame,
 } from '../frames';
 import { type BrowserSession, evaluate, navigate } from './browser-connection';
 import type { MessageRouter } from './messages';
@@ -147,7 +147,14 @@ export class BrowserAppWindow implements AppWindow, PageClient {
   /** A page that was loaded anew connects anew. */
   connect(socket: WebSocket): void {
     this.socket = socket;
-    socket.on('message', data => this.receive(socket, unpackFrame<PageFrame>(data as Buffer)));
+    socket.on('message', data => {
+      try {
+        this.receive(socket, unpackPageFrame(data as Buffer));
+      } catch (error) {
+        console.error(`The ${this.page} window sent what is no message:`, error);
+        socket.close();
+      }
+    });
     socket.on('error', error =>
       console.error(`The ${this.page} window's connection failed:`, error),
     );

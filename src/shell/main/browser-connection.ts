@@ -44,6 +44,9 @@ interface Waiting {
 
 type Listener = (params: never) => void;
 
+/** The browser is there, but does not do what it was told. */
+export class RefusedCommand extends Error {}
+
 export function connectToBrowser(toBrowser: Writable, fromBrowser: Readable): BrowserConnection {
   const waiting = new Map<number, Waiting>();
   const listeners = new Map<string, Listener[]>();
@@ -80,7 +83,7 @@ export function connectToBrowser(toBrowser: Writable, fromBrowser: Readable): Br
     const command = waiting.get(id);
     waiting.delete(id);
     if (error) {
-      command?.reject(new Error(`${command.method}: ${error.message}`));
+      command?.reject(new RefusedCommand(`${command.method}: ${error.message}`));
     } else {
       command?.resolve(result as never);
     }
@@ -136,22 +139,27 @@ function readMessages(fromBrowser: Readable, receive: (message: Incoming) => voi
 /** Settles when the new document is read, but its scripts and pictures may be yet to come. */
 export async function navigate(session: BrowserSession, url: string): Promise<void> {
   await session.send('Page.enable');
-  // The browser answers the command a little earlier than that.
-  const arrived = new Promise<void>(resolve =>
-    session.on('Page.frameNavigated', ({ frame }) => frame.url === url && resolve()),
-  );
-  await session.send('Page.navigate', { url });
-  await arrived;
-  await evaluate(
-    session,
-    `new Promise(done => {
-      if (document.readyState === 'loading') {
-        document.addEventListener('readystatechange', () => done(), { once: true });
-      } else {
-        done();
-      }
-    })`,
-  );
+  const { errorText } = await session.send('Page.navigate', { url });
+  if (errorText) {
+    throw new Error(`The browser cannot open ${url}: ${errorText}`);
+  }
+  // The browser answers a little too early, and a busy one may never tell of the new document. So we ask for it.
+  while (!(await isRead(session, url))) {
+    await new Promise(resolve => setTimeout(resolve, 10));
+  }
+}
+
+async function isRead(session: BrowserSession, url: string): Promise<boolean> {
+  const question = `location.href === ${JSON.stringify(url)} && document.readyState !== 'loading'`;
+  try {
+    return (await evaluate(session, question)) === true;
+  } catch (error) {
+    // Between two documents there is none that could answer.
+    if (error instanceof RefusedCommand) {
+      return false;
+    }
+    throw error;
+  }
 }
 
 /** Runs an expression in a page as if the user had just clicked there, and answers its value. */

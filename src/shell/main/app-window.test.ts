@@ -1,0 +1,24 @@
+import { EventEmitter } from 'node:events';
+import { expect, test, vi } from 'vitest';
+import type { WebSocket } from 'ws';
+import { packFrame } from '../frames';
+import { BrowserAppWindow } from './app-window';
+import type { MessageRouter } from './messages';
+import type { Target } from './targets';
+
+test.each([
+  ['bytes that mean nothing', Buffer.of(0xc1)],
+  ['another value', Buffer.from(packFrame({ id: 1 } as never))],
+  ['a message without arguments', Buffer.from(packFrame([0, 'log'] as never))],
+])('%s from a page close its connection and nothing else', (_what, data) => {
+  const router = { deliver: vi.fn() } as unknown as MessageRouter;
+  const window = new BrowserAppWindow('main', {} as Target, 1, router);
+  const socket = Object.assign(new EventEmitter(), { close: vi.fn() });
+  vi.spyOn(console, 'error').mockReturnValue();
+  window.connect(socket as unknown as WebSocket);
+
+  socket.emit('message', data);
+
+  expect(socket.close).toHaveBeenCalledOnce();
+  expect(router.deliver).not.toHaveBeenCalled();
+});
