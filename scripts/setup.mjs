@@ -8,7 +8,7 @@ import { fileURLToPath } from 'node:url';
 export const root = path.resolve(path.dirname(fileURLToPath(import.meta.url)), '..');
 
 const LOCK_FILE = path.join(root, 'package-lock.json');
-/** The lock file's digest at the last installation. It goes when the packages go. */
+/** The lock file's digest at the last installation, and which compiled modules that Node.js takes. It goes with the packages. */
 const STAMP_FILE = path.join(root, 'node_modules', '.mivra-installed');
 
 /** How each package manager installs, and its names for what we need. */
@@ -37,23 +37,34 @@ const PACKAGE_MANAGERS = {
 
 export function installPackages() {
   const digest = createHash('sha256').update(readFileSync(LOCK_FILE)).digest('hex');
-  if (read(STAMP_FILE) === digest) {
+  const { modules } = process.versions;
+  const stamp = read(STAMP_FILE);
+  if (stamp === `${digest} ${modules}`) {
     return;
   }
-  console.log('Installing packages...');
-  if (!runNpmInstall()) {
-    console.log(
-      'This did not work. A package may have to be compiled, so we look for a compiler...',
-    );
-    if (!installFromSystem('compiler') || !runNpmInstall()) {
-      fail('The packages could not be installed: see the lines above.', 'compiler');
-    }
+  const [oldDigest, oldModules = modules] = stamp?.split(' ') ?? [];
+  if (oldDigest !== digest) {
+    console.log('Installing packages...');
+    runNpm('install', '--include=dev', '--no-save', '--no-audit', '--no-fund');
   }
-  writeFileSync(STAMP_FILE, digest);
+  if (oldModules !== modules) {
+    console.log('Building packages anew for this version of Node.js...');
+    runNpm('rebuild');
+  }
+  writeFileSync(STAMP_FILE, `${digest} ${modules}`);
 }
 
-function runNpmInstall() {
-  const args = ['install', '--include=dev', '--no-save', '--no-audit', '--no-fund'];
+function runNpm(...args) {
+  if (tryNpm(args)) {
+    return;
+  }
+  console.log('This did not work. A package may have to be compiled, so we look for a compiler...');
+  if (!installFromSystem('compiler') || !tryNpm(args)) {
+    fail('The packages could not be installed: see the lines above.', 'compiler');
+  }
+}
+
+function tryNpm(args) {
   const env = { ...process.env };
   // The headers for compiling come with most copies of Node.js; otherwise they are downloaded.
   const nodeFolder = path.resolve(path.dirname(process.execPath), '..');

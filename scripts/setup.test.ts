@@ -1,4 +1,8 @@
 import { execFileSync } from 'node:child_process';
+import { createHash } from 'node:crypto';
+import { cpSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { lacksDisplay, startDisplay } from './setup.mjs';
 
@@ -14,4 +18,26 @@ test.runIf(lacksDisplay)('a restarted program has a virtual display of its own',
   const output = execFileSync(process.execPath, args, { cwd: import.meta.dirname });
   expect(String(output)).toMatch(/^:\d+\n$/);
   expect(String(output).trim()).not.toBe(process.env.DISPLAY);
+});
+
+test('packages that were compiled for another Node.js are built anew, once', () => {
+  const folder = mkdtempSync(path.join(tmpdir(), 'mivra-setup-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  cpSync(path.join(import.meta.dirname, 'setup.mjs'), path.join(folder, 'scripts/setup.mjs'));
+  const compiled = path.join(folder, 'node_modules/compiled');
+  mkdirSync(compiled, { recursive: true });
+  const writePackage = (where: string, content: object) =>
+    writeFileSync(path.join(where, 'package.json'), JSON.stringify(content));
+  writePackage(folder, { dependencies: { compiled: '1.0.0' }, allowScripts: { compiled: true } });
+  const scripts = { install: `node -e "fs.appendFileSync('builds', 'x')"` };
+  writePackage(compiled, { name: 'compiled', version: '1.0.0', scripts });
+  writeFileSync(path.join(folder, 'package-lock.json'), '');
+  const digest = createHash('sha256').update('').digest('hex');
+  writeFileSync(path.join(folder, 'node_modules/.mivra-installed'), `${digest} 1`);
+
+  for (let start = 0; start < 2; start += 1) {
+    const script = "(await import('./scripts/setup.mjs')).installPackages()";
+    execFileSync(process.execPath, ['--input-type=module', '-e', script], { cwd: folder });
+  }
+  expect(readFileSync(path.join(compiled, 'builds'), 'utf8')).toBe('x');
 });
