@@ -1,6 +1,5 @@
-/** Places, stacks, times and closes the toasts of a window. */
+/** Places, stacks, times and closes the toasts of a window. Stands at its root, so that they lie above the dialogs. */
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react';
-import { createPortal } from 'react-dom';
 import { keyframes, styled } from 'styled-components';
 import {
   closeToast,
@@ -18,7 +17,7 @@ const LEAVE_MS = 125;
 
 export function MivraToastContainer() {
   const toasts = useSyncExternalStore(subscribeToToasts, getToasts);
-  return createPortal(
+  return (
     <Stack aria-live="polite">
       {toasts
         .slice(0, MAX_VISIBLE)
@@ -26,9 +25,7 @@ export function MivraToastContainer() {
         .map(toast => (
           <ToastItem key={toast.id} toast={toast} />
         ))}
-    </Stack>,
-    // Above the dialogs, which lie there too.
-    document.body,
+    </Stack>
   );
 }
 

@@ -1,0 +1,41 @@
+/** Shows the tooltips of a window. Stands once, at its root. */
+import { Tooltip } from 'react-tooltip';
+import { styled } from 'styled-components';
+
+const TOOLTIP_ID = 'mivra-tooltip';
+const SHOW_DELAY_MS = 400;
+
+/** Properties for the element that the tooltip belongs to. The content is text, whatever stands in it. */
+export const tooltip = (content: string) => ({
+  'data-tooltip-id': TOOLTIP_ID,
+  'data-tooltip-content': content,
+});
+
+export function TooltipHost() {
+  return (
+    <Place>
+      <StyledTooltip id={TOOLTIP_ID} delayShow={SHOW_DELAY_MS} opacity={1} noArrow />
+    </Place>
+  );
+}
+
+/** Tooltips reckon from it, so that they find their place at every zoom. */
+const Place = styled.div`
+  inset: 0;
+  pointer-events: none;
+  position: fixed;
+  z-index: 250;
+`;
+
+const StyledTooltip = styled(Tooltip)`
+  && {
+    background: var(--color-context-menu-bg);
+    border-radius: 10px;
+    box-shadow: 0 4px 16px #0000003d, inset 0 0 0 1px var(--color-mivra-border);
+    color: var(--color-text);
+    font-size: 12px;
+    max-width: 300px;
+    overflow-wrap: anywhere;
+    padding: 5px 10px;
+  }
+`;
