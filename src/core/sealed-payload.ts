@@ -50,6 +50,7 @@ export async function sealPayload(
 export async function openSealedPayload(
   ciphertext: Uint8Array,
   keyPair: ECKeyPair,
+  walletAddressLength = getWalletAddressLength(),
 ): Promise<OpenedPayload> {
   const sodium = await getSodiumRenderer();
   const recipientKey = withoutIdPrefix(keyPair.publicKeyData);
@@ -66,7 +67,7 @@ export async function openSealedPayload(
   if (!sodium.crypto_sign_verify_detached(signature, signed, senderKey)) {
     throw new Error('Invalid message signature.');
   }
-  const bodyAt = Math.min(getWalletAddressLength(), senderAt);
+  const bodyAt = Math.min(walletAddressLength, senderAt);
   return {
     senderId: senderIdOf(sodium, senderKey),
     walletAddress: decode(payload.subarray(0, bodyAt), 'utf8'),

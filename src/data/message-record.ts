@@ -69,6 +69,15 @@ export interface QuoteRecord {
   referencedMessageNotFound?: StoredBoolean;
 }
 
+export interface Reaction {
+  /** When the message was sent that it is for. */
+  readonly id: number;
+  readonly author: string;
+  readonly emoji: string;
+  /** 0 adds, anything else takes back. */
+  readonly action: number;
+}
+
 export interface ReactionSummary {
   count: number;
   /** The emoji's place in the display order. */
@@ -124,6 +133,8 @@ export interface MessageAttributes {
   reacts?: Record<string, ReactionSummary>;
   /** How many emoji this message ever had: the next one's `index`. */
   reactsIndex?: number;
+  /** Only on its way to a desktop notification: a message that carries a reaction is never stored. */
+  reaction?: Reaction;
 
   flags?: number;
   expirationTimerUpdate?: { expireTimer: number; source: string; fromSync?: StoredBoolean };

@@ -12,6 +12,7 @@ import type {
   IdentityKeyRecord,
   LastHashRecord,
   OpenGroupV2Room,
+  ReceivedMessages,
   RecipientAddressRecord,
   SeenMessageHashRecord,
   StorageItem,
@@ -129,6 +130,11 @@ export interface HashOperations {
 
 export interface EnvelopeOperations {
   saveUnprocessed(envelope: UnprocessedRecord): string;
+  /** All or none. Leaves out those whose message hash is cached already, and gives the ids of the others. */
+  saveNewUnprocessed(envelopes: readonly UnprocessedRecord[]): string[];
+  /** All or none, so that a crash neither loses a message nor brings it twice. Gives the conversations' unread counts. */
+  saveReceivedMessages(received: ReceivedMessages): number[];
+  raiseUnprocessedAttempts(ids: readonly string[]): void;
   updateUnprocessedAttempts(id: string, attempts: number): void;
   updateUnprocessedWithData(id: string, data: DecryptedEnvelopeData): void;
   getUnprocessedById(id: string): UnprocessedRow | undefined;
@@ -291,6 +297,9 @@ const PAGE_OPERATIONS: Record<PageOperationName, true> = {
   cleanSeenMessages: true,
 
   saveUnprocessed: true,
+  saveNewUnprocessed: true,
+  saveReceivedMessages: true,
+  raiseUnprocessedAttempts: true,
   updateUnprocessedAttempts: true,
   updateUnprocessedWithData: true,
   getUnprocessedById: true,

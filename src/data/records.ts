@@ -1,5 +1,6 @@
 /** The small stored records: settings, keys, rooms, the envelope cache and download jobs. */
-import type { AttachmentRecord } from './message-record';
+import type { StoredConversation } from './conversation-record';
+import type { AttachmentRecord, MessageAttributes } from './message-record';
 
 export type { HexKeyPair } from '../core/closed-group-keys';
 export type { LastHashRecord, SeenMessageHashRecord } from '../network/surroundings';
@@ -68,6 +69,14 @@ export interface DecryptedEnvelopeData {
   serverTimestamp?: number | null;
   decrypted?: string | null;
   senderIdentity?: string | null;
+}
+
+/** Messages that were received, with what their receipt changes. */
+export interface ReceivedMessages {
+  readonly messages: readonly MessageAttributes[];
+  readonly conversations: readonly StoredConversation[];
+  /** The cached envelopes that are dealt with now. */
+  readonly envelopeIds: readonly string[];
 }
 
 export interface AttachmentDownloadJob {

@@ -2,12 +2,17 @@
  * Joins the rooms: fills what lower rooms, and lower folders of this one, leave open. Each gets one record, so that a
  * member that nobody fills does not compile.
  */
+
+import { log } from '../core/log';
 import type { NetworkFile } from '../core/network-file';
 import { identitySources } from '../core/own-identity';
 import { Data } from '../data/data';
 import { getNumber, Storage } from '../data/item-store';
 import { networkSurroundings } from '../network/surroundings';
 import { conversationsSurroundings } from './conversations/surroundings';
+import { removeFromCache } from './receiving/envelope-cache';
+import { handleRequest } from './receiving/intake';
+import { type ContentHandler, receivingSurroundings } from './receiving/surroundings';
 import { sendsOfConversations } from './sending/sends-of-conversations';
 import { sendingSurroundings } from './sending/surroundings';
 
@@ -29,9 +34,7 @@ export function connectMessaging(network: NetworkFile): void {
       updateOnionPaths: () => {},
     },
     conversations: { get: () => undefined, getAll: () => [] },
-    handleRequest: async () => {
-      throw new Error('Nobody receives messages yet');
-    },
+    handleRequest,
     pushServerHost: new URL(network.pushServer.url).hostname,
     seedCertificates: network.seedCertificates,
   });
@@ -51,6 +54,19 @@ export function connectMessaging(network: NetworkFile): void {
     getAbsoluteAttachmentPath: notBuiltYet,
     getDecryptedMediaUrl: notBuiltYet,
   });
+  receivingSurroundings.fill({
+    contentHandlers: {
+      callMessage: drop,
+      configurationMessage: drop,
+      closedGroupControlMessage: drop,
+    },
+    deleteMessagesFromSwarmAndCompletelyLocally: notBuiltYet,
+    deleteMessagesFromSwarmAndMarkAsDeletedLocally: notBuiltYet,
+    // Nobody fetches files yet.
+    queueAttachmentDownloads: async () => {},
+    downloadAvatar: notBuiltYet,
+    storeAvatar: notBuiltYet,
+  });
   sendingSurroundings.fill({
     pushServer: network.pushServer,
     // There are no rooms and no groups yet.
@@ -58,6 +74,12 @@ export function connectMessaging(network: NetworkFile): void {
     handleMessageFinished: async () => {},
   });
 }
+
+/** For kinds of content that nobody handles yet. */
+const drop: ContentHandler<unknown> = async (envelope, message) => {
+  log.warn('Dropped content that nobody handles yet:', Object.keys(message ?? {}));
+  await removeFromCache(envelope);
+};
 
 function notBuiltYet(): never {
   throw new Error('not built yet');

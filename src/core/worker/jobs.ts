@@ -4,6 +4,7 @@ import { sealPayload } from '../sealed-payload';
 import { decryptAttachmentBuffer, encryptAttachmentBuffer } from './file-at-rest';
 import { decryptAesGcm, deriveSymmetricKey, encryptForPubkey } from './layer-cipher';
 import { encryptOnionLayers } from './onion-layers';
+import { openMessage } from './open-message';
 import { verifyXeddsa } from './xeddsa';
 
 export interface SignedData {
@@ -39,6 +40,7 @@ export const jobs = {
   arrayBufferToStringBase64: fromUInt8ArrayToBase64,
   fromBase64ToArrayBuffer: fromBase64ToArray,
   sealPayload,
+  openMessage,
   encryptForPubkey,
   encryptOnionLayers,
   openOnionReply,

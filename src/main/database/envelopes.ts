@@ -1,6 +1,13 @@
 /** Received envelopes, kept until the receive pipeline is done with them. */
-import type { DecryptedEnvelopeData, UnprocessedRecord, UnprocessedRow } from '../../data/records';
-import { prepare } from './open-instance';
+import type {
+  DecryptedEnvelopeData,
+  ReceivedMessages,
+  UnprocessedRecord,
+  UnprocessedRow,
+} from '../../data/records';
+import { updateConversation } from './conversations';
+import { getUnreadCountByConversation, saveMessage } from './messages';
+import { assertGlobalInstance, prepare } from './open-instance';
 import { count, removeRecords } from './stored-records';
 
 const SELECT_ENVELOPE = `
@@ -25,6 +32,40 @@ export function saveUnprocessed(envelope: UnprocessedRecord): string {
     envelope.messageHash ?? null,
   );
   return envelope.id;
+}
+
+export function saveNewUnprocessed(envelopes: readonly UnprocessedRecord[]): string[] {
+  const isCached = prepare('SELECT 1 FROM unprocessed WHERE serverHash = ?');
+  return assertGlobalInstance().transaction(() =>
+    envelopes
+      .filter(({ messageHash }) => !messageHash || !isCached.get(messageHash))
+      .map(saveUnprocessed),
+  )();
+}
+
+export function saveReceivedMessages({
+  messages,
+  conversations,
+  envelopeIds,
+}: ReceivedMessages): number[] {
+  return assertGlobalInstance().transaction(() => {
+    messages.forEach(saveMessage);
+    if (envelopeIds.length > 0) {
+      removeUnprocessed(envelopeIds);
+    }
+    return conversations.map(conversation => {
+      const unreadCount = getUnreadCountByConversation(conversation.id);
+      updateConversation({ ...conversation, unreadCount });
+      return unreadCount;
+    });
+  })();
+}
+
+export function raiseUnprocessedAttempts(ids: readonly string[]): void {
+  prepare(
+    `UPDATE unprocessed SET attempts = COALESCE(attempts, 0) + 1
+      WHERE id IN (SELECT value FROM json_each(?))`,
+  ).run(JSON.stringify(ids));
 }
 
 export function updateUnprocessedAttempts(id: string, attempts: number): void {
@@ -53,7 +94,7 @@ export function getUnprocessedCount(): number {
 }
 
 export function getAllUnprocessed(): UnprocessedRow[] {
-  return prepare<UnprocessedRow>(`${SELECT_ENVELOPE} ORDER BY timestamp ASC`).all();
+  return prepare<UnprocessedRow>(`${SELECT_ENVELOPE} ORDER BY timestamp, rowid`).all();
 }
 
 export function removeUnprocessed(ids: string | readonly string[]): void {

@@ -100,6 +100,9 @@ export const pageOperations: PageOperations = {
   cleanSeenMessages: hashes.cleanSeenMessages,
 
   saveUnprocessed: envelopes.saveUnprocessed,
+  saveNewUnprocessed: envelopes.saveNewUnprocessed,
+  saveReceivedMessages: envelopes.saveReceivedMessages,
+  raiseUnprocessedAttempts: envelopes.raiseUnprocessedAttempts,
   updateUnprocessedAttempts: envelopes.updateUnprocessedAttempts,
   updateUnprocessedWithData: envelopes.updateUnprocessedWithData,
   getUnprocessedById: envelopes.getUnprocessedById,

@@ -114,6 +114,10 @@ export class MessageModel extends RecordModel<MessageAttributes> {
     throw new Error('not built yet');
   }
 
+  dispatchMessageUpdate(): void {
+    throw new Error('not built yet');
+  }
+
   async saveErrors(_errors: unknown): Promise<void> {
     throw new Error('not built yet');
   }

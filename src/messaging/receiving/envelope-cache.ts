@@ -1,7 +1,116 @@
-/** Received envelopes in the database, from their arrival until they are dealt with. */
-import type { ReceivedEnvelope } from './envelope';
+/**
+ * Received envelopes in the database, from their arrival until they are dealt with. What a crash, a failure or a missing
+ * key left over is handled again from here, a few times.
+ */
+import { DURATION } from '../../core/constants';
+import { fromUInt8ArrayToBase64 } from '../../core/encoding';
+import { log } from '../../core/log';
+import { debounce } from '../../core/rate-limits';
+import { Data } from '../../data/data';
+import type { DecryptedEnvelopeData, UnprocessedRow } from '../../data/records';
+import type { ReceivedEnvelope, SealedEnvelope } from './envelope';
+
+const RECORD_VERSION = 2;
+const MAX_CACHED = 1500;
+const MAX_ATTEMPTS = 10;
+
+/** Opened content that is not stored yet. Most envelopes are dealt with before it needs to be. */
+const openedContents = new Map<string, DecryptedEnvelopeData>();
+
+/** All or none. Gives the ids of those that were not cached already. */
+export async function addToCache(envelopes: readonly SealedEnvelope[]): Promise<Set<string>> {
+  const timestamp = Date.now();
+  const ids = await Data.saveNewUnprocessed(
+    envelopes.map(({ id, bytes, senderIdentity, messageHash }) => ({
+      id,
+      version: RECORD_VERSION,
+      envelope: fromUInt8ArrayToBase64(bytes),
+      messageHash,
+      timestamp,
+      attempts: 1,
+      ...(senderIdentity && { senderIdentity }),
+    })),
+  );
+  return new Set(ids);
+}
+
+/** Keeps what an envelope held, for the case that it must be handled again. */
+export function updateCache(envelope: ReceivedEnvelope, content: Uint8Array): void {
+  openedContents.set(envelope.id, {
+    source: envelope.source,
+    senderIdentity: envelope.senderIdentity,
+    decrypted: fromUInt8ArrayToBase64(content),
+  });
+  storeContentsSoon();
+}
+
+const storeContentsSoon = debounce(storeContents, DURATION.SECONDS, {
+  maxWaitMs: DURATION.SECONDS,
+});
+
+async function storeContents(): Promise<void> {
+  const contents = [...openedContents];
+  openedContents.clear();
+  try {
+    await Promise.all(contents.map(([id, data]) => Data.updateUnprocessedWithData(id, data)));
+  } catch (error) {
+    log.error('decrypt failed to save decrypted message contents to cache:', error);
+  }
+}
 
 /** The envelope is dealt with: it will not be handled again. */
-export async function removeFromCache(_envelope: Pick<ReceivedEnvelope, 'id'>): Promise<void> {
-  throw new Error('not built yet');
+export async function removeFromCache({ id }: Pick<ReceivedEnvelope, 'id'>): Promise<void> {
+  forgetContents([id]);
+  await Data.removeUnprocessed(id);
+}
+
+/** For envelopes that something else removes from the cache. */
+export function forgetContents(ids: readonly string[]): void {
+  for (const id of ids) {
+    openedContents.delete(id);
+  }
+}
+
+/** Oldest first. */
+export async function getAllFromCache(): Promise<UnprocessedRow[]> {
+  const rows = await load();
+  log.info(`getAllFromCache loaded ${rows.length} saved envelopes`);
+  await countAttempt(rows);
+  return rows;
+}
+
+/** The envelopes of all closed groups: the new key pair of one may open what was cached for any. */
+export async function getAllFromCacheForSource(groupId: string): Promise<UnprocessedRow[]> {
+  const rows = (await load()).filter(
+    ({ senderIdentity }) => senderIdentity || senderIdentity === groupId,
+  );
+  log.info(`getAllFromCacheForSource loaded ${rows.length} saved envelopes`);
+  await countAttempt(rows);
+  return rows;
+}
+
+async function load(): Promise<UnprocessedRow[]> {
+  const count = await Data.getUnprocessedCount();
+  if (count > MAX_CACHED) {
+    log.warn(`There were ${count} messages in cache. Deleted all instead of reprocessing`);
+    await Data.removeAllUnprocessed();
+    return [];
+  }
+  return Data.getAllUnprocessed();
+}
+
+/** An envelope whose attempts are used up is handled a last time. */
+async function countAttempt(rows: readonly UnprocessedRow[]): Promise<void> {
+  const isLast = ({ attempts }: UnprocessedRow) => (attempts ?? 0) + 1 >= MAX_ATTEMPTS;
+  const last = rows.filter(isLast).map(({ id }) => id);
+  const others = rows.filter(row => !isLast(row)).map(({ id }) => id);
+  try {
+    if (last.length > 0) {
+      log.warn('getAllFromCache final attempt for envelopes', last);
+      await Data.removeUnprocessed(last);
+    }
+    await Data.raiseUnprocessedAttempts(others);
+  } catch (error) {
+    log.error('getAllFromCache error updating item after load:', error);
+  }
 }

@@ -1,7 +1,26 @@
-/** An opened envelope: who sent its content, and where it belongs. The sender comes from the signature alone. */
+/** An envelope before and after it is opened. */
+import type { OstrelService } from '../../core/schema';
 
-export interface ReceivedEnvelope {
+/** As it was polled. Nothing in it is proven. */
+export interface SealedEnvelope {
   /** Its row in the envelope cache. */
+  readonly id: string;
+  readonly type: OstrelService.Envelope.Type;
+  /** The closed group that it is for. */
+  readonly source: string;
+  /** Marks what was polled for a closed group. */
+  readonly senderIdentity?: string;
+  readonly timestamp: number;
+  readonly isVynHolder: boolean;
+  readonly content: Uint8Array;
+  /** The hash under which the swarm keeps it. */
+  readonly messageHash: string;
+  /** The whole envelope, as the cache keeps it. */
+  readonly bytes: Uint8Array;
+}
+
+/** Whoever it names has signed its content. */
+export interface ReceivedEnvelope {
   readonly id: string;
   /** The sender of a one-to-one envelope, the group of a closed group's. */
   readonly source: string;
@@ -11,7 +30,8 @@ export interface ReceivedEnvelope {
   readonly timestamp: number;
   /** The sender holds a name of the name service. */
   readonly isVynHolder: boolean;
-  /** The hash under which the swarm keeps it. */
+  /** The sender's. An envelope that comes back from the cache has lost it. */
+  readonly walletAddress?: string;
   readonly messageHash: string;
 }
 
@@ -20,6 +40,10 @@ export function getSender({ senderIdentity, source }: ReceivedEnvelope): string 
 }
 
 /** For logs. */
-export function getEnvelopeId({ source, timestamp, id }: ReceivedEnvelope): string {
-  return `${source} ${timestamp} (${id})`;
+export function getEnvelopeId({
+  source,
+  timestamp,
+  id,
+}: Pick<ReceivedEnvelope, 'id' | 'source' | 'timestamp'>): string {
+  return source ? `${source} ${timestamp} (${id})` : id;
 }

@@ -2,18 +2,156 @@
  * The door for everything that was polled: an envelope is stored before anything else happens to it, then waits for its
  * turn. What a crash or a failure left over comes back from the cache.
  */
+import { fromBase64ToArray } from '../../core/encoding';
+import { log } from '../../core/log';
+import { getOurPubKeyStrFromCache } from '../../core/own-identity';
+import { createTaskWithTimeout } from '../../core/promises';
+import { OstrelService } from '../../core/schema';
+import type { UnprocessedRow } from '../../data/records';
 import type { HandleRequest } from '../../network/surroundings';
+import { innerHandleSwarmContentMessage } from './content';
+import { getEnvelopeId, type SealedEnvelope } from './envelope';
+import {
+  addToCache,
+  getAllFromCache,
+  getAllFromCacheForSource,
+  removeFromCache,
+} from './envelope-cache';
+import { handleSwarmContentMessage } from './opening';
 
-export const handleRequest: HandleRequest = async () => {
-  throw new Error('not built yet');
+const { Envelope } = OstrelService;
+
+/** What came within the same moment, and is stored together. */
+let arrivals: SealedEnvelope[] = [];
+let arrivalsCached: Promise<void> | undefined;
+
+export const handleRequest: HandleRequest = async (
+  bytes = new Uint8Array(),
+  { conversationId },
+  messageHash,
+) => {
+  try {
+    const envelope = readPolled(bytes, conversationId, messageHash);
+    if (!envelope) {
+      return;
+    }
+    arrivals.push(envelope);
+  } catch (error) {
+    log.error('Error handling incoming message:', error);
+    return;
+  }
+  arrivalsCached ??= Promise.resolve().then(takeArrivals);
+  await arrivalsCached;
 };
+
+/** Gives nothing for our own message that came back from a closed group. */
+function readPolled(
+  bytes: Uint8Array,
+  groupId: string | undefined,
+  messageHash: string,
+): SealedEnvelope | undefined {
+  const id = crypto.randomUUID();
+  const envelope = Envelope.decode(bytes);
+  if (!groupId) {
+    return { ...readEnvelope(envelope), id, messageHash, bytes };
+  }
+  if (envelope.source === getOurPubKeyStrFromCache()) {
+    return undefined;
+  }
+  // The swarm that it came from says which group it is for.
+  const grouped = { ...envelope, source: groupId };
+  return {
+    ...readEnvelope(grouped),
+    id,
+    messageHash,
+    senderIdentity: envelope.source || groupId,
+    bytes: Envelope.encode(grouped).finish(),
+  };
+}
+
+function readEnvelope({ type, source, timestamp, isVynHolder, content }: OstrelService.Envelope) {
+  return {
+    type,
+    source: source ?? '',
+    timestamp,
+    isVynHolder: isVynHolder ?? false,
+    content: content ?? new Uint8Array(),
+  };
+}
+
+/** Fails when the envelopes could not be stored. They are handled all the same, and shall come again. */
+async function takeArrivals(): Promise<void> {
+  const envelopes = arrivals;
+  arrivals = [];
+  arrivalsCached = undefined;
+  try {
+    const newIds = await addToCache(envelopes);
+    queueAll(envelopes.filter(({ id }) => newIds.has(id)));
+  } catch (error) {
+    log.error('handleRequest error trying to add message to cache:', error);
+    queueAll(envelopes);
+    throw error;
+  }
+}
+
+function queueAll(envelopes: readonly SealedEnvelope[]): void {
+  for (const envelope of envelopes) {
+    queueTask(envelope, () => handleSwarmEnvelope(envelope));
+  }
+}
 
 /** Handles every cached envelope again. Completes when they wait for their turn. */
 export async function queueAllCached(): Promise<void> {
-  throw new Error('not built yet');
+  (await getAllFromCache()).forEach(queueCached);
 }
 
 /** The same for the envelopes of closed groups, one of which has got a new key pair. */
-export async function queueAllCachedFromSource(_groupId: string): Promise<void> {
-  throw new Error('not built yet');
+export async function queueAllCachedFromSource(groupId: string): Promise<void> {
+  (await getAllFromCacheForSource(groupId)).forEach(queueCached);
+}
+
+function queueCached(row: UnprocessedRow): void {
+  try {
+    const bytes = fromBase64ToArray(row.envelope ?? '');
+    const envelope = readEnvelope(Envelope.decode(bytes));
+    const known = {
+      ...envelope,
+      id: row.id,
+      source: envelope.source || (row.source ?? ''),
+      messageHash: row.serverHash ?? '',
+      ...(row.senderIdentity && { senderIdentity: row.senderIdentity }),
+    };
+    const { decrypted } = row;
+    queueTask(known, () =>
+      decrypted
+        ? innerHandleSwarmContentMessage(known, fromBase64ToArray(decrypted))
+        : handleSwarmEnvelope({ ...known, bytes }),
+    );
+  } catch (error) {
+    log.error(`queueCached error handling item ${row.id} removing it. Error:`, error);
+    removeFromCache(row).catch(deletionError =>
+      log.error(`queueCached error deleting item ${row.id} Error:`, deletionError),
+    );
+  }
+}
+
+/** The last envelope that waits for its turn. */
+let tail: Promise<unknown> = Promise.resolve();
+
+/** One envelope is handled after another. One that hangs gives way after a while. */
+function queueTask(
+  envelope: Pick<SealedEnvelope, 'id' | 'source' | 'timestamp'>,
+  task: () => Promise<void>,
+): void {
+  const run = createTaskWithTimeout(task, `queueSwarmEnvelope ${getEnvelopeId(envelope)}`);
+  tail = tail.then(run).catch(error => log.warn('An envelope could not be handled:', error));
+}
+
+async function handleSwarmEnvelope(envelope: SealedEnvelope): Promise<void> {
+  if (envelope.content.length > 0) {
+    await handleSwarmContentMessage(envelope);
+    return;
+  }
+  await removeFromCache(envelope);
+  throw new Error('Received message with no content and no legacyMessage');
 }

@@ -1,6 +1,8 @@
 /** What receiving calls in the folders above its own. `connectMessaging` fills it. */
 import { createHook } from '../../core/hook';
 import type { OstrelService } from '../../core/schema';
+import type { ConversationModel } from '../conversations/conversation';
+import type { MessageModel } from '../conversations/message';
 import type { ReceivedEnvelope } from './envelope';
 
 /**
@@ -20,8 +22,25 @@ export interface ContentHandlers {
   readonly closedGroupControlMessage: ContentHandler<OstrelService.DataMessage.ClosedGroupControlMessage>;
 }
 
+type DeleteMessages = (
+  conversation: ConversationModel,
+  messages: readonly MessageModel[],
+) => Promise<unknown>;
+
 export interface ReceivingSurroundings {
   readonly contentHandlers: ContentHandlers;
+  readonly deleteMessagesFromSwarmAndCompletelyLocally: DeleteMessages;
+  readonly deleteMessagesFromSwarmAndMarkAsDeletedLocally: DeleteMessages;
+
+  /** Completes when the downloads are stored: they outlive a restart. */
+  readonly queueAttachmentDownloads: (
+    message: MessageModel,
+    conversation: ConversationModel,
+  ) => Promise<void>;
+  /** Gives the encrypted file. Only the file server's URLs are taken. */
+  readonly downloadAvatar: (url: string) => Promise<Uint8Array>;
+  /** Scales an avatar and keeps it as a file of ours. Gives the file's path. */
+  readonly storeAvatar: (image: Uint8Array) => Promise<string>;
 }
 
 export const receivingSurroundings = createHook<ReceivingSurroundings>('receiving');

@@ -1,0 +1,161 @@
+/** Gives the content of an opened envelope to the one who handles its kind. */
+import { DURATION } from '../../core/constants';
+import { toHex } from '../../core/encoding';
+import { log } from '../../core/log';
+import { OstrelService } from '../../core/schema';
+import { Storage } from '../../data/item-store';
+import { getNowWithNetworkOffset } from '../../network/network-time';
+import { BlockedNumberController } from '../conversations/blocked-contacts';
+import { getConversationController } from '../conversations/controller';
+import type { ConversationModel } from '../conversations/conversation';
+import {
+  handleDataExtractionNotification,
+  handleMessageRequestResponse,
+  handleReceiptMessage,
+  handleTypingMessage,
+  handleUnsendMessage,
+} from './control-content';
+import { handleSwarmDataMessage } from './data-message';
+import { getEnvelopeId, getSender, type ReceivedEnvelope } from './envelope';
+import { receivingSurroundings } from './surroundings';
+
+/** Senders take the network's time, so theirs is never far ahead of it. */
+const MOST_AHEAD_MS = DURATION.DAYS;
+
+/** Never fails. What is not handled now stays in the cache. */
+export async function innerHandleSwarmContentMessage(
+  envelope: ReceivedEnvelope,
+  contentBytes: Uint8Array,
+): Promise<void> {
+  try {
+    const content = OstrelService.Content.decode(contentBytes);
+    if (await isRefused(envelope, content)) {
+      return;
+    }
+    const sender = await meetSender(envelope);
+    await dispatch(envelope, content, sender);
+  } catch (error) {
+    log.warn(`The content of ${getEnvelopeId(envelope)} stays in the cache:`, error);
+  }
+}
+
+async function isRefused(
+  envelope: ReceivedEnvelope,
+  content: OstrelService.Content,
+): Promise<boolean> {
+  if (!Object.values(content).some(Boolean)) {
+    log.warn(`Nobody knows the kind of content in ${getEnvelopeId(envelope)}`);
+    return true;
+  }
+  // It would stand above all later messages. Should our own clock be wrong, the cache has it still.
+  if (isFarAhead(envelope.timestamp)) {
+    log.warn(`${getEnvelopeId(envelope)} claims to come from the future`);
+    return true;
+  }
+  if (!(await BlockedNumberController.isBlockedAsync(envelope.source))) {
+    return false;
+  }
+  if (shouldDropBlockedUserMessage(content)) {
+    log.info('Dropping blocked user message');
+    return true;
+  }
+  log.info('Allowing group-control message only from blocked user');
+  return false;
+}
+
+/** The network's time is asked for in doubt only: right after the start nobody knows it. */
+function isFarAhead(timestamp: number): boolean {
+  const latest = timestamp - MOST_AHEAD_MS;
+  return latest > Date.now() && latest > getNowWithNetworkOffset();
+}
+
+/** Only what a group that we have not blocked needs to work comes through. */
+function shouldDropBlockedUserMessage({ dataMessage, ...others }: OstrelService.Content): boolean {
+  const groupId = dataMessage?.group?.id;
+  if (!dataMessage || !groupId?.length || Object.values(others).some(Boolean)) {
+    return true;
+  }
+  const group = getConversationController().get(toHex(groupId));
+  if (!group || group.isBlocked()) {
+    return true;
+  }
+  const { body, preview, attachments, openGroupInvitation, quote } = dataMessage;
+  return Boolean(
+    body || preview.length > 0 || attachments.length > 0 || openGroupInvitation || quote,
+  );
+}
+
+/** Everybody who writes to us has a conversation, which shows only once it is active. */
+async function meetSender(envelope: ReceivedEnvelope): Promise<ConversationModel> {
+  const { source, senderIdentity, walletAddress } = envelope;
+  const conversations = getConversationController();
+  const sender = await conversations.getOrCreateAndWait(getSender(envelope), 'private');
+  if (senderIdentity) {
+    await conversations.getOrCreateAndWait(source, 'group');
+  } else {
+    vynVerificationConvo(sender, envelope);
+  }
+  if (walletAddress && walletAddress !== sender.get('walletAddress')) {
+    sender
+      .setwalletAddress(walletAddress)
+      .catch(error => log.warn(`The wallet address of ${sender.id} is not saved:`, error));
+  }
+  return sender;
+}
+
+/** We hold a name only while this device knows which. */
+function vynVerificationConvo(sender: ConversationModel, { isVynHolder }: ReceivedEnvelope): void {
+  const isHolder = isVynHolder && (!sender.isMe() || Boolean(Storage.get('ourVynName')));
+  if (isHolder !== sender.vynHolder()) {
+    sender
+      .setIsVynHolder(isHolder)
+      .catch(error => log.warn(`The name holder mark of ${sender.id} is not saved:`, error));
+  }
+}
+
+/** The first of the first five kinds stands alone; the others may come together. */
+async function dispatch(
+  envelope: ReceivedEnvelope,
+  content: OstrelService.Content,
+  sender: ConversationModel,
+): Promise<void> {
+  const { contentHandlers } = receivingSurroundings.get();
+  if (content.dataMessage) {
+    await handleSwarmDataMessage(envelope, content.dataMessage, sender);
+  } else if (content.receiptMessage) {
+    runBeside(envelope, handleReceiptMessage(envelope, content.receiptMessage));
+  } else if (content.typingMessage) {
+    await handleTypingMessage(envelope, content.typingMessage);
+  } else if (content.configurationMessage) {
+    runBeside(
+      envelope,
+      contentHandlers.configurationMessage(envelope, content.configurationMessage),
+    );
+  } else if (content.dataExtractionNotification) {
+    await handleDataExtractionNotification(envelope, content.dataExtractionNotification);
+  } else {
+    await dispatchOthers(envelope, content);
+  }
+}
+
+async function dispatchOthers(
+  envelope: ReceivedEnvelope,
+  { unsendMessage, callMessage, messageRequestResponse }: OstrelService.Content,
+): Promise<void> {
+  if (unsendMessage) {
+    runBeside(envelope, handleUnsendMessage(envelope, unsendMessage));
+  }
+  if (callMessage) {
+    await receivingSurroundings.get().contentHandlers.callMessage(envelope, callMessage);
+  }
+  if (messageRequestResponse) {
+    await handleMessageRequestResponse(envelope, messageRequestResponse);
+  }
+}
+
+/** For what may take long, while no later envelope depends on it. */
+function runBeside(envelope: ReceivedEnvelope, handling: Promise<void>): void {
+  handling.catch(error =>
+    log.warn(`The content of ${getEnvelopeId(envelope)} stays in the cache:`, error),
+  );
+}

@@ -1,0 +1,134 @@
+/** The small kinds of content, which concern messages and people that we know already. */
+import { log } from '../../core/log';
+import { isUsFromCache } from '../../core/own-identity';
+import { OstrelService } from '../../core/schema';
+import { Storage } from '../../data/item-store';
+import { SettingsKey } from '../../data/settings-key';
+import { getConversationController } from '../conversations/controller';
+import { getMessageBySenderAndTimestamp } from '../conversations/load-messages';
+import { onReadReceipt } from '../conversations/read-receipts';
+import { getSender, type ReceivedEnvelope } from './envelope';
+import { removeFromCache } from './envelope-cache';
+import { findDuplicate, whenStored } from './received-messages';
+import { receivingSurroundings } from './surroundings';
+
+/** We learn that others read our messages only while we tell them the same. */
+export async function handleReceiptMessage(
+  envelope: ReceivedEnvelope,
+  { type, timestamp: timestamps }: OstrelService.ReceiptMessage,
+): Promise<void> {
+  if (
+    type === OstrelService.ReceiptMessage.Type.READ &&
+    Storage.get(SettingsKey.settingsReadReceipt)
+  ) {
+    // What another of our devices sent may have come just before.
+    await whenStored();
+    for (const timestamp of timestamps) {
+      await onReadReceipt({ source: envelope.source, timestamp });
+    }
+  }
+  await removeFromCache(envelope);
+}
+
+export async function handleTypingMessage(
+  envelope: ReceivedEnvelope,
+  { timestamp, action }: OstrelService.TypingMessage,
+): Promise<void> {
+  // A notice that is late means nothing any more.
+  await removeFromCache(envelope);
+  if (!Storage.get(SettingsKey.settingsTypingIndicator)) {
+    return;
+  }
+  if (envelope.timestamp && timestamp && envelope.timestamp !== timestamp) {
+    log.warn(
+      `Typing message envelope timestamp (${envelope.timestamp}) did not match typing timestamp (${timestamp})`,
+    );
+    return;
+  }
+  const conversation = getConversationController().get(envelope.source);
+  conversation?.notifyTypingNoCommit({
+    isTyping: action === OstrelService.TypingMessage.Action.STARTED,
+    sender: envelope.source,
+  });
+  conversation?.triggerUIRefresh();
+}
+
+/** Only who wrote a message can take it back. */
+export async function handleUnsendMessage(
+  envelope: ReceivedEnvelope,
+  { author, timestamp }: OstrelService.Unsend,
+): Promise<void> {
+  if (author !== getSender(envelope)) {
+    log.error('handleUnsendMessage: Dropping request as the author and the sender differs.');
+  } else if (timestamp) {
+    // The message itself may have come just before.
+    await whenStored();
+    await unsend(author, timestamp);
+  } else {
+    log.error('handleUnsendMessage: Invalid timestamp -- dropping message');
+  }
+  await removeFromCache(envelope);
+}
+
+/** Ours disappear; of others' messages a placeholder stays. */
+async function unsend(author: string, timestamp: number): Promise<void> {
+  const message = await getMessageBySenderAndTimestamp({ source: author, timestamp });
+  const conversation = message?.getConversation();
+  if (!message?.get('messageHash') || !conversation) {
+    log.info('handleUnsendMessage: got a request to delete an unknown message', author, timestamp);
+    return;
+  }
+  const {
+    deleteMessagesFromSwarmAndCompletelyLocally,
+    deleteMessagesFromSwarmAndMarkAsDeletedLocally,
+  } = receivingSurroundings.get();
+  const remove = isUsFromCache(author)
+    ? deleteMessagesFromSwarmAndCompletelyLocally
+    : deleteMessagesFromSwarmAndMarkAsDeletedLocally;
+  await remove(conversation, [message]);
+}
+
+/** An answer that changes nothing stays in the cache. */
+export async function handleMessageRequestResponse(
+  envelope: ReceivedEnvelope,
+  { isApproved }: OstrelService.MessageRequestResponse,
+): Promise<void> {
+  const conversation = getConversationController().get(envelope.source);
+  if (!conversation || conversation.didApproveMe() === isApproved) {
+    log.info('Conversation already contains the correct value for the didApproveMe field.');
+    return;
+  }
+  await conversation.setDidApproveMe(isApproved);
+  if (isApproved) {
+    await conversation.addIncomingApprovalMessage(envelope.timestamp, envelope.source);
+  }
+  await removeFromCache(envelope);
+}
+
+/** A contact saved a file of ours, or took a picture of the screen. */
+export async function handleDataExtractionNotification(
+  envelope: ReceivedEnvelope,
+  { type, timestamp }: OstrelService.DataExtractionNotification,
+): Promise<void> {
+  const { source, timestamp: sentAt } = envelope;
+  const conversation = getConversationController().get(source);
+  if (!conversation?.isPrivate()) {
+    log.info('Got DataNotification for unknown or non private convo');
+  } else if (!type || !sentAt) {
+    log.info('DataNotification pre check failed');
+  } else if (!(await findDuplicate({ conversationId: source, source, sent_at: sentAt }))) {
+    await conversation.addSingleIncomingMessage({
+      source,
+      sent_at: sentAt,
+      dataExtractionNotification: {
+        type,
+        referencedAttachmentTimestamp: timestamp ?? 0,
+        source,
+      },
+      unread: 1,
+      expireTimer: 0,
+    });
+    conversation.updateLastMessage();
+  }
+  await removeFromCache(envelope);
+}

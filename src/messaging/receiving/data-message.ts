@@ -1,0 +1,97 @@
+/** Finds out where a received data message belongs, and whether it may. */
+import { log } from '../../core/log';
+import { isUsFromCache } from '../../core/own-identity';
+import { PubKey } from '../../core/pubkey';
+import { OstrelService } from '../../core/schema';
+import { getConversationController } from '../conversations/controller';
+import type { ConversationModel } from '../conversations/conversation';
+import {
+  createSwarmMessageSentFromNotUs,
+  createSwarmMessageSentFromUs,
+} from '../conversations/message-factory';
+import { getEnvelopeId, getSender, type ReceivedEnvelope } from './envelope';
+import { removeFromCache } from './envelope-cache';
+import { appendFetchAvatarAndProfileJob } from './profile-updates';
+import { queueReceivedMessage } from './received-messages';
+import { isMessageEmpty, type RegularMessage, toRegularMessage } from './regular-message';
+import { receivingSurroundings } from './surroundings';
+
+const MAX_ATTACHMENTS = 32;
+const { EXPIRATION_TIMER_UPDATE } = OstrelService.DataMessage.Flags;
+
+/** Completes when the message waits for its conversation, or is dropped. */
+export async function handleSwarmDataMessage(
+  envelope: ReceivedEnvelope,
+  dataMessage: OstrelService.DataMessage,
+  senderConversation: ConversationModel,
+): Promise<void> {
+  const { closedGroupControlMessage, syncTarget } = dataMessage;
+  const message = await cleanIncomingDataMessage(envelope, dataMessage);
+  if (closedGroupControlMessage) {
+    await receivingSurroundings
+      .get()
+      .contentHandlers.closedGroupControlMessage(envelope, closedGroupControlMessage);
+    return;
+  }
+  const sender = getSender(envelope);
+  const isOurs = isUsFromCache(sender);
+  if (syncTarget && !isOurs) {
+    log.warn('Got a sync message from someone else than me. Dropping it.');
+    await removeFromCache(envelope);
+    return;
+  }
+  const target = PubKey.removeVintrocalePrefixIfNeeded(syncTarget || envelope.source);
+  if (!isOurs && message.profile) {
+    appendFetchAvatarAndProfileJob(senderConversation, message.profile, message.profileKey);
+  }
+  if (!PubKey.validate(target) || isMessageEmpty(message)) {
+    log.warn(`Message ${getEnvelopeId(envelope)} ignored; it was empty`);
+    await removeFromCache(envelope);
+    return;
+  }
+  const conversation = await getConversationController().getOrCreateAndWait(
+    target,
+    envelope.senderIdentity ? 'group' : 'private',
+  );
+  if (envelope.senderIdentity && !isOurs && !isMember(conversation, sender)) {
+    // Whoever was removed may still hold a key. Should the news of a new member be late, it stays in the cache.
+    log.warn(`${getEnvelopeId(envelope)} waits: its sender is no member of the group`);
+    return;
+  }
+  const { messageHash, timestamp: sentAt } = envelope;
+  const origin = { conversationId: conversation.id, messageHash, sentAt };
+  queueReceivedMessage(conversation, {
+    model: isOurs
+      ? createSwarmMessageSentFromUs(origin)
+      : createSwarmMessageSentFromNotUs({ ...origin, sender }),
+    message,
+    sender: senderConversation,
+    envelope,
+  });
+}
+
+async function cleanIncomingDataMessage(
+  envelope: ReceivedEnvelope,
+  dataMessage: OstrelService.DataMessage,
+): Promise<RegularMessage> {
+  const message = toRegularMessage(dataMessage);
+  if (message.flags & EXPIRATION_TIMER_UPDATE) {
+    return { ...message, body: '', attachments: [] };
+  }
+  if (message.flags !== 0) {
+    throw new Error('Unknown flags in message');
+  }
+  const count = message.attachments.length;
+  if (count > MAX_ATTACHMENTS) {
+    await removeFromCache(envelope);
+    throw new Error(
+      `Too many attachments: ${count} included in one message, max is ${MAX_ATTACHMENTS}`,
+    );
+  }
+  return message;
+}
+
+/** Those who left count until an admin has removed them: they may have written before. */
+function isMember(group: ConversationModel, id: string): boolean {
+  return group.get('members').includes(id) || group.get('zombies').includes(id);
+}

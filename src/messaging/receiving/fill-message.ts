@@ -1,0 +1,113 @@
+/** Carries over what a received message says, to the stored message and to its conversation. */
+import { findLinks } from '../../core/links';
+import { log } from '../../core/log';
+import { getOurPubKeyStrFromCache } from '../../core/own-identity';
+import type { LinkPreviewRecord, QuoteRecord } from '../../data/message-record';
+import type { ConversationModel } from '../conversations/conversation';
+import { getMessagesBySentAt } from '../conversations/load-messages';
+import type { MessageModel } from '../conversations/message';
+import type { ReceivedMessage, RegularMessage } from './regular-message';
+
+/** Gives false for what need not be stored. Neither the message nor the conversation is saved yet. */
+export async function fillMessage(
+  conversation: ConversationModel,
+  received: ReceivedMessage,
+): Promise<boolean> {
+  const { model, message } = received;
+  model.set({ flags: message.flags });
+  if (model.isExpirationTimerUpdate()) {
+    return changeExpireTimer(conversation, model, message.expireTimer);
+  }
+  const expireTimer = conversation.get('expireTimer');
+  const { payment, openGroupInvitation, sharedContact } = message;
+  model.set({
+    body: message.body,
+    attachments: message.attachments,
+    preview: handleLinkPreviews(message),
+    errors: [],
+    ...(message.quote && { quote: await copyFromQuotedMessage(message.quote) }),
+    ...(payment && { payment }),
+    ...(openGroupInvitation && { groupInvitation: openGroupInvitation }),
+    ...(sharedContact && { sharedContact }),
+    ...(expireTimer && { expireTimer }),
+  });
+  await changeConversation(conversation, received);
+  return true;
+}
+
+/** The message itself is the notice of the change. */
+function changeExpireTimer(
+  conversation: ConversationModel,
+  model: MessageModel,
+  expireTimer: number,
+): boolean {
+  if (expireTimer === conversation.get('expireTimer')) {
+    log.info('Dropping ExpireTimerUpdate message as we already have the same one set.');
+    return false;
+  }
+  model.set({
+    expirationTimerUpdate: { source: model.get('source') ?? '', expireTimer },
+    unread: 0,
+  });
+  conversation.set({ expireTimer });
+  return true;
+}
+
+/** A preview must show a link that the reader sees, too. */
+function handleLinkPreviews({ body, preview }: RegularMessage): LinkPreviewRecord[] {
+  if (preview.length === 0) {
+    return [];
+  }
+  const links = new Set(findLinks(body));
+  return preview.filter(({ url = '', image, title }) => links.has(url) && (image || title));
+}
+
+/** The thumbnail of a quoted picture that we have need not be fetched again. */
+async function copyFromQuotedMessage(quote: QuoteRecord): Promise<QuoteRecord> {
+  const [first, ...others] = quote.attachments ?? [];
+  if (!first || !/^(image|video)\//.test(first.contentType ?? '')) {
+    return quote;
+  }
+  const quoted = (await getMessagesBySentAt(Number(quote.id))).find(
+    message => message.getSource() === quote.author,
+  );
+  if (!quoted) {
+    return quote;
+  }
+  const thumbnail =
+    [quoted.get('preview')?.[0]?.image, quoted.get('attachments')?.[0]?.thumbnail].find(
+      image => image?.path,
+    ) ?? null;
+  const copy = thumbnail && { ...thumbnail, copied: true };
+  return { ...quote, attachments: [{ ...first, thumbnail: copy }, ...others] };
+}
+
+async function changeConversation(
+  conversation: ConversationModel,
+  { model, message, sender }: ReceivedMessage,
+): Promise<void> {
+  const sentAt = model.get('sent_at') ?? 0;
+  if (message.body.includes(`@${getOurPubKeyStrFromCache()}`)) {
+    conversation.set({ mentionedUs: true });
+  }
+  if (conversation.isPrivate()) {
+    if (model.isIncoming()) {
+      await noteApproval(conversation, sentAt);
+    } else {
+      await conversation.setIsApproved(true, false);
+    }
+  }
+  if (sentAt > conversation.get('active_at')) {
+    conversation.set({ active_at: sentAt, lastMessage: model.getNotificationText() });
+  }
+  await sender.setProfileKey(message.profileKey);
+  conversation.notifyTypingNoCommit({ isTyping: false, sender: sender.id });
+}
+
+/** Who writes to us accepts us. */
+async function noteApproval(contact: ConversationModel, sentAt: number): Promise<void> {
+  if (contact.isOutgoingRequest()) {
+    await contact.addIncomingApprovalMessage(sentAt - 1, contact.id);
+  }
+  await contact.setDidApproveMe(true, false);
+}

@@ -1,0 +1,89 @@
+/** Applies the names and avatars that others send along with their messages, and our own from our other devices. */
+
+import { toHex } from '../../core/encoding';
+import { log } from '../../core/log';
+import { getOurPubKeyStrFromCache } from '../../core/own-identity';
+import { decryptProfile } from '../../core/profile-cipher';
+import { allowOnlyLatestProcess, allowOnlyOneAtATime } from '../../core/promises';
+import type { OstrelService } from '../../core/schema';
+import type { ConversationAttributes, ConversationProfile } from '../../data/conversation-record';
+import { getConversationController } from '../conversations/controller';
+import type { ConversationModel } from '../conversations/conversation';
+import { receivingSurroundings } from './surroundings';
+
+type Profile = OstrelService.DataMessage.ZefuProfile;
+
+/** Longer than any name field takes. It would burden every list that shows the contact. */
+const MAX_NAME_LENGTH = 200;
+
+/** Works in the background. A profile that comes while the contact's last one is applied is left out. */
+export function appendFetchAvatarAndProfileJob(
+  contact: ConversationModel,
+  profile: Profile,
+  profileKey: Uint8Array | undefined,
+): void {
+  allowOnlyOneAtATime(`appendFetchAvatarAndProfileJob:${contact.id}`, () =>
+    createOrUpdateProfile(contact, profile, profileKey),
+  ).catch(error => log.error('[profile-update] task profile image update failed with', error));
+}
+
+/** The latest call wins: it ends an earlier one that is still at work. */
+export async function updateOurProfileSync(
+  profile: Profile,
+  profileKey: Uint8Array | undefined,
+): Promise<void> {
+  const ourConversation = getConversationController().get(getOurPubKeyStrFromCache());
+  if (!ourConversation) {
+    log.error('[profile-update] Cannot update our profile with empty convoid');
+    return;
+  }
+  await allowOnlyLatestProcess('updateOurProfileSync', signal =>
+    createOrUpdateProfile(ourConversation, profile, profileKey, signal),
+  );
+}
+
+async function createOrUpdateProfile(
+  conversation: ConversationModel,
+  { displayName, profilePicture }: Profile,
+  profileKey: Uint8Array | undefined,
+  signal?: AbortSignal,
+): Promise<void> {
+  if (displayName && displayName.length > MAX_NAME_LENGTH) {
+    log.warn(`[profile-update] A name of ${displayName.length} characters is none`);
+    return;
+  }
+  const profile: ConversationProfile = { ...conversation.get('profile'), displayName };
+  let changes: Partial<ConversationAttributes> = {};
+  if (profileKey && profilePicture) {
+    if (profilePicture !== conversation.get('avatarPointer')) {
+      const path = await fetchAvatar(profilePicture, profileKey);
+      if (path) {
+        profile.avatar = path;
+        changes = { avatarPointer: profilePicture, profileKey: toHex(profileKey) };
+      }
+    }
+  } else if (profileKey) {
+    profile.avatar = null;
+    if (toHex(profileKey) !== conversation.get('profileKey')) {
+      // Only a change of the avatar changes the key, and there is none any more.
+      changes = { avatar: null, avatarPointer: undefined, profileKey: toHex(profileKey) };
+    }
+  }
+  signal?.throwIfAborted();
+  conversation.set(changes);
+  await conversation.setMivraProfile(profile);
+  if (Object.keys(changes).length > 0) {
+    await conversation.commit();
+  }
+}
+
+/** Gives nothing when it fails: the next message with the same URL tries again. */
+async function fetchAvatar(url: string, profileKey: Uint8Array): Promise<string | undefined> {
+  const { downloadAvatar, storeAvatar } = receivingSurroundings.get();
+  try {
+    return await storeAvatar(await decryptProfile(await downloadAvatar(url), profileKey));
+  } catch (error) {
+    log.error(`[profile-update] Failed to download attachment at ${url}. Maybe it expired?`, error);
+    return undefined;
+  }
+}

@@ -1,0 +1,249 @@
+/**
+ * Puts received messages into their conversation. Those that came while the conversation was busy are stored together:
+ * messages, conversation and the end of their envelopes in one step, so that a crash neither loses a message nor brings
+ * it twice.
+ */
+import { log } from '../../core/log';
+import { OstrelService } from '../../core/schema';
+import { channels } from '../../data/channel';
+import { _cleanData } from '../../data/clean-data';
+import type { MessageAttributes } from '../../data/message-record';
+import type { ConversationModel } from '../conversations/conversation';
+import { updateExpiringMessagesCheck } from '../conversations/disappearing-messages';
+import { MessageModel } from '../conversations/message';
+import { handleMessageReaction } from '../conversations/reactions';
+import type { ReceivedEnvelope } from './envelope';
+import { forgetContents, removeFromCache } from './envelope-cache';
+import { fillMessage } from './fill-message';
+import { appendFetchAvatarAndProfileJob } from './profile-updates';
+import type { ReceivedMessage } from './regular-message';
+import { receivingSurroundings } from './surroundings';
+
+const { REACT } = OstrelService.DataMessage.Reaction.Action;
+
+/** The main process answers nobody else while it stores them. */
+const MOST_AT_ONCE = 50;
+
+/** By conversation id: what the next job of the conversation takes. */
+const waiting = new Map<string, ReceivedMessage[]>();
+const jobs = new Set<Promise<void>>();
+
+export function queueReceivedMessage(
+  conversation: ConversationModel,
+  received: ReceivedMessage,
+): void {
+  const others = waiting.get(conversation.id);
+  if (others) {
+    others.push(received);
+    return;
+  }
+  waiting.set(conversation.id, [received]);
+  const job = conversation
+    .queueJob(async () => {
+      const messages = waiting.get(conversation.id) ?? [];
+      waiting.delete(conversation.id);
+      await handleMessages(conversation, messages);
+    })
+    .catch(error => log.error(`Messages for ${conversation.idForLogging()} stay cached:`, error))
+    .finally(() => jobs.delete(job));
+  jobs.add(job);
+}
+
+/** Completes when every message received so far is stored, or has failed. */
+export async function whenStored(): Promise<void> {
+  await Promise.all(jobs);
+}
+
+async function handleMessages(
+  conversation: ConversationModel,
+  messages: readonly ReceivedMessage[],
+): Promise<void> {
+  let together: ReceivedMessage[] = [];
+  const storeTogether = async () => {
+    const next = together;
+    together = [];
+    await storeMessages(conversation, next);
+  };
+  for (const received of messages) {
+    const { reaction } = received.message;
+    // In rooms a reaction is a message like others.
+    if (reaction && received.envelope) {
+      // It may be for one of those before it.
+      await storeTogether();
+      await handleReaction(conversation, received, reaction);
+    } else {
+      together.push(received);
+      if (together.length === MOST_AT_ONCE) {
+        await storeTogether();
+      }
+    }
+  }
+  await storeTogether();
+}
+
+/** A reaction is no message: it changes the one that it is for. */
+async function handleReaction(
+  conversation: ConversationModel,
+  { model, sender, envelope }: ReceivedMessage,
+  { id, author, emoji = '', action }: OstrelService.DataMessage.Reaction,
+): Promise<void> {
+  const reaction = { id, author, emoji, action };
+  try {
+    await handleMessageReaction(reaction, sender.id, false, envelope?.messageHash, conversation.id);
+    if (action === REACT && conversation.isPrivate() && model.isUnread()) {
+      model.set({ reaction });
+      conversation.throttledNotify(model);
+    }
+    await removeEnvelope(envelope);
+  } catch (error) {
+    log.error(`The reaction ${model.idForLogging()} stays cached:`, error);
+  }
+}
+
+async function storeMessages(
+  conversation: ConversationModel,
+  messages: readonly ReceivedMessage[],
+): Promise<void> {
+  const filled: ReceivedMessage[] = [];
+  for (const received of await dropDuplicates(conversation, messages)) {
+    try {
+      if (await fillMessage(conversation, received)) {
+        filled.push(received);
+      } else {
+        await removeEnvelope(received.envelope);
+      }
+    } catch (error) {
+      logFailure(received, error);
+    }
+  }
+  try {
+    if (filled.length > 0) {
+      await save(conversation, filled);
+    }
+  } catch {
+    // One that cannot be stored must not hold back the others.
+    for (const received of filled) {
+      await save(conversation, [received]).catch(error => logFailure(received, error));
+    }
+  }
+}
+
+/** An envelope can come twice: from two nodes, or after a crash from the cache and from the network. */
+async function dropDuplicates(
+  conversation: ConversationModel,
+  messages: readonly ReceivedMessage[],
+): Promise<ReceivedMessage[]> {
+  const stored = await Promise.all(
+    messages.map(({ model, envelope }) => envelope && findDuplicate(model.attributes)),
+  );
+  const seen = new Set<string>();
+  return messages.filter(({ model, envelope }, index) => {
+    const name = model.idForLogging();
+    const duplicate = stored[index];
+    if (envelope && (duplicate || seen.has(name))) {
+      log.info('Received duplicate message. Dropping it.', name);
+      // The crash may have come between the message and its files.
+      fetchFiles(conversation, duplicate ? new MessageModel(duplicate) : undefined, envelope);
+      return false;
+    }
+    seen.add(name);
+    return true;
+  });
+}
+
+/** The conversation's message of the same sender and time. */
+export async function findDuplicate({
+  conversationId,
+  source = '',
+  sent_at: sentAt = 0,
+}: Pick<MessageAttributes, 'conversationId' | 'source' | 'sent_at'>): Promise<
+  MessageAttributes | undefined
+> {
+  try {
+    const stored = await channels.getMessageBySenderAndSentAt({ source, sentAt });
+    return stored.find(message => message.conversationId === conversationId);
+  } catch (error) {
+    log.error('isSwarmMessageDuplicate error:', error);
+    return undefined;
+  }
+}
+
+async function save(
+  conversation: ConversationModel,
+  messages: readonly ReceivedMessage[],
+): Promise<void> {
+  const envelopeIds = messages
+    .filter(({ model }) => !lacksFiles(model.attributes))
+    .flatMap(({ envelope }) => envelope?.id ?? []);
+  const [unreadCount = 0] = await channels.saveReceivedMessages({
+    messages: messages.map(({ model }) => _cleanData({ ...model.attributes })),
+    conversations: [_cleanData(conversation.attributes)],
+    envelopeIds,
+  });
+  conversation.set({ unreadCount });
+  forgetContents(envelopeIds);
+  updateExpiringMessagesCheck();
+  show(conversation, messages);
+  for (const { model, envelope } of messages) {
+    if (lacksFiles(model.attributes)) {
+      fetchFiles(conversation, model, envelope);
+    }
+  }
+}
+
+function show(conversation: ConversationModel, messages: readonly ReceivedMessage[]): void {
+  for (const { model, message, sender, envelope } of messages) {
+    model.dispatchMessageUpdate();
+    if (!envelope && model.isIncoming() && message.profile) {
+      appendFetchAvatarAndProfileJob(sender, message.profile, message.profileKey);
+    }
+  }
+  conversation.triggerUIRefresh();
+  conversation.updateLastMessage();
+  const models = messages.map(({ model }) => model);
+  const lastUnread = models.findLast(model => model.isUnread());
+  if (lastUnread) {
+    conversation.throttledNotify(lastUnread);
+  }
+  const lastOfOurs = models.findLast(model => model.isOutgoing());
+  if (lastOfOurs) {
+    // Where we wrote it, on another device, we have seen what was there.
+    conversation.markRead(lastOfOurs.get('sent_at') ?? 0);
+  }
+}
+
+/** Files that nobody has begun to fetch. */
+function lacksFiles({ attachments = [], preview = [], quote }: MessageAttributes): boolean {
+  const files = [
+    ...attachments,
+    ...preview.map(({ image }) => image),
+    ...(quote?.attachments ?? []).map(({ thumbnail }) => thumbnail),
+  ];
+  return files.some(file => file && !(file.path || file.downloadJobId || file.error));
+}
+
+/** The envelope stays cached until the downloads are stored. */
+async function fetchFiles(
+  conversation: ConversationModel,
+  model: MessageModel | undefined,
+  envelope: ReceivedEnvelope | undefined,
+): Promise<void> {
+  try {
+    if (model && lacksFiles(model.attributes)) {
+      await receivingSurroundings.get().queueAttachmentDownloads(model, conversation);
+    }
+    await removeEnvelope(envelope);
+  } catch (error) {
+    log.error('The files of a received message are not on their way:', error);
+  }
+}
+
+async function removeEnvelope(envelope: ReceivedEnvelope | undefined): Promise<void> {
+  if (envelope) {
+    await removeFromCache(envelope);
+  }
+}
+
+function logFailure({ model }: ReceivedMessage, error: unknown): void {
+  log.error(`handleMessageJob ${model.idForLogging()} error:`, error);
+}
