@@ -4,11 +4,10 @@ import { createHook } from '../core/hook';
 export interface StateSurroundings {
   /** Starts or stops the ring tone. */
   readonly setIsRinging: (isRinging: boolean) => void;
-  readonly blockedNumbers: {
-    isBlocked(id: string): boolean;
-    isGroupBlocked(id: string): boolean;
-    /** Accounts only, no groups. */
+  /** Lower-case ids. */
+  readonly blocked: {
     getBlockedNumbers(): string[];
+    getBlockedGroups(): string[];
   };
   readonly media: {
     /** Gives nothing for a file that is not decrypted yet. */
@@ -21,8 +20,6 @@ export interface StateSurroundings {
     addVideoEventsListener(id: string, listener: (state: CallMediaState) => void): void;
     removeVideoEventsListener(id: string): void;
   };
-  /** Tells each time the window wins or loses the focus; the answer stops it. */
-  readonly onWindowFocus: (listener: (isFocused: boolean) => void) => () => void;
 }
 
 export interface Waveform {

@@ -1,5 +1,6 @@
 /** Who we are. */
 import { createAction, createReducer } from '@reduxjs/toolkit';
+import type { TranslationFunction } from '../core/page-globals';
 
 export interface UserState {
   /** Our account id. */
@@ -13,9 +14,11 @@ export const userReducer = createReducer<UserState>({ ourNumber: 'missing' }, bu
   builder.addCase(userChanged, (state, { payload }) => ({ ...state, ...payload })),
 );
 
-interface WithUser {
+export interface WithUser {
   readonly user: UserState;
 }
 
 export const getUser = (state: WithUser) => state.user;
 export const getOurNumber = (state: WithUser) => state.user.ourNumber;
+/** The texts of the page's locale: the store does not hold them. */
+export const getIntl = (_state: unknown): TranslationFunction => i18n;

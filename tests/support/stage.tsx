@@ -17,18 +17,13 @@ export const OUR_ID = `c7${'0'.repeat(64)}`;
 export function createTestStore(slices: Partial<StoreState> = {}): MivraStore {
   stateSurroundings.fill({
     setIsRinging: () => {},
-    blockedNumbers: {
-      isBlocked: () => false,
-      isGroupBlocked: () => false,
-      getBlockedNumbers: () => [],
-    },
+    blocked: { getBlockedNumbers: () => [], getBlockedGroups: () => [] },
     media: {
       getAlreadyDecryptedMediaUrl: url => url,
       getDecryptedMediaUrl: async url => url,
       computePeaks: async (_url, barCount) => ({ peaks: Array(barCount).fill(0.5), duration: 5 }),
     },
     callMedia: { addVideoEventsListener: () => {}, removeVideoEventsListener: () => {} },
-    onWindowFocus: () => () => {},
   });
   return createStore({ ...createInitialState(OUR_ID, [], []), ...slices });
 }

@@ -1,0 +1,264 @@
+/** The conversations as a whole: in order, counted, and the open one. */
+import { createSelector, weakMapMemoize } from '@reduxjs/toolkit';
+import type { TranslationFunction } from '../core/page-globals';
+import { Storage } from '../data/item-store';
+import { type ConversationModelProps, hasValidIncomingRequestValues } from './conversation-props';
+import {
+  type ConversationState,
+  getConversationLookup,
+  getConversations,
+  getSelectedConversationKey,
+  type WithConversations,
+} from './conversations';
+import { createSorter } from './sorter';
+import { createStableSelector } from './stable';
+import { stateSurroundings } from './surroundings';
+import { getIntl, getOurNumber, type WithUser } from './user';
+
+type Lookup = ConversationState['conversationLookup'];
+type Comparator = (left: ConversationModelProps, right: ConversationModelProps) => number;
+
+export interface LeftPaneLists {
+  readonly conversations: ConversationModelProps[];
+  /** Those we can call or write to without asking. */
+  readonly contacts: ConversationModelProps[];
+  /** Of the conversations that may notify us. */
+  readonly unreadCount: number;
+}
+
+const collator = new Intl.Collator();
+
+export function _getConversationComparator(i18n: TranslationFunction): Comparator {
+  const titleOf = ({ name, type, id }: ConversationModelProps) =>
+    (name || (type === 'group' ? i18n('unknown') : id)).toLowerCase();
+  return (left, right) =>
+    Number(Boolean(right.isPinned)) - Number(Boolean(left.isPinned)) ||
+    (right.activeAt || 0) - (left.activeAt || 0) ||
+    collator.compare(titleOf(left), titleOf(right));
+}
+
+/** Copies, each made once for the object that it marks. */
+const asSelected = weakMapMemoize((conversation: ConversationModelProps) => ({
+  ...conversation,
+  isSelected: true,
+}));
+const asBlocked = weakMapMemoize((conversation: ConversationModelProps) => ({
+  ...conversation,
+  isBlocked: true,
+}));
+
+export function _getSortedConversations(
+  lookup: Lookup,
+  comparator: Comparator,
+  selectedKey?: string,
+): ConversationModelProps[] {
+  return listConversations(Object.values(lookup).sort(comparator), selectedKey);
+}
+
+/** Leaves out what nobody should see, and marks the open and the blocked ones. */
+function listConversations(
+  sorted: readonly ConversationModelProps[],
+  selectedKey: string | undefined,
+): ConversationModelProps[] {
+  const { getBlockedNumbers, getBlockedGroups } = stateSurroundings.get().blocked;
+  const blocked = new Set([...getBlockedNumbers(), ...getBlockedGroups()]);
+  const listed: ConversationModelProps[] = [];
+  for (const conversation of sorted) {
+    if (conversation.isPublic ? hasRoomName(conversation) : conversation.activeAt) {
+      const isBlocked = !conversation.isBlocked && blocked.has(conversation.id.toLowerCase());
+      const marked = isBlocked ? asBlocked(conversation) : conversation;
+      listed.push(conversation.id === selectedKey ? asSelected(marked) : marked);
+    }
+  }
+  return listed;
+}
+
+/** A room has none until it was polled for the first time. */
+const hasRoomName = ({ name }: ConversationModelProps) => Boolean(name) && name !== 'Unknown group';
+
+export function _getLeftPaneLists(sorted: readonly ConversationModelProps[]): LeftPaneLists {
+  const conversations: ConversationModelProps[] = [];
+  const contacts: ConversationModelProps[] = [];
+  let unreadCount = 0;
+  for (const conversation of sorted) {
+    if (conversation.isPrivate && !conversation.isApproved) {
+      // A message request: it has a list of its own.
+      continue;
+    }
+    if (isDirectContact(conversation)) {
+      contacts.push(conversation);
+    }
+    if (conversation.currentNotificationSetting !== 'disabled') {
+      unreadCount += conversation.unreadCount ?? 0;
+    }
+    conversations.push(conversation);
+  }
+  return { conversations, contacts, unreadCount };
+}
+
+const isDirectContact = ({ type, activeAt, isApproved, isBlocked }: ConversationModelProps) =>
+  type === 'private' && activeAt && isApproved && !isBlocked;
+
+export const getConversationComparator = createSelector([getIntl], _getConversationComparator);
+
+const sortConversations = createSorter<ConversationModelProps>();
+
+/** Does not depend on which conversation is open. */
+const getAllInOrder = createSelector(
+  [getConversationLookup, getConversationComparator],
+  (lookup, comparator) => sortConversations(Object.values(lookup), comparator),
+);
+
+export const getSortedConversations = createSelector(
+  [getAllInOrder, getSelectedConversationKey],
+  listConversations,
+);
+
+export const getLeftPaneLists = createSelector([getSortedConversations], _getLeftPaneLists);
+
+export const getDirectContacts = createStableSelector(
+  [getLeftPaneLists],
+  ({ contacts }) => contacts,
+);
+export const getUnreadMessageCount = (state: WithConversations) =>
+  getLeftPaneLists(state).unreadCount;
+
+/** For a list that each row reads its own conversation for: it stays the same until the order changes. */
+export const getLeftPaneConversationIds = createStableSelector(
+  [getLeftPaneLists],
+  ({ conversations }) => idsOf(conversations),
+);
+
+export const getConversationRequests = createStableSelector([getSortedConversations], sorted =>
+  sorted.filter(hasValidIncomingRequestValues),
+);
+export const getUnreadConversationRequests = createStableSelector(
+  [getConversationRequests],
+  requests => requests.filter(({ unreadCount }) => unreadCount),
+);
+
+export const getPrivateAndBlockedContactsPubkeys = createStableSelector(
+  [getSortedConversations],
+  sorted => idsOf(sorted.filter(isConfirmedContact)),
+);
+export const getPrivateContactsPubkeys = createStableSelector([getSortedConversations], sorted =>
+  idsOf(sorted.filter(contact => isConfirmedContact(contact) && !contact.isBlocked)),
+);
+
+/** Each of us accepted the other. */
+const isConfirmedContact = (conversation: ConversationModelProps) =>
+  conversation.isPrivate &&
+  !conversation.isMe &&
+  conversation.didApproveMe &&
+  conversation.isApproved &&
+  conversation.activeAt;
+
+const idsOf = (conversations: readonly ConversationModelProps[]) =>
+  conversations.map(({ id }) => id);
+
+export const getConversationsCount = createSelector(
+  [getConversationLookup],
+  lookup => Object.keys(lookup).length,
+);
+export const getNumberOfPinnedConversations = createSelector(
+  [getConversationLookup],
+  lookup => Object.values(lookup).filter(({ isPinned }) => isPinned).length,
+);
+/** Accounts only, no groups. */
+export const getBlockedPubkeys = createStableSelector([getConversationLookup], () =>
+  stateSurroundings.get().blocked.getBlockedNumbers(),
+);
+
+export const getMe = (state: WithConversations & WithUser) =>
+  getConversationLookup(state)[getOurNumber(state)];
+export const getOurPrimaryConversation = (state: WithConversations) =>
+  getConversationLookup(state)[Storage.get('primaryDevicePubKey') as string];
+
+export function getSelectedConversation(
+  state: WithConversations,
+): ConversationModelProps | undefined {
+  const key = getSelectedConversationKey(state);
+  return key ? getConversationLookup(state)[key] : undefined;
+}
+
+/** Answers a question about the open conversation; no while none is open. */
+const ofSelected =
+  (question: (conversation: ConversationModelProps) => boolean | undefined) =>
+  (state: WithConversations): boolean => {
+    const conversation = getSelectedConversation(state);
+    return Boolean(conversation && question(conversation));
+  };
+
+export const getSelectedConversationIsPublic = ofSelected(({ isPublic }) => isPublic);
+export const getIsTypingEnabled = ofSelected(
+  ({ isBlocked, isKickedFromGroup, left }) => !(isBlocked || isKickedFromGroup || left),
+);
+export const isGroupConversation = ofSelected(({ type }) => type === 'group');
+export const isClosedGroupConversation = ofSelected(
+  ({ type, isPublic }) => type === 'group' && !isPublic,
+);
+export const isPublicGroupConversation = ofSelected(
+  ({ type, isPublic }) => type === 'group' && isPublic,
+);
+export const getIsSelectedPrivate = ofSelected(({ isPrivate }) => isPrivate);
+export const getIsSelectedBlocked = ofSelected(({ isBlocked }) => isBlocked);
+export const getIsSelectedNoteToSelf = ofSelected(({ isMe }) => isMe);
+
+/** What the header of the open conversation shows. */
+export interface ConversationHeaderTitleProps
+  extends Pick<
+    ConversationModelProps,
+    'profileName' | 'name' | 'subscriberCount' | 'currentNotificationSetting'
+  > {
+  readonly conversationKey: string;
+  readonly isKickedFromGroup: boolean;
+  readonly isMe: boolean;
+  readonly isPublic: boolean;
+  readonly isGroup: boolean;
+  readonly members: string[];
+}
+
+const NO_MEMBERS: string[] = [];
+
+export const getConversationHeaderTitleProps = createStableSelector(
+  [getSelectedConversation],
+  (conversation): ConversationHeaderTitleProps | undefined =>
+    conversation && {
+      conversationKey: conversation.id,
+      isKickedFromGroup: Boolean(conversation.isKickedFromGroup),
+      isMe: Boolean(conversation.isMe),
+      isPublic: Boolean(conversation.isPublic),
+      isGroup: conversation.type === 'group',
+      members: conversation.members ?? NO_MEMBERS,
+      profileName: conversation.profileName,
+      name: conversation.name,
+      subscriberCount: conversation.subscriberCount,
+      currentNotificationSetting: conversation.currentNotificationSetting,
+    },
+);
+
+export function getCurrentNotificationSettingText(state: WithConversations): string | undefined {
+  const conversation = getSelectedConversation(state);
+  switch (conversation?.currentNotificationSetting) {
+    case 'mentions_only':
+      return i18n('notificationForConvo_mentions_only');
+    case 'disabled':
+      return i18n('notificationForConvo_disabled');
+    default:
+      return conversation && i18n('notificationForConvo_all');
+  }
+}
+
+export const isMessageDetailView = (state: WithConversations) =>
+  getConversations(state).messageDetailProps !== undefined;
+export const getMessageDetailsViewProps = (state: WithConversations) =>
+  getConversations(state).messageDetailProps;
+export const isRightPanelShowing = (state: WithConversations) =>
+  getConversations(state).showRightPanel;
+export const isShareContact = (state: WithConversations) =>
+  getConversations(state).showShareContact;
+export const getViewContactPanel = (state: WithConversations) =>
+  getConversations(state).showViewContactPanel;
+export const getLightBoxOptions = (state: WithConversations) => getConversations(state).lightBox;
+export const getMentionsInput = (state: WithConversations) =>
+  getConversations(state).mentionMembers;

@@ -1,0 +1,137 @@
+/** What a component shows or plays: encrypted files, the shape of a recording, and the streams of a call. */
+import { useEffect, useState } from 'react';
+import { useSelector } from 'react-redux';
+import { DEFAULT_MIN_AUDIO_MEMORY_SIZE } from '../core/constants';
+import { log } from '../core/log';
+import { perfEnd, perfStart } from '../core/perf';
+import { getCallIsInFullScreen, getHasOngoingCallWithPubkey } from './calls';
+import { getSelectedConversationKey } from './conversations';
+import {
+  type CallMediaState,
+  DEVICE_DISABLED_DEVICE_ID,
+  stateSurroundings,
+  type Waveform,
+} from './surroundings';
+
+/** Gives the URL to show once the file is decrypted, and the last one until then. Avatars stay decrypted for longer. */
+export function useEncryptedFileFetch(
+  url: string,
+  contentType: string,
+  isAvatar: boolean,
+): { urlToLoad: string; loading: boolean } {
+  const { media } = stateSurroundings.get();
+  const cachedUrl = media.getAlreadyDecryptedMediaUrl(url);
+  const isCached = Boolean(cachedUrl);
+  const [decrypted, setDecrypted] = useState<{ from?: string; urlToLoad: string }>({
+    urlToLoad: '',
+  });
+  useEffect(() => {
+    if (isCached) {
+      return;
+    }
+    let isWanted = true;
+    const mark = `getDecryptedMediaUrl-${url}`;
+    perfStart(mark);
+    stateSurroundings
+      .get()
+      .media.getDecryptedMediaUrl(url, contentType, isAvatar)
+      .then(urlToLoad => {
+        perfEnd(mark, mark);
+        if (isWanted) {
+          setDecrypted({ from: url, urlToLoad });
+        }
+      });
+    return () => {
+      isWanted = false;
+    };
+  }, [isCached, url, contentType, isAvatar]);
+  return cachedUrl
+    ? { urlToLoad: cachedUrl, loading: false }
+    : { urlToLoad: decrypted.urlToLoad, loading: decrypted.from !== url };
+}
+
+/** In place of 0: players divide by it. */
+const NO_DURATION = 1e-23;
+
+/** `slicedSrc` names the file in the cache of waveforms, `size` is in bytes. */
+export function useAudioPeaks(
+  audioUrl: string | undefined,
+  barCount: number,
+  slicedSrc: string,
+  size: number,
+): Waveform & { readonly hasPeaks: boolean } {
+  const [waveform, setWaveform] = useState<Waveform>();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the rest tells of the same file
+  useEffect(() => {
+    if (!audioUrl) {
+      return;
+    }
+    if (size < DEFAULT_MIN_AUDIO_MEMORY_SIZE) {
+      log.info('MessageAudio: memory size is too low');
+      return;
+    }
+    let isWanted = true;
+    log.info('MessageAudio: loading audio and computing waveform');
+    stateSurroundings
+      .get()
+      .media.computePeaks(audioUrl, barCount, slicedSrc)
+      .then(({ peaks, duration }) => {
+        if (isWanted) {
+          setWaveform({ peaks, duration: Math.max(duration, NO_DURATION) });
+        }
+      })
+      .catch(error =>
+        log.error('MessageAudio: computePeaks error,corrupted URL ', audioUrl, error),
+      );
+    return () => {
+      isWanted = false;
+    };
+  }, [audioUrl, barCount]);
+  return {
+    duration: waveform?.duration ?? NO_DURATION,
+    hasPeaks: waveform !== undefined,
+    peaks: waveform?.peaks ?? Array(barCount).fill(0),
+  };
+}
+
+const NO_CALL_MEDIA: CallMediaState = {
+  localStream: null,
+  remoteStream: null,
+  camerasList: [],
+  audioInputsList: [],
+  audioOutputsList: [],
+  isLocalVideoStreamMuted: true,
+  isRemoteVideoStreamMuted: true,
+  isAudioMuted: false,
+  currentSelectedAudioOutput: DEVICE_DISABLED_DEVICE_ID,
+};
+
+/** The streams and devices of the call; with `onSame` only while its conversation is open. */
+export function useVideoCallEventsListener(uniqueId: string, onSame: boolean) {
+  const [media, setMedia] = useState(NO_CALL_MEDIA);
+  const callPeer = useSelector(getHasOngoingCallWithPubkey);
+  const isOpen = useSelector(getSelectedConversationKey) === callPeer;
+  const isWanted = isOpen || !onSame;
+  const isInFullScreen = useSelector(getCallIsInFullScreen);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: registering anew brings the streams to another view
+  useEffect(() => {
+    if (!isWanted) {
+      return;
+    }
+    const { callMedia } = stateSurroundings.get();
+    callMedia.addVideoEventsListener(uniqueId, setMedia);
+    return () => callMedia.removeVideoEventsListener(uniqueId);
+  }, [uniqueId, isWanted, callPeer, isInFullScreen]);
+  return {
+    localStream: media.localStream,
+    remoteStream: media.remoteStream,
+    localStreamVideoIsMuted: media.isLocalVideoStreamMuted,
+    remoteStreamVideoIsMuted: media.isRemoteVideoStreamMuted,
+    isAudioMuted: media.isAudioMuted,
+    isAudioOutputMuted: media.currentSelectedAudioOutput === DEVICE_DISABLED_DEVICE_ID,
+    currentSelectedAudioOutput: media.currentSelectedAudioOutput,
+    currentConnectedCameras: media.camerasList,
+    currentConnectedAudioInputs: media.audioInputsList,
+    currentConnectedAudioOutputs: media.audioOutputsList,
+  };
+}

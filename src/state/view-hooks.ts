@@ -1,0 +1,98 @@
+/** Small behaviours that many components share. */
+import {
+  type DragEvent,
+  type RefObject,
+  useCallback,
+  useEffect,
+  useState,
+  useSyncExternalStore,
+} from 'react';
+import { useDispatch } from 'react-redux';
+import { setIsAppFocused } from './section';
+
+const subscribeTo =
+  (...events: string[]) =>
+  (listener: () => void) => {
+    for (const event of events) {
+      addEventListener(event, listener);
+    }
+    return () => {
+      for (const event of events) {
+        removeEventListener(event, listener);
+      }
+    };
+  };
+
+const subscribeToFocus = subscribeTo('focus', 'blur');
+const subscribeToNetwork = subscribeTo('online', 'offline');
+
+/** Keeps the store up to date as well, while the component shows. */
+export function useAppIsFocused(): boolean {
+  const isFocused = useSyncExternalStore(subscribeToFocus, () => document.hasFocus());
+  const dispatch = useDispatch();
+  useEffect(() => {
+    dispatch(setIsAppFocused(isFocused));
+  }, [dispatch, isFocused]);
+  return isFocused;
+}
+
+/** Whether the machine has a connection. */
+export const useNetworkStatus = (): boolean =>
+  useSyncExternalStore(subscribeToNetwork, () => navigator.onLine);
+
+function preventDrag(event: Pick<DragEvent, 'preventDefault'>): false {
+  event.preventDefault();
+  return false;
+}
+
+/** For the drag-start of pictures. */
+export const useDisableDrag = () => preventDrag;
+
+/** Focuses the element once, when the component first shows. */
+export function useFocusMount(element: RefObject<HTMLElement | null>, isEditable: boolean): void {
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a later change must not steal the focus
+  useEffect(() => {
+    if (isEditable) {
+      element.current?.focus();
+    }
+  }, []);
+}
+
+/** Counts from 0 to `loopBackAt`, one step each `delay` milliseconds, and begins again. */
+export function useModulo(loopBackAt: number, delay: number): { count: number } {
+  const [count, setCount] = useState(0);
+  useEffect(() => {
+    const timer = setInterval(
+      () => setCount(current => (current >= loopBackAt ? 0 : current + 1)),
+      delay,
+    );
+    return () => clearInterval(timer);
+  }, [loopBackAt, delay]);
+  return { count };
+}
+
+/** Lets the three dots at the end of a text come one by one. */
+export function useModuloWithTripleDots(text: string, loopBackAt: number, delay: number): string {
+  const { count } = useModulo(loopBackAt, delay);
+  return text.endsWith('...') ? text.slice(0, text.length - (loopBackAt - count)) : text;
+}
+
+/** A list without repeats. */
+export function useSet<Value extends string>(initialValues: readonly Value[] = []) {
+  const [uniqueValues, setValues] = useState<readonly Value[]>(() => [...new Set(initialValues)]);
+  return {
+    uniqueValues,
+    addTo: useCallback(
+      (value: Value) => setValues(values => (values.includes(value) ? values : [...values, value])),
+      [],
+    ),
+    removeFrom: useCallback(
+      (value: Value) =>
+        setValues(values =>
+          values.includes(value) ? values.filter(other => other !== value) : values,
+        ),
+      [],
+    ),
+    empty: useCallback(() => setValues(values => (values.length > 0 ? [] : values)), []),
+  };
+}
