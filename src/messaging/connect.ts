@@ -8,7 +8,10 @@ import type { NetworkFile } from '../core/network-file';
 import { identitySources } from '../core/own-identity';
 import { Data } from '../data/data';
 import { getNumber, Storage } from '../data/item-store';
-import { networkSurroundings } from '../network/surroundings';
+import { type NetworkStatusView, networkSurroundings } from '../network/surroundings';
+import { updateIsOnline, updateOnionPaths } from '../state/network-status';
+import { stateSurroundings } from '../state/surroundings';
+import { BlockedNumberController } from './conversations/blocked-contacts';
 import { conversationsSurroundings } from './conversations/surroundings';
 import { removeFromCache } from './receiving/envelope-cache';
 import { handleRequest } from './receiving/intake';
@@ -27,12 +30,7 @@ export function connectMessaging(network: NetworkFile): void {
   });
   networkSurroundings.fill({
     store: Data,
-    statusView: {
-      isOnline: true,
-      snodePaths: [],
-      updateIsOnline: () => {},
-      updateOnionPaths: () => {},
-    },
+    statusView,
     conversations: { get: () => undefined, getAll: () => [] },
     handleRequest,
     pushServerHost: new URL(network.pushServer.url).hostname,
@@ -67,6 +65,16 @@ export function connectMessaging(network: NetworkFile): void {
     downloadAvatar: notBuiltYet,
     storeAvatar: notBuiltYet,
   });
+  stateSurroundings.fill({
+    setIsRinging: notBuiltYet,
+    blocked: BlockedNumberController,
+    media: {
+      getAlreadyDecryptedMediaUrl: notBuiltYet,
+      getDecryptedMediaUrl: notBuiltYet,
+      computePeaks: notBuiltYet,
+    },
+    callMedia: { addVideoEventsListener: notBuiltYet, removeVideoEventsListener: notBuiltYet },
+  });
   sendingSurroundings.fill({
     pushServer: network.pushServer,
     // There are no rooms and no groups yet.
@@ -79,6 +87,18 @@ export function connectMessaging(network: NetworkFile): void {
 const drop: ContentHandler<unknown> = async (envelope, message) => {
   log.warn('Dropped content that nobody handles yet:', Object.keys(message ?? {}));
   await removeFromCache(envelope);
+};
+
+/** Before there are screens, what it is told goes nowhere. */
+const statusView: NetworkStatusView = {
+  get isOnline() {
+    return globalThis.inboxStore?.getState().onionPaths.isOnline ?? false;
+  },
+  get snodePaths() {
+    return globalThis.inboxStore?.getState().onionPaths.snodePaths ?? [];
+  },
+  updateIsOnline: isOnline => globalThis.inboxStore?.dispatch(updateIsOnline(isOnline)),
+  updateOnionPaths: paths => globalThis.inboxStore?.dispatch(updateOnionPaths(paths)),
 };
 
 function notBuiltYet(): never {
