@@ -19,7 +19,10 @@ export interface HttpRequest {
   readonly method?: string;
   readonly headers?: Readonly<Record<string, string>>;
   readonly body?: string | Uint8Array;
-  /** Bounds the whole request, the reading of the reply's body included. */
+  /**
+   * Bounds the whole request, the reading of the reply's body included. Every byte adds the time that it takes on a slow
+   * line.
+   */
   readonly timeoutMs?: number;
   /** Absent: the system's authorities. */
   readonly tls?: 'any-certificate' | PinnedCertificate;

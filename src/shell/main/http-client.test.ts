@@ -18,6 +18,10 @@ async function answer(request: http.IncomingMessage, response: http.ServerRespon
     response.write('begun');
     return;
   }
+  if (request.url === '/thoughtful') {
+    setTimeout(() => response.end(), 300);
+    return;
+  }
   if (request.url === '/endless') {
     const chunk = Buffer.alloc(1_000_000);
     const write = () => response.write(chunk, error => error || write());
@@ -128,6 +132,20 @@ test('the time-out bounds the whole reply', async () => {
   const { body } = await openNodeHttpStream({ url: `${plainUrl}/slow`, timeoutMs: 100 });
   await vi.waitFor(() => expect([...sockets].map(it => it.destroyed)).toEqual([true, true]));
   await expect(body[Symbol.asyncIterator]().next()).rejects.toMatchObject({ name: 'TimeoutError' });
+});
+
+test.each([
+  ['small', 10, 'TimeoutError'],
+  ['large', 100_000, undefined],
+])('a %s body has time in its own measure', async (_, size, failure) => {
+  const url = `${plainUrl}/thoughtful`;
+  const reply = nodeHttpClient({ url, method: 'POST', body: new Uint8Array(size), timeoutMs: 100 });
+  expect(
+    await reply.then(
+      () => undefined,
+      error => error.name,
+    ),
+  ).toBe(failure);
 });
 
 test('an aborted request fails at once, also one that was aborted before', async () => {

@@ -10,6 +10,7 @@ import type {
   HttpStreamOpener,
   PinnedCertificate,
 } from '../http';
+import { sendBody, startTimeLimit } from './slow-line';
 
 const plainAgent = new http.Agent({ keepAlive: true });
 const systemAgent = new https.Agent({ keepAlive: true });
@@ -39,7 +40,7 @@ export const openNodeHttpStream: HttpStreamOpener = ({
   url,
   method = 'GET',
   headers,
-  body,
+  body = '',
   timeoutMs,
   tls: tlsRule,
   signal,
@@ -78,7 +79,7 @@ export const openNodeHttpStream: HttpStreamOpener = ({
           },
         });
       });
-      current.end(body);
+      sendBody(current, body, bytes => limit?.prolong(bytes));
     }
 
     async function* read(response: http.IncomingMessage): AsyncGenerator<Uint8Array> {
@@ -86,6 +87,7 @@ export const openNodeHttpStream: HttpStreamOpener = ({
       try {
         for await (const chunk of response) {
           size += chunk.length;
+          limit?.prolong(chunk.length);
           if (size > maxBodyBytes) {
             throw new Error(`The reply is longer than ${maxBodyBytes} bytes`);
           }
@@ -103,7 +105,7 @@ export const openNodeHttpStream: HttpStreamOpener = ({
     let stopReason: Error | undefined;
     function end() {
       isOver = true;
-      clearTimeout(timer);
+      limit?.end();
       signal?.removeEventListener('abort', abort);
     }
     const fail = (error: Error) => {
@@ -116,10 +118,12 @@ export const openNodeHttpStream: HttpStreamOpener = ({
       request?.destroy();
     };
     const abort = () => stop('AbortError', 'aborted');
-    const timer =
+    const limit =
       timeoutMs === undefined
         ? undefined
-        : setTimeout(() => stop('TimeoutError', `no whole reply in ${timeoutMs} ms`), timeoutMs);
+        : startTimeLimit(timeoutMs, () =>
+            stop('TimeoutError', `no whole reply in ${timeoutMs} ms and the time for its bytes`),
+          );
 
     if (signal?.aborted) {
       abort();
