@@ -2,8 +2,8 @@
  * Guard nodes: the first hops, the only nodes that see our address. Few, tested once, kept across restarts.
  */
 
+import { toHex } from '../core/encoding';
 import { log } from '../core/log';
-import { getOurPubKeyStrFromCache } from '../core/own-identity';
 import { pageGlobals } from '../core/page-globals';
 import { getStoragePubKey } from '../core/pubkey';
 import { AbortRetryError } from '../core/retry';
@@ -93,14 +93,15 @@ async function keepAnswering(candidates: readonly Snode[]): Promise<Snode[]> {
 /** Whether the node answers a direct request; what it answers does not matter. */
 export async function testGuardNode(snode: Snode): Promise<boolean> {
   log.info(`Testing a candidate guard node ${ed25519Str(snode.pubkey_ed25519)}`);
-  const pubKey = getStoragePubKey(getOurPubKeyStrFromCache());
+  // Nobody reads the reply, and our own id would link this address to our account.
+  const randomId = `c7${toHex(crypto.getRandomValues(new Uint8Array(32)))}`;
   log.info('insecureNodeFetch => plaintext for testGuardNode');
 
   let response: HttpResponse;
   try {
     response = await postToNode(snode, '/storage_rpc/v1', {
       headers: { 'Content-Type': 'application/json' },
-      body: encodeCall('get_mnodes_for_pubkey', { pubKey }),
+      body: encodeCall('get_mnodes_for_pubkey', { pubKey: getStoragePubKey(randomId) }),
       timeoutMs: TEST_TIMEOUT_MS,
     });
   } catch (error) {

@@ -58,10 +58,16 @@ test('the first lookup tests three guards and keeps them; after a restart they s
   const [request] = testGuard.mock.calls[0] ?? [];
   expect(request).toMatchObject({
     url: expect.stringMatching(/^https:\/\/10\.0\.\d+\.1:22021\/storage_rpc\/v1$/),
-    body: `{"jsonrpc":"2.0","id":"0","method":"get_mnodes_for_pubkey","params":{"pubKey":"${OUR_ID}"}}`,
+    body: expect.stringMatching(
+      /^{"jsonrpc":"2.0","id":"0","method":"get_mnodes_for_pubkey","params":{"pubKey":"c7[0-9a-f]{64}"}}$/,
+    ),
     timeoutMs: 10_000,
     tls: 'any-certificate',
   });
+  // Each learns another id, and none of them ours.
+  const bodies = new Set(testGuard.mock.calls.map(([{ body }]) => String(body)));
+  expect(bodies.size).toBe(3);
+  expect([...bodies].join()).not.toContain(OUR_ID);
   expect(memory.onionPaths.map(path => path.length)).toEqual([3, 3, 3]);
   expect(new Set(memory.onionPaths.flat()).size).toBe(9);
   const guards = memory.onionPaths.map(path => path[0] as Snode);
