@@ -146,6 +146,16 @@ describe('a name', () => {
   });
 });
 
+test('malformed messages cost the others of their reply nothing', async () => {
+  const [member] = await getSwarmFor(ourId);
+  const whole = { hash: 'whole', data: 'AQID', expiration: 1 };
+  const messages = [null, { hash: 'no data', expiration: 1 }, whole, { ...whole, expiration: '1' }];
+  const storageAnswer = { status: 200, body: JSON.stringify({ messages }) };
+  network.setFaults(String(member?.pubkey_ed25519), { storageAnswer });
+
+  expect(await retrieveNextMessages(member as Snode, '', ourId, 0)).toEqual([whole]);
+});
+
 test("messages carry the network's time, whatever the own clock says", async () => {
   const ahead = 5 * 60_000;
   for (const node of network.nodes) {

@@ -83,10 +83,14 @@ export async function retrieveNextMessages(
   }
   try {
     const { messages = [] } = await readReply(body);
-    if (!Array.isArray(messages) || !messages.every(isRetrievedMessage)) {
+    if (!Array.isArray(messages)) {
       throw new Error('there is no list of messages');
     }
-    return messages;
+    const readable = messages.filter(isRetrievedMessage);
+    if (readable.length < messages.length) {
+      log.warn(`left out ${messages.length - readable.length} malformed messages of ${address}`);
+    }
+    return readable;
   } catch (error) {
     log.warn('exception while parsing json of nextMessage:', error);
     throw new Error(
