@@ -74,7 +74,7 @@ function drawEntry(entry: MenuEntry): ReactElement[] {
       <Submenu
         key={label}
         label={content}
-        arrow={<MivraIcon iconType="chevron" iconSize="small" iconRotation={270} />}
+        arrow={<MivraIcon iconType="chevron" iconSize="small" iconRotation={268} />}
       >
         {entries.flatMap(drawEntry)}
       </Submenu>

@@ -1,6 +1,7 @@
 /** An area for an id, a name or an address: it may wrap, but holds one line. */
-import { useEffect, useRef } from 'react';
+import { useRef } from 'react';
 import { styled } from 'styled-components';
+import { useFocusMount } from '../../state/view-hooks';
 
 interface Props {
   readonly value?: string;
@@ -29,12 +30,7 @@ export function MivraIdEditable({
   'aria-label': label = placeholder,
 }: Props) {
   const area = useRef<HTMLTextAreaElement>(null);
-  const isFocusedAtFirst = useRef(editable);
-  useEffect(() => {
-    if (isFocusedAtFirst.current) {
-      area.current?.focus();
-    }
-  }, []);
+  useFocusMount(area, Boolean(editable));
 
   function report(typed: string) {
     if (editable) {

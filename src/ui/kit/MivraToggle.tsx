@@ -1,0 +1,81 @@
+/** A switch. It keeps no state: its caller changes `active`. */
+import { styled } from 'styled-components';
+import { type ConfirmModalProps, updateConfirmModal } from '../../state/modals';
+
+interface Props {
+  readonly active: boolean;
+  readonly onClick: () => void;
+  /** Asks first, if `shouldShowConfirm` is set. */
+  readonly confirmationDialogParams?: ConfirmModalProps;
+  readonly dataTestId?: string;
+  /** What it switches. */
+  readonly 'aria-label': string;
+}
+
+const showConfirm = (params: ConfirmModalProps | null) =>
+  globalThis.inboxStore?.dispatch(updateConfirmModal(params));
+
+export function MivraToggle({
+  active,
+  onClick,
+  confirmationDialogParams,
+  dataTestId,
+  'aria-label': label,
+}: Props) {
+  return (
+    <Track
+      type="button"
+      aria-pressed={active}
+      aria-label={label}
+      data-testid={dataTestId}
+      onClick={event => {
+        if (confirmationDialogParams?.shouldShowConfirm) {
+          showConfirm({
+            onClickOk: () => {
+              onClick();
+              showConfirm(null);
+            },
+            onClickClose: () => showConfirm(null),
+            // A caller's own actions take the place of these.
+            ...confirmationDialogParams,
+          });
+        } else {
+          event.stopPropagation();
+          onClick();
+        }
+      }}
+    >
+      <Knob />
+    </Track>
+  );
+}
+
+const Track = styled.button`
+  background: var(--color-toggleOff);
+  border: 0;
+  border-radius: 13px;
+  cursor: pointer;
+  flex: none;
+  height: 26px;
+  padding: 3px;
+  transition: background-color var(--default-duration);
+  width: 46px;
+
+  &[aria-pressed='true'] {
+    background: color-mix(in srgb, #00a638 30%, var(--color-settings-right-pane-option));
+  }
+`;
+
+const Knob = styled.span`
+  background: var(--color-toggle-btn);
+  border-radius: 50%;
+  display: block;
+  height: 20px;
+  transition: background-color var(--default-duration), translate var(--default-duration);
+  width: 20px;
+
+  [aria-pressed='true'] > & {
+    background: #00a638;
+    translate: 20px;
+  }
+`;
