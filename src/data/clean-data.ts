@@ -1,7 +1,10 @@
 /** Brings a record into the form in which it is stored. */
 import { log } from '../core/log';
 
-/** Changes the record in place and gives it back: true and false become 1 and 0, functions go. */
+/**
+ * Changes the record in place and gives it back: true and false become 1 and 0, functions go. What it holds is copied:
+ * the store of the screens freezes what it shares with a model.
+ */
 export function _cleanData<T extends object>(record: T): T {
   for (const [key, value] of Object.entries(record)) {
     if (typeof value === 'function') {
@@ -46,7 +49,7 @@ function cleanObject(key: string, value: object): unknown {
     );
     return value;
   }
-  return ArrayBuffer.isView(value) ? value : _cleanData(value);
+  return ArrayBuffer.isView(value) ? value : _cleanData({ ...value });
 }
 
 /** True and false stay as they are in a record's list, but not in a list within that. */
@@ -54,5 +57,5 @@ function cleanElement(key: string, element: unknown): unknown {
   if (typeof element !== 'object' || element === null) {
     return element;
   }
-  return Array.isArray(element) ? _cleanData(element) : cleanObject(key, element);
+  return Array.isArray(element) ? _cleanData([...element]) : cleanObject(key, element);
 }

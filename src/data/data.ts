@@ -16,7 +16,7 @@ import type {
   UnprocessedRecord,
 } from './records';
 
-/** Rooms have an interface of their own, and `messaging/conversations` makes models of messages and conversations. */
+/** Rooms have an interface of their own. `messaging/conversations` makes models of messages, and deletes with files. */
 type AskedElsewhere =
   | keyof RoomOperations
   | 'saveMessage'
@@ -34,12 +34,7 @@ type AskedElsewhere =
   | 'getExpiredMessages'
   | 'getNextExpiringMessage'
   | 'getOutgoingWithoutExpiresAt'
-  | 'removeConversation'
-  | 'getConversationById'
-  | 'getAllConversations'
-  | 'getAllOpenGroupV1Conversations'
-  | 'getAllOpenGroupV2Conversations'
-  | 'getAllGroupsInvolvingId';
+  | 'removeConversation';
 
 const jobs: Omit<typeof channels, AskedElsewhere> = channels;
 

@@ -8,10 +8,17 @@ import type { NetworkFile } from '../core/network-file';
 import { identitySources } from '../core/own-identity';
 import { Data } from '../data/data';
 import { getNumber, Storage } from '../data/item-store';
-import { type NetworkStatusView, networkSurroundings } from '../network/surroundings';
+import {
+  type NetworkStatusView,
+  networkSurroundings,
+  type PolledConversation,
+} from '../network/surroundings';
 import { updateIsOnline, updateOnionPaths } from '../state/network-status';
 import { stateSurroundings } from '../state/surroundings';
 import { BlockedNumberController } from './conversations/blocked-contacts';
+import { getConversationController } from './conversations/controller';
+import type { ConversationModel } from './conversations/conversation';
+import { getConversationUnsafe } from './conversations/registry';
 import { conversationsSurroundings } from './conversations/surroundings';
 import { removeFromCache } from './receiving/envelope-cache';
 import { handleRequest } from './receiving/intake';
@@ -24,14 +31,19 @@ export function connectMessaging(network: NetworkFile): void {
     getItemById: Data.getItemById,
     getNumber,
     getSetting: Storage.get,
-    // Nobody keeps conversations yet.
-    getConversation: () => undefined,
+    getConversation: id => getConversationUnsafe(id)?.attributes,
     getLatestClosedGroupEncryptionKeyPair: Data.getLatestClosedGroupEncryptionKeyPair,
   });
   networkSurroundings.fill({
     store: Data,
     statusView,
-    conversations: { get: () => undefined, getAll: () => [] },
+    conversations: {
+      get: id => {
+        const conversation = getConversationUnsafe(id);
+        return conversation && toPolled(conversation);
+      },
+      getAll: () => getConversationController().getConversations().map(toPolled),
+    },
     handleRequest,
     pushServerHost: new URL(network.pushServer.url).hostname,
     seedCertificates: network.seedCertificates,
@@ -45,7 +57,7 @@ export function connectMessaging(network: NetworkFile): void {
     clearByConversationID: notBuiltYet,
     clearByMessageId: notBuiltYet,
     isOnline: notBuiltYet,
-    uploadMessageData: notBuiltYet,
+    uploadFiles: notBuiltYet,
     deleteExternalMessageFiles: notBuiltYet,
     deleteExternalFilesOfConversation: notBuiltYet,
     loadAttachmentData: notBuiltYet,
@@ -82,6 +94,15 @@ export function connectMessaging(network: NetworkFile): void {
     handleMessageFinished: async () => {},
   });
 }
+
+const toPolled = (conversation: ConversationModel): PolledConversation => ({
+  id: conversation.id,
+  activeAt: conversation.get('active_at'),
+  isMediumGroup: conversation.isMediumGroup(),
+  isBlocked: conversation.isBlocked(),
+  hasLeftOrWasKicked: Boolean(conversation.get('left') || conversation.get('isKickedFromGroup')),
+  idForLogging: () => conversation.idForLogging(),
+});
 
 /** For kinds of content that nobody handles yet. */
 const drop: ContentHandler<unknown> = async (envelope, message) => {

@@ -1,50 +1,100 @@
 /** The contacts and secret groups that the user blocked. */
-import type { PubKey } from '../../core/pubkey';
+import { isUsFromCache } from '../../core/own-identity';
+import { PubKey } from '../../core/pubkey';
+import { Data } from '../../data/data';
+import { getConversation } from './registry';
 
 type Id = string | PubKey;
 
+/** A set of ids with a copy in the database. */
+class BlockList {
+  private ids = new Set<string>();
+
+  constructor(private readonly itemId: string) {}
+
+  async load(): Promise<void> {
+    const item = await Data.getItemById(this.itemId);
+    this.ids = new Set((item?.value || []) as string[]);
+  }
+
+  clear(): void {
+    this.ids.clear();
+  }
+
+  has(id: Id): boolean {
+    return this.ids.has(id instanceof PubKey ? id.key : id.toLowerCase());
+  }
+
+  getAll(): string[] {
+    return [...this.ids];
+  }
+
+  async add(id: Id): Promise<void> {
+    const { key } = PubKey.cast(id);
+    if (!this.ids.has(key)) {
+      this.ids.add(key);
+      await this.save();
+    }
+  }
+
+  async remove(ids: readonly Id[]): Promise<void> {
+    const keys = ids.map(id => PubKey.cast(id).key);
+    if (keys.map(key => this.ids.delete(key)).includes(true)) {
+      await this.save();
+    }
+  }
+
+  private async save(): Promise<void> {
+    await Data.createOrUpdateItem({ id: this.itemId, value: this.getAll() });
+  }
+}
+
+const contacts = new BlockList('blocked');
+const groups = new BlockList('blocked-groups');
+let isLoaded = false;
+
+async function load(): Promise<void> {
+  if (!isLoaded) {
+    await contacts.load();
+    await groups.load();
+    isLoaded = true;
+  }
+}
+
+async function change(list: BlockList, id: Id, isBlocked: boolean): Promise<void> {
+  await load();
+  await (isBlocked ? list.add(id) : list.remove([id]));
+}
+
 /** Asked at once, the lists are empty until they are loaded; what waits loads them first. */
 export const BlockedNumberController = {
-  async load(): Promise<void> {
-    throw new Error('not built yet');
-  },
+  load,
   reset(): void {
-    throw new Error('not built yet');
+    isLoaded = false;
+    contacts.clear();
+    groups.clear();
   },
-  isBlocked(_id: Id): boolean {
-    throw new Error('not built yet');
+  isBlocked: (id: Id) => contacts.has(id),
+  isGroupBlocked: (id: Id) => groups.has(id),
+  /** We are never blocked, whatever the list says. */
+  async isBlockedAsync(id: Id): Promise<boolean> {
+    await load();
+    return !isUsFromCache(id) && contacts.has(PubKey.cast(id));
   },
-  isGroupBlocked(_id: Id): boolean {
-    throw new Error('not built yet');
+  block: (id: Id) => change(contacts, id, true),
+  unblock: (id: Id) => change(contacts, id, false),
+  blockGroup: (id: Id) => change(groups, id, true),
+  unblockGroup: (id: Id) => change(groups, id, false),
+  setBlocked: (id: Id, isBlocked: boolean) => change(contacts, id, isBlocked),
+  setGroupBlocked: (id: Id, isBlocked: boolean) => change(groups, id, isBlocked),
+  /** Shows their conversations anew. */
+  async unblockAll(ids: readonly Id[]): Promise<void> {
+    await load();
+    await contacts.remove(ids);
+    for (const id of ids) {
+      getConversation(PubKey.cast(id).key)?.triggerUIRefresh();
+    }
   },
-  async isBlockedAsync(_id: Id): Promise<boolean> {
-    throw new Error('not built yet');
-  },
-  async block(_id: Id): Promise<void> {
-    throw new Error('not built yet');
-  },
-  async unblock(_id: Id): Promise<void> {
-    throw new Error('not built yet');
-  },
-  async blockGroup(_id: Id): Promise<void> {
-    throw new Error('not built yet');
-  },
-  async unblockGroup(_id: Id): Promise<void> {
-    throw new Error('not built yet');
-  },
-  async setBlocked(_id: Id, _isBlocked: boolean): Promise<void> {
-    throw new Error('not built yet');
-  },
-  async setGroupBlocked(_id: Id, _isBlocked: boolean): Promise<void> {
-    throw new Error('not built yet');
-  },
-  async unblockAll(_ids: readonly Id[]): Promise<void> {
-    throw new Error('not built yet');
-  },
-  getBlockedNumbers(): string[] {
-    throw new Error('not built yet');
-  },
-  getBlockedGroups(): string[] {
-    throw new Error('not built yet');
-  },
+  getBlockedNumbers: () => contacts.getAll(),
+  getBlockedGroups: () => groups.getAll(),
 };

@@ -1,15 +1,44 @@
 /** The conversations of this window: loads them, makes new ones and deletes them. */
+import { log } from '../../core/log';
+import { channels } from '../../data/channel';
 import type { ConversationType } from '../../data/conversation-record';
-import type { ConversationModel } from './conversation';
-import { getConversation, getConversationUnsafe } from './registry';
+import { Data } from '../../data/data';
+import { OpenGroupData } from '../../data/open-groups';
+import { getSwarmFor } from '../../network/swarms';
+import {
+  conversationAdded,
+  conversationRemoved,
+  conversationReset,
+  removeAllConversations,
+} from '../../state/conversations';
+import { BlockedNumberController } from './blocked-contacts';
+import { ConversationModel } from './conversation';
+import {
+  getContactProfileNameOrFullPubKey,
+  getContactProfileNameOrShortenedPubKey,
+  getConversation,
+  getConversationUnsafe,
+  registry,
+} from './registry';
+import { removeAllMessagesInConversation } from './remove-messages';
+import { conversationsSurroundings } from './surroundings';
 
 export class ConversationController {
+  private initialPromise: Promise<void> | undefined;
+
+  /** Completes when every conversation is here and knows its last message. */
   async load(): Promise<void> {
-    throw new Error('not built yet');
+    log.info('ConversationController: starting initial fetch');
+    if (registry.conversations.size > 0) {
+      throw new Error('ConversationController: Already loaded!');
+    }
+    await BlockedNumberController.load();
+    this.initialPromise = loadConversations();
+    await this.initialPromise;
   }
 
   loadPromise(): Promise<void> | undefined {
-    throw new Error('not built yet');
+    return this.initialPromise;
   }
 
   /** Fails before the stored conversations are loaded. */
@@ -29,52 +58,155 @@ export class ConversationController {
     return getConversationUnsafe(id);
   }
 
-  /** Gives a new conversation before it is stored. */
-  getOrCreate(_id: string, _type: ConversationType): ConversationModel {
-    throw new Error('not built yet');
+  /** Gives a new conversation before it is stored, and a known one whatever its type. */
+  getOrCreate(id: string, type: ConversationType): ConversationModel {
+    if (typeof id !== 'string') {
+      throw new TypeError("'id' must be a string");
+    }
+    if (type !== 'private' && type !== 'group') {
+      throw new TypeError(`'type' must be 'private' or 'group' got: '${type}'`);
+    }
+    const known = this.get(id);
+    if (known) {
+      return known;
+    }
+    const conversation = new ConversationModel({ id, type, version: 2 });
+    registry.conversations.set(id, conversation);
+    conversation.initialPromise = saveNewConversation(conversation);
+    // Whoever needs the stored conversation waits for it and gets the error.
+    conversation.initialPromise.catch(() => {});
+    return conversation;
   }
 
   async getOrCreateAndWait(
-    _id: string | { readonly key: string },
-    _type: ConversationType,
+    id: string | { readonly key: string },
+    type: ConversationType,
   ): Promise<ConversationModel> {
-    throw new Error('not built yet');
+    await this.initialPromise;
+    if (!id) {
+      throw new Error('getOrCreateAndWait: invalid id passed.');
+    }
+    const conversation = this.getOrCreate(typeof id === 'object' ? id.key : id, type);
+    await conversation.initialPromise;
+    return conversation;
   }
 
+  /** The latest active first. */
   getConversations(): ConversationModel[] {
-    throw new Error('not built yet');
+    return [...registry.conversations.values()].sort(
+      (one, other) => other.get('active_at') - one.get('active_at'),
+    );
   }
 
-  isMediumGroup(_id: string): boolean {
-    throw new Error('not built yet');
+  isMediumGroup(id: string): boolean {
+    return Boolean(getConversationUnsafe(id)?.isMediumGroup());
   }
 
-  getContactProfileNameOrShortenedPubKey(_pubKey: string): string {
-    throw new Error('not built yet');
+  getContactProfileNameOrShortenedPubKey(pubKey: string): string {
+    return getContactProfileNameOrShortenedPubKey(pubKey);
   }
 
-  getContactProfileNameOrFullPubKey(_pubKey: string): string {
-    throw new Error('not built yet');
+  getContactProfileNameOrFullPubKey(pubKey: string): string {
+    return getContactProfileNameOrFullPubKey(pubKey);
   }
 
   /** Deletes a contact, group or room with everything in it. */
-  async deleteContact(_id: string): Promise<void> {
-    throw new Error('not built yet');
+  async deleteContact(id: string): Promise<void> {
+    const conversation = this.get(id);
+    log.info(`deleteContact with ${id}`);
+    if (!conversation) {
+      log.warn(`deleteContact no such convo ${id}`);
+      return;
+    }
+    if (conversation.isClosedGroup()) {
+      await conversation.leaveClosedGroup();
+    } else if (conversation.isOpenGroupV2()) {
+      await leaveRoom(id);
+    }
+    await deleteAllMessagesByConvoIdNoConfirmation(id);
+    await channels.removeConversation(id);
+    await conversationsSurroundings
+      .get()
+      .deleteExternalFilesOfConversation(conversation.attributes);
+    registry.conversations.delete(id);
+    globalThis.inboxStore?.dispatch(conversationRemoved(id));
   }
 
   /** Forgets the model only. */
-  unsafeDelete(_conversation: ConversationModel): void {
-    throw new Error('not built yet');
+  unsafeDelete({ id }: ConversationModel): void {
+    registry.conversations.delete(id);
   }
 
+  /** For another account in the same window; `load` comes next. */
   reset(): void {
-    throw new Error('not built yet');
+    this.initialPromise = Promise.resolve();
+    registry.isComplete = false;
+    globalThis.inboxStore?.dispatch(removeAllConversations());
+    registry.conversations.clear();
   }
 }
 
-let controller: ConversationController | undefined;
+const controller = new ConversationController();
 
-export function getConversationController(): ConversationController {
-  controller ??= new ConversationController();
-  return controller;
+export const getConversationController = () => controller;
+
+async function loadConversations(): Promise<void> {
+  const start = Date.now();
+  try {
+    for (const record of await channels.getAllConversations()) {
+      registry.conversations.set(record.id, new ConversationModel(record));
+    }
+    registry.isComplete = true;
+    await Promise.all([...registry.conversations.values()].map(completeSummary));
+    log.info(`ConversationController: done with initial fetch in ${Date.now() - start}ms.`);
+  } catch (error) {
+    log.error('ConversationController: initial fetch failed', error);
+    throw error;
+  }
+}
+
+async function completeSummary(conversation: ConversationModel): Promise<void> {
+  if (!conversation.get('lastMessage')) {
+    await conversation.updateLastMessage();
+  }
+  await conversation.updateProfileName();
+}
+
+async function saveNewConversation(conversation: ConversationModel): Promise<void> {
+  const { id } = conversation;
+  try {
+    await Data.saveConversation({ ...conversation.attributes });
+  } catch (error) {
+    log.error('Conversation save failed! ', id, conversation.get('type'), 'Error:', error);
+    throw error;
+  }
+  globalThis.inboxStore?.dispatch(
+    conversationAdded({ id, data: conversation.getConversationModelProps() }),
+  );
+  if (!conversation.isPublic() && conversation.isActive()) {
+    // The first message then leaves without waiting for the nodes.
+    getSwarmFor(id).catch(error => log.warn('A new contact has no swarm yet:', error));
+  }
+}
+
+async function leaveRoom(id: string): Promise<void> {
+  const room = await OpenGroupData.getV2OpenGroupRoom(id);
+  if (!room) {
+    return;
+  }
+  conversationsSurroundings.get().removeRoomFromPolledRooms(room);
+  try {
+    await OpenGroupData.removeV2OpenGroupRoom(id);
+  } catch (error) {
+    log.info('removeV2OpenGroupRoom failed:', error);
+  }
+}
+
+/** Leaves the conversation itself. */
+export async function deleteAllMessagesByConvoIdNoConfirmation(id: string): Promise<void> {
+  const conversation = getConversation(id);
+  globalThis.inboxStore?.dispatch(conversationReset(id));
+  conversation?.set({ lastMessage: null, unreadCount: 0 });
+  await conversation?.commit();
+  await removeAllMessagesInConversation(id);
 }

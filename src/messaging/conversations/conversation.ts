@@ -1,21 +1,71 @@
 /** A contact, a secret group or a room of a social-group server: what is known of it, and what can be done in it. */
+import { DURATION } from '../../core/constants';
+import { toHex } from '../../core/encoding';
+import { log } from '../../core/log';
+import { getOurPubKeyStrFromCache, isUsFromCache } from '../../core/own-identity';
+import { perfEnd, perfStart } from '../../core/perf';
+import { createTaskWithTimeout } from '../../core/promises';
+import { PubKey } from '../../core/pubkey';
+import { debounce, throttle } from '../../core/rate-limits';
+import {
+  getOpenGroupV2FromConversationId,
+  isOpenGroupV2,
+  openGroupPrefixRegex,
+} from '../../core/room-id';
 import type {
   ConversationAttributes,
   ConversationProfile,
   StoredConversation,
 } from '../../data/conversation-record';
-import type { QuoteRecord } from '../../data/message-record';
-import type { MessageModel, NewMessage } from './message';
+import { Data } from '../../data/data';
+import { Storage } from '../../data/item-store';
+import type { QuoteRecord, Reaction } from '../../data/message-record';
+import { SettingsKey } from '../../data/settings-key';
+import { getNowWithNetworkOffset } from '../../network/network-time';
+import {
+  type ConversationModelProps,
+  hasValidIncomingRequestValues,
+  hasValidOutgoingRequestValues,
+} from '../../state/conversation-props';
+import { conversationsChanged, messageDeleted, messagesChanged } from '../../state/conversations';
+import { BlockedNumberController } from './blocked-contacts';
+import { compact } from './compact';
+import { changeExpireTimer } from './expire-timer';
+import { getLastMessageInConversation, getUnreadByConversation } from './load-messages';
+import { MessageModel, type NewMessage } from './message';
+import { sendMessageRequestResponse } from './message-requests';
+import { notify, notifyIncomingCall } from './notifications';
 import type { OutgoingMessageParams } from './outgoing-params';
+import { makeQuote } from './quotes';
+import { type MarkReadOptions, markMessagesRead } from './read-state';
 import { RecordModel } from './record-model';
-import type { Reaction } from './surroundings';
+import { removeMessage } from './remove-messages';
+import { sendMessage, sendMessageJob, sendReaction } from './send-messages';
+import { createStoreBatch } from './store-batch';
+import { conversationsSurroundings, type RoomLocation } from './surroundings';
+import { OwnTyping } from './typing';
+
+/** A contact who goes silent has stopped typing. */
+const CONTACT_TYPING_MS = 15 * DURATION.SECONDS;
 
 /** A message of the conversation before it is one: the conversation adds what it knows itself. */
-export type MessageDraft = Partial<Omit<NewMessage, 'conversationId'>>;
+export type MessageDraft = Partial<Omit<NewMessage, 'conversationId' | 'type' | 'direction'>>;
+
+const showChanged = createStoreBatch<ConversationModelProps>(changed => {
+  globalThis.inboxStore?.dispatch(conversationsChanged(changed));
+});
 
 export class ConversationModel extends RecordModel<ConversationAttributes> {
   /** Completes once a new conversation is stored. */
   initialPromise: Promise<unknown> = Promise.resolve();
+
+  /** What was received up to here is read, or will be in a moment. */
+  private lastReadTimestamp = 0;
+  private lastJob: Promise<unknown> = Promise.resolve();
+  private lastRefresh: Promise<void> = Promise.resolve();
+  /** Runs while the contact types. */
+  private typingTimer: ReturnType<typeof setTimeout> | undefined;
+  private readonly ownTyping = new OwnTyping(isTyping => this.sendTypingMessage(isTyping));
 
   constructor(record: StoredConversation) {
     super(fillConvoAttributesWithDefaults(record));
@@ -24,222 +74,566 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
   isPrivate(): boolean {
     return this.get('type') === 'private';
   }
+
   /** Secret groups and rooms. */
   isGroup(): boolean {
     return this.get('type') === 'group';
   }
+
   /** A room. */
   isPublic(): boolean {
-    throw new Error('not built yet');
+    return openGroupPrefixRegex.test(this.id);
   }
+
   /** A room whose id names its server. */
   isOpenGroupV2(): boolean {
-    throw new Error('not built yet');
+    return isOpenGroupV2(this.id);
   }
+
   isClosedGroup(): boolean {
-    throw new Error('not built yet');
+    return this.isGroup() && !this.isPublic();
   }
+
+  /** Every secret group that can still be used. */
   isMediumGroup(): boolean {
-    throw new Error('not built yet');
+    return Boolean(this.get('is_medium_group'));
   }
+
   isMe(): boolean {
-    throw new Error('not built yet');
+    return isUsFromCache(this.id);
   }
+
   isActive(): boolean {
-    throw new Error('not built yet');
+    return Boolean(this.get('active_at'));
   }
+
   isBlocked(): boolean {
-    throw new Error('not built yet');
+    if (!this.id || this.isMe() || this.isPublic()) {
+      return false;
+    }
+    return this.isPrivate()
+      ? BlockedNumberController.isBlocked(this.id)
+      : BlockedNumberController.isGroupBlocked(this.id);
   }
+
   isPinned(): boolean {
-    throw new Error('not built yet');
+    return Boolean(this.get('isPinned'));
   }
+
   isApproved(): boolean {
-    throw new Error('not built yet');
+    return Boolean(this.get('isApproved'));
   }
+
   didApproveMe(): boolean {
-    throw new Error('not built yet');
+    return Boolean(this.get('didApproveMe'));
   }
+
   vynHolder(): boolean {
-    throw new Error('not built yet');
+    return this.isPrivate() && Boolean(this.get('isVynHolder'));
   }
+
   isWalletAddress(): string | null {
     return this.get('walletAddress');
   }
+
   hasReactions(): boolean {
-    throw new Error('not built yet');
+    return this.isPrivate() ? this.isApproved() : !this.isOpenGroupV2();
   }
-  isAdmin(_pubKey: string | undefined): boolean {
-    throw new Error('not built yet');
+
+  isAdmin(pubKey: string | undefined): boolean {
+    if (this.isPrivate()) {
+      return false;
+    }
+    if (!pubKey) {
+      throw new Error('isAdmin() pubKey is falsy');
+    }
+    return this.getGroupAdmins().includes(pubKey);
   }
+
   isIncomingRequest(): boolean {
-    throw new Error('not built yet');
+    return hasValidIncomingRequestValues(this.getRequestValues());
   }
+
   isOutgoingRequest(): boolean {
-    throw new Error('not built yet');
+    return hasValidOutgoingRequestValues(this.getRequestValues());
+  }
+
+  private getRequestValues() {
+    return {
+      isMe: this.isMe(),
+      isApproved: this.isApproved(),
+      didApproveMe: this.didApproveMe(),
+      isBlocked: this.isBlocked(),
+      isPrivate: this.isPrivate(),
+    };
   }
 
   idForLogging(): string {
-    throw new Error('not built yet');
+    if (this.isPrivate()) {
+      return this.id;
+    }
+    return this.isPublic() ? `opengroup(${this.id})` : `group(${this.id})`;
   }
+
   getGroupAdmins(): string[] {
-    throw new Error('not built yet');
+    return this.get('groupAdmins') ?? [];
   }
+
   getName(): string | undefined {
-    throw new Error('not built yet');
+    return this.isPrivate() ? this.get('name') : this.get('name') || i18n('unknown');
   }
+
   getProfileName(): string | null | undefined {
-    throw new Error('not built yet');
+    return this.isPrivate() ? this.get('profileName') : undefined;
   }
+
   getNumber(): string {
-    throw new Error('not built yet');
+    return this.isPrivate() ? this.id : '';
   }
+
   getNickname(): string | undefined {
     return this.get('nickname');
   }
+
   getMivraProfile(): ConversationProfile | undefined {
     return this.get('profile');
   }
+
   getTitle(): string {
-    throw new Error('not built yet');
-  }
-  getContactProfileNameOrShortenedPubKey(): string {
-    throw new Error('not built yet');
-  }
-  getContactProfileNameOrFullPubKey(): string {
-    throw new Error('not built yet');
-  }
-  getAvatarPath(): string | null {
-    throw new Error('not built yet');
-  }
-  toOpenGroupV2(): { serverUrl: string; roomId: string } {
-    throw new Error('not built yet');
-  }
-  async getUnread(): Promise<MessageModel[]> {
-    throw new Error('not built yet');
-  }
-  async getUnreadCount(): Promise<number> {
-    throw new Error('not built yet');
+    const { name, profileName } = this.attributes;
+    if (!this.isPrivate()) {
+      return name || 'Unknown group';
+    }
+    return name || (profileName ? `${profileName} (${PubKey.shorten(this.id)})` : this.id);
   }
 
-  async setProfileName(_name: string | null | undefined): Promise<void> {
-    throw new Error('not built yet');
+  getContactProfileNameOrShortenedPubKey(): string {
+    return this.nameContact('getContactProfileNameOrShortenedPubKey', PubKey.shorten(this.id));
   }
+
+  getContactProfileNameOrFullPubKey(): string {
+    return this.nameContact('getContactProfileNameOrFullPubKey', this.id);
+  }
+
+  private nameContact(caller: string, id: string): string {
+    if (!this.isPrivate()) {
+      throw new Error(`${caller}() cannot be called with a non private convo.`);
+    }
+    return this.isMe() ? i18n('you') : this.get('profileName') || id;
+  }
+
+  getAvatarPath(): string | null {
+    const avatar = this.get('avatar') ?? this.get('profileAvatar');
+    if (typeof avatar === 'string') {
+      return avatar;
+    }
+    return avatar?.path
+      ? conversationsSurroundings.get().getAbsoluteAttachmentPath(avatar.path)
+      : null;
+  }
+
+  toOpenGroupV2(): RoomLocation {
+    if (!this.isOpenGroupV2()) {
+      throw new Error('tried to run toOpenGroup for not public group v2');
+    }
+    return getOpenGroupV2FromConversationId(this.id);
+  }
+
+  async getUnread(): Promise<MessageModel[]> {
+    return getUnreadByConversation(this.id);
+  }
+
+  async getUnreadCount(): Promise<number> {
+    return Data.getUnreadCountByConversation(this.id);
+  }
+
+  getConversationModelProps(): ConversationModelProps {
+    const { attributes } = this;
+    const isPrivate = this.isPrivate();
+    const isPublic = this.isPublic();
+    const isSecretGroup = this.isClosedGroup();
+    const { lastMessage, triggerNotificationsFor } = attributes;
+    return {
+      id: this.id,
+      type: isPrivate ? 'private' : 'group',
+      activeAt: attributes.active_at,
+      isVynHolder: this.vynHolder(),
+      ...compact({
+        isPrivate,
+        isGroup: !isPrivate,
+        isPublic,
+        isMe: this.isMe(),
+        weAreAdmin: this.isAdmin(getOurPubKeyStrFromCache()),
+        isTyping: Boolean(this.typingTimer),
+        avatarPath: this.getAvatarPath(),
+        name: this.getName(),
+        profileName: this.getProfileName(),
+        unreadCount: attributes.unreadCount,
+        mentionedUs: Boolean(attributes.mentionedUs),
+        isBlocked: this.isBlocked(),
+        hasNickname: Boolean(attributes.nickname),
+        isKickedFromGroup: Boolean(attributes.isKickedFromGroup),
+        left: Boolean(attributes.left),
+        isPinned: this.isPinned(),
+        didApproveMe: this.didApproveMe(),
+        isApproved: this.isApproved(),
+        subscriberCount: attributes.subscriberCount,
+        groupAdmins: withoutRepeats(attributes.groupAdmins),
+        members: isSecretGroup ? withoutRepeats(attributes.members) : [],
+        zombies: isSecretGroup ? withoutRepeats(attributes.zombies) : [],
+        expireTimer: attributes.expireTimer,
+        currentNotificationSetting:
+          triggerNotificationsFor === 'all' ? undefined : triggerNotificationsFor,
+        lastMessage: lastMessage
+          ? { status: attributes.lastMessageStatus, text: lastMessage }
+          : undefined,
+        walletAddress: attributes.walletAddress,
+      }),
+    };
+  }
+
+  async setProfileName(profileName: string | null | undefined): Promise<void> {
+    await this.change({ profileName });
+  }
+
   async updateProfileName(): Promise<void> {
-    throw new Error('not built yet');
+    const { nickname, profile } = this.attributes;
+    await this.setProfileName(nickname || profile?.displayName || null);
   }
-  async setNickname(_nickname: string | undefined): Promise<void> {
-    throw new Error('not built yet');
+
+  /** Without a nickname the contact has the name of their profile again. */
+  async setNickname(givenNickname: string | undefined): Promise<void> {
+    if (!this.isPrivate()) {
+      log.info('cannot setNickname to a non private conversation.');
+      return;
+    }
+    const nickname = givenNickname?.trim() || undefined;
+    if (nickname !== this.get('nickname')) {
+      this.set({ nickname, name: this.get('profile')?.displayName });
+      await this.commit();
+      await this.updateProfileName();
+    }
   }
-  async setMivraProfile(_newProfile: ConversationProfile): Promise<void> {
-    throw new Error('not built yet');
+
+  /** A profile without an avatar leaves the one that is there. */
+  async setMivraProfile(profile: ConversationProfile): Promise<void> {
+    await this.change({ profile });
+    if (profile.avatar) {
+      await this.setProfileAvatar({ path: profile.avatar }, profile.avatarHash);
+    }
+    await this.updateProfileName();
   }
+
   async setProfileAvatar(
-    _avatar: ConversationAttributes['avatar'],
-    _avatarHash?: string,
+    avatar: ConversationAttributes['avatar'],
+    avatarHash?: string,
   ): Promise<void> {
-    throw new Error('not built yet');
+    await this.change({ avatar, avatarHash });
   }
-  async setProfileKey(_profileKey: Uint8Array | undefined, _autoCommit = true): Promise<void> {
-    throw new Error('not built yet');
+
+  async setProfileKey(profileKey: Uint8Array | undefined, autoCommit = true): Promise<void> {
+    if (profileKey?.length) {
+      await this.change({ profileKey: toHex(profileKey) }, autoCommit);
+    }
   }
-  async setIsApproved(_value: boolean, _shouldCommit = true): Promise<void> {
-    throw new Error('not built yet');
+
+  async setIsApproved(isApproved: boolean, shouldCommit = true): Promise<void> {
+    if (isApproved !== this.isApproved()) {
+      log.info(`Setting ${this.idForLogging()} isApproved to: ${isApproved}`);
+      await this.change({ isApproved }, shouldCommit);
+    }
   }
-  async setDidApproveMe(_value: boolean, _shouldCommit = true): Promise<void> {
-    throw new Error('not built yet');
+
+  async setDidApproveMe(didApproveMe: boolean, shouldCommit = true): Promise<void> {
+    if (didApproveMe !== this.didApproveMe()) {
+      log.info(`Setting ${this.idForLogging()} didApproveMe to: ${didApproveMe}`);
+      await this.change({ didApproveMe }, shouldCommit);
+    }
   }
-  async setIsPinned(_value: boolean): Promise<void> {
-    throw new Error('not built yet');
+
+  async setIsPinned(isPinned: boolean): Promise<void> {
+    if (isPinned !== this.isPinned()) {
+      await this.change({ isPinned });
+    }
   }
-  async setwalletAddress(_value: string | null, _shouldCommit = true): Promise<void> {
-    throw new Error('not built yet');
+
+  async setwalletAddress(walletAddress: string | null, shouldCommit = true): Promise<void> {
+    await this.change({ walletAddress }, shouldCommit);
   }
-  async setIsVynHolder(_value: boolean, _shouldCommit = true): Promise<void> {
-    throw new Error('not built yet');
+
+  async setIsVynHolder(isVynHolder: boolean, shouldCommit = true): Promise<void> {
+    log.info(`Setting ${this.idForLogging()} setIsVynHolder to: ${isVynHolder}`);
+    await this.change({ isVynHolder }, shouldCommit);
   }
-  async updateGroupAdmins(_groupAdmins: string[]): Promise<void> {
-    throw new Error('not built yet');
+
+  /** The order, and repeats, make no difference. */
+  async updateGroupAdmins(groupAdmins: string[]): Promise<void> {
+    const normalize = (admins: string[]) => withoutRepeats(admins).toSorted();
+    if (!isSame(normalize(this.getGroupAdmins()), normalize(groupAdmins))) {
+      await this.change({ groupAdmins });
+    }
+  }
+
+  /** Stores only what differs. */
+  private async change(
+    changes: Partial<ConversationAttributes>,
+    shouldCommit = true,
+  ): Promise<void> {
+    const names = Object.keys(changes) as (keyof ConversationAttributes)[];
+    if (names.some(name => !isSame(changes[name], this.get(name)))) {
+      this.set(changes);
+      if (shouldCommit) {
+        await this.commit();
+      }
+    }
   }
 
   async commit(): Promise<void> {
-    throw new Error('not built yet');
-  }
-  /** Shows the conversation anew without storing it. */
-  triggerUIRefresh(): void {
-    throw new Error('not built yet');
-  }
-  /** Reads the newest message again, once a second at most. */
-  async updateLastMessage(): Promise<void> {
-    throw new Error('not built yet');
-  }
-  async removeMessage(_messageId: string): Promise<void> {
-    throw new Error('not built yet');
+    const mark = `conversationCommit-${this.id}`;
+    perfStart(mark);
+    await Data.updateConversation({ ...this.attributes });
+    this.triggerUIRefresh();
+    perfEnd(mark, 'conversationCommit');
   }
 
-  /** Jobs of one conversation run one after another. */
-  async queueJob<T>(_job: () => Promise<T>): Promise<T> {
-    throw new Error('not built yet');
+  /** Shows the conversation anew without storing it. */
+  triggerUIRefresh(): void {
+    if (globalThis.inboxStore) {
+      showChanged(this.id, this.getConversationModelProps());
+    }
   }
-  async sendMessage(_params: OutgoingMessageParams): Promise<void> {
-    throw new Error('not built yet');
+
+  /** Reads the newest message again, once a second at most. */
+  async updateLastMessage(): Promise<void> {
+    this.refreshSoon();
+    await this.lastRefresh;
   }
-  async sendReaction(_sourceId: string, _reaction: Reaction): Promise<void> {
-    throw new Error('not built yet');
+
+  private readonly refreshSoon = throttle(() => {
+    this.lastRefresh = this.refreshLastMessage().catch(error =>
+      log.error('The last message of a conversation is not known:', error),
+    );
+  }, DURATION.SECONDS);
+
+  private async refreshLastMessage(): Promise<void> {
+    if (!this.isActive()) {
+      return;
+    }
+    const message = await getLastMessageInConversation(this.id);
+    const isFromOtherDevice = message?.get('expirationTimerUpdate')?.fromSync;
+    this.set({
+      lastMessage: message?.getNotificationText() ?? '',
+      lastMessageStatus: message?.getMessagePropStatus(),
+      timestamp: (isFromOtherDevice ? this.get('active_at') : message?.get('sent_at')) || undefined,
+    });
+    await this.commit();
   }
-  async makeQuote(_quotedMessage: MessageModel): Promise<QuoteRecord | null> {
-    throw new Error('not built yet');
+
+  /** Counts anew what the user has not read. */
+  async updateUnread(): Promise<void> {
+    const unreadCount = await this.getUnreadCount();
+    const mentionedUs =
+      Boolean(this.get('mentionedUs')) &&
+      Boolean(await Data.getFirstUnreadMessageWithMention(this.id, getOurPubKeyStrFromCache()));
+    if (
+      unreadCount !== this.get('unreadCount') ||
+      mentionedUs !== Boolean(this.get('mentionedUs'))
+    ) {
+      this.set({ unreadCount, mentionedUs });
+      await this.commit();
+    }
   }
-  async sendMessageRequestResponse(_isApproved: boolean): Promise<void> {
-    throw new Error('not built yet');
+
+  async removeMessage(messageId: string): Promise<void> {
+    await removeMessage(messageId);
+    this.updateLastMessage();
+    globalThis.inboxStore?.dispatch(messageDeleted({ conversationKey: this.id, messageId }));
   }
-  async addOutgoingApprovalMessage(_timestamp: number): Promise<void> {
-    throw new Error('not built yet');
+
+  /** Jobs of one conversation run one after another. One that takes too long goes on beside the next. */
+  queueJob<T>(job: () => Promise<T>): Promise<T> {
+    const run = createTaskWithTimeout(
+      job,
+      `conversation ${this.idForLogging()}`,
+      3 * DURATION.MINUTES,
+    );
+    const result = this.lastJob.then(run);
+    this.lastJob = result.catch(() => {});
+    return result;
   }
-  async addIncomingApprovalMessage(_timestamp: number, _source: string): Promise<void> {
-    throw new Error('not built yet');
+
+  /** Completes when the message is on its way; it shows long before. */
+  async sendMessage(params: OutgoingMessageParams): Promise<void> {
+    this.ownTyping.clear();
+    await sendMessage(this, params);
   }
+
+  /** For a message that is stored already. */
+  async sendAgain(message: MessageModel): Promise<void> {
+    await this.queueJob(() => sendMessageJob(this, message, getNowWithNetworkOffset()));
+  }
+
+  async sendReaction(sourceId: string, reaction: Reaction): Promise<void> {
+    await sendReaction(this, sourceId, reaction);
+  }
+
+  async makeQuote(quotedMessage: MessageModel): Promise<QuoteRecord | null> {
+    return makeQuote(this.id, quotedMessage);
+  }
+
+  async sendMessageRequestResponse(isApproved: boolean): Promise<void> {
+    await sendMessageRequestResponse(this, isApproved);
+  }
+
+  async addOutgoingApprovalMessage(timestamp: number): Promise<void> {
+    await this.addSingleOutgoingMessage({
+      sent_at: timestamp,
+      messageRequestResponse: { isApproved: 1 },
+      expireTimer: 0,
+    });
+  }
+
+  async addIncomingApprovalMessage(timestamp: number, source: string): Promise<void> {
+    await this.addSingleIncomingMessage({
+      sent_at: timestamp,
+      // The contact's clock may be ahead, and what is received later than now is never read.
+      received_at: Math.min(timestamp, Date.now()),
+      source,
+      messageRequestResponse: { isApproved: 1 },
+      unread: 1,
+      expireTimer: 0,
+    });
+  }
+
   /** A change without a time of receipt is our own, and is sent. */
   async updateExpireTimer(
-    _providedExpireTimer: number | null | undefined,
-    _providedSource?: string,
-    _receivedAt?: number,
-    _options: { readonly fromSync?: boolean } = {},
-    _shouldCommit = true,
+    seconds: number | null | undefined,
+    source?: string,
+    receivedAt?: number,
+    { fromSync = false }: { readonly fromSync?: boolean } = {},
+    shouldCommit = true,
   ): Promise<void> {
-    throw new Error('not built yet');
+    await changeExpireTimer(this, { seconds, source, receivedAt, fromSync }, shouldCommit);
   }
-  async addSingleOutgoingMessage(_draft: MessageDraft): Promise<MessageModel> {
-    throw new Error('not built yet');
+
+  async addSingleOutgoingMessage(draft: MessageDraft): Promise<MessageModel> {
+    return this.addSingleMessage({
+      ...draft,
+      source: getOurPubKeyStrFromCache(),
+      type: 'outgoing',
+      direction: 'outgoing',
+      unread: 0,
+      received_at: draft.sent_at,
+    });
   }
-  async addSingleIncomingMessage(_draft: MessageDraft): Promise<MessageModel> {
-    throw new Error('not built yet');
+
+  async addSingleIncomingMessage(draft: MessageDraft): Promise<MessageModel> {
+    if (this.isPrivate()) {
+      await this.setDidApproveMe(true);
+    }
+    return this.addSingleMessage({ ...draft, type: 'incoming', direction: 'incoming' });
   }
+
+  private async addSingleMessage(attributes: Partial<NewMessage>): Promise<MessageModel> {
+    const message = new MessageModel({ ...attributes, conversationId: this.id });
+    await message.commit(false);
+    globalThis.inboxStore?.dispatch(messagesChanged([message.getMessageModelProps()]));
+    this.set({ unreadCount: await this.getUnreadCount() });
+    this.updateLastMessage();
+    await this.commit();
+    return message;
+  }
+
   /** For secret groups. */
   async leaveClosedGroup(): Promise<void> {
-    throw new Error('not built yet');
+    if (!this.isMediumGroup()) {
+      log.error('Cannot leave a non-medium group conversation');
+      throw new Error(
+        'Legacy group are not supported anymore. You need to create this group again.',
+      );
+    }
+    await conversationsSurroundings.get().leaveClosedGroup(this.id);
   }
 
   /** Marks everything read that was received up to the date, soon. */
-  markRead(_newestUnreadDate: number): void {
-    throw new Error('not built yet');
+  markRead(newestUnreadDate: number): void {
+    if (newestUnreadDate !== this.lastReadTimestamp) {
+      this.lastReadTimestamp = Math.max(this.lastReadTimestamp, newestUnreadDate);
+      this.markReadSoon(newestUnreadDate);
+    }
   }
-  async markReadBouncy(
-    _newestUnreadDate: number,
-    _options: { readonly sendReadReceipts?: boolean; readonly readAt?: number } = {},
-  ): Promise<void> {
-    throw new Error('not built yet');
+
+  private readonly markReadSoon = debounce(
+    (newestUnreadDate: number) => {
+      this.markReadBouncy(newestUnreadDate).catch(error =>
+        log.error('Messages could not be marked as read:', error),
+      );
+    },
+    DURATION.SECONDS,
+    { leading: true },
+  );
+
+  async markReadBouncy(newestUnreadDate: number, options: MarkReadOptions = {}): Promise<void> {
+    if (newestUnreadDate >= this.lastReadTimestamp) {
+      await markMessagesRead(this, newestUnreadDate, options);
+    }
   }
+
   /** The contact began or stopped to type. */
-  notifyTypingNoCommit(_typing: { readonly isTyping: boolean; readonly sender: string }): void {
-    throw new Error('not built yet');
+  notifyTypingNoCommit({
+    isTyping,
+    sender,
+  }: {
+    readonly isTyping: boolean;
+    readonly sender: string;
+  }): void {
+    if (isUsFromCache(sender) || !this.isPrivate()) {
+      return;
+    }
+    clearTimeout(this.typingTimer);
+    this.typingTimer = isTyping
+      ? setTimeout(() => {
+          this.typingTimer = undefined;
+          this.commit();
+        }, CONTACT_TYPING_MS)
+      : undefined;
   }
-  /** One notification for a burst of messages. */
-  throttledNotify(_message: MessageModel): void {
-    throw new Error('not built yet');
+
+  /** The user changed the text that is to be sent here. */
+  readonly throttledBumpTyping = throttle(() => {
+    if (
+      this.isActive() &&
+      this.canHearOfTyping() &&
+      Storage.get(SettingsKey.settingsTypingIndicator)
+    ) {
+      this.ownTyping.bump();
+    }
+  }, 300);
+
+  private canHearOfTyping(): boolean {
+    return this.isPrivate() && this.isApproved() && !this.isBlocked() && !this.isMe();
   }
+
+  private sendTypingMessage(isTyping: boolean): void {
+    if (this.canHearOfTyping()) {
+      conversationsSurroundings
+        .get()
+        .sendTypingMessage(this.id, isTyping)
+        .catch(error => log.error('The contact does not hear of our typing:', error));
+    }
+  }
+
+  /** One notification for a burst of messages, for the last of them. */
+  readonly throttledNotify = debounce(
+    (message: MessageModel) => {
+      notify(this, message).catch(error => log.error('A notification failed:', error));
+    },
+    500,
+    { maxWaitMs: 5 * DURATION.SECONDS },
+  );
+
   async notifyIncomingCall(): Promise<void> {
-    throw new Error('not built yet');
+    await notifyIncomingCall(this);
   }
 }
 
@@ -272,3 +666,9 @@ export function fillConvoAttributesWithDefaults(
     ...record,
   };
 }
+
+const withoutRepeats = (ids: string[]): string[] => [...new Set(ids)];
+
+/** For texts, and for the small records that a conversation holds. */
+const isSame = (one: unknown, other: unknown): boolean =>
+  JSON.stringify(one) === JSON.stringify(other);

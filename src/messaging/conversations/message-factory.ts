@@ -1,5 +1,7 @@
 /** New models of received messages; whoever receives them fills and saves them. */
-import type { MessageModel } from './message';
+import { getOurPubKeyStrFromCache } from '../../core/own-identity';
+import type { MessageAttributes } from '../../data/message-record';
+import { MessageModel } from './message';
 
 interface SwarmMessage {
   readonly conversationId: string;
@@ -13,23 +15,57 @@ interface PublicMessage {
   readonly serverTimestamp: number;
 }
 
-/** One of ours that another of our devices sent. */
-export function createSwarmMessageSentFromUs(_message: SwarmMessage): MessageModel {
-  throw new Error('not built yet');
+const fromUs = (): Partial<MessageAttributes> => ({
+  source: getOurPubKeyStrFromCache(),
+  type: 'outgoing',
+  direction: 'outgoing',
+  unread: 0,
+  sent: true,
+  sent_to: [],
+});
+
+const fromNotUs = (sender: string): Partial<MessageAttributes> => ({
+  source: sender,
+  type: 'incoming',
+  direction: 'incoming',
+  unread: 1,
+});
+
+const swarmMessage = ({ conversationId, messageHash, sentAt }: SwarmMessage) => ({
+  conversationId,
+  messageHash,
+  sent_at: sentAt,
+  received_at: Date.now(),
+});
+
+const publicMessage = ({ conversationId, serverId, serverTimestamp }: PublicMessage) => ({
+  conversationId,
+  messageHash: '',
+  sent_at: serverTimestamp,
+  received_at: serverTimestamp,
+  serverTimestamp: serverTimestamp || undefined,
+  serverId: serverId || undefined,
+  isPublic: true,
+});
+
+/** One of ours that another of our devices sent: its countdown has begun. */
+export function createSwarmMessageSentFromUs(message: SwarmMessage): MessageModel {
+  const expirationStartTimestamp = Math.min(message.sentAt, Date.now());
+  return new MessageModel({ ...swarmMessage(message), ...fromUs(), expirationStartTimestamp });
 }
 
 export function createSwarmMessageSentFromNotUs(
-  _message: SwarmMessage & { readonly sender: string },
+  message: SwarmMessage & { readonly sender: string },
 ): MessageModel {
-  throw new Error('not built yet');
+  return new MessageModel({ ...swarmMessage(message), ...fromNotUs(message.sender) });
 }
 
-export function createPublicMessageSentFromUs(_message: PublicMessage): MessageModel {
-  throw new Error('not built yet');
+export function createPublicMessageSentFromUs(message: PublicMessage): MessageModel {
+  return new MessageModel({ ...publicMessage(message), ...fromUs() });
 }
 
 export function createPublicMessageSentFromNotUs(
-  _message: PublicMessage & { readonly sender: string },
+  message: PublicMessage & { readonly sender: string },
 ): MessageModel {
-  throw new Error('not built yet');
+  return new MessageModel({ ...publicMessage(message), ...fromNotUs(message.sender) });
 }

@@ -1,16 +1,45 @@
 /** A stored message: what is known of it, and what can be done with it. */
+import { log } from '../../core/log';
 import { getOurPubKeyStrFromCache } from '../../core/own-identity';
-import type { OstrelService } from '../../core/schema';
-import type { LastMessageStatus } from '../../data/conversation-record';
-import type { MessageAttributes } from '../../data/message-record';
+import { perfEnd, perfStart } from '../../core/perf';
+import { OstrelService } from '../../core/schema';
+import { channels } from '../../data/channel';
+import { Storage } from '../../data/item-store';
+import type {
+  MessageAttributes,
+  MessageDirection,
+  MessageErrorRecord,
+} from '../../data/message-record';
+import { SettingsKey } from '../../data/settings-key';
+import { messagesChanged } from '../../state/conversations';
+import type {
+  MessageModelProps,
+  MessagePropStatus,
+  PropsForMessageDetail,
+} from '../../state/message-props';
+import { getAttachmentMetadata } from '../attachments/kinds';
 import type { ConversationModel } from './conversation';
+import { getMessageModelProps, getPropsForMessageDetail } from './message-props';
+import { getDescription, getNotificationText } from './message-texts';
 import { RecordModel } from './record-model';
 import { getConversation, getConversationUnsafe } from './registry';
-import type { UploadedData } from './surroundings';
+import { saveMessage } from './save-messages';
+import { createStoreBatch } from './store-batch';
+import { conversationsSurroundings, type UploadedFiles } from './surroundings';
+
+const { EXPIRATION_TIMER_UPDATE } = OstrelService.DataMessage.Flags;
 
 /** Without an id the message gets a new one. */
 export type NewMessage = Omit<MessageAttributes, 'id'> & { readonly id?: string };
 
+const showChanged = createStoreBatch<MessageModelProps>(changed => {
+  globalThis.inboxStore?.dispatch(messagesChanged(changed));
+});
+
+/**
+ * Several models of one message can live at once, and each save writes the whole record: whoever waited since the
+ * message was loaded calls `reload` before a change.
+ */
 export class MessageModel extends RecordModel<MessageAttributes> {
   constructor(record: NewMessage) {
     super(fillMessageAttributesWithDefaults(record));
@@ -31,12 +60,16 @@ export class MessageModel extends RecordModel<MessageAttributes> {
     return this.get('type') === 'outgoing';
   }
 
+  getDirection(): MessageDirection {
+    return this.get('direction') ?? (this.isOutgoing() ? 'outgoing' : 'incoming');
+  }
+
   isUnread(): boolean {
     return Boolean(this.get('unread'));
   }
 
   isExpirationTimerUpdate(): boolean {
-    throw new Error('not built yet');
+    return ((this.get('flags') ?? 0) & EXPIRATION_TIMER_UPDATE) !== 0;
   }
 
   isPayment(): boolean {
@@ -72,86 +105,233 @@ export class MessageModel extends RecordModel<MessageAttributes> {
     return getConversationUnsafe(this.get('conversationId'));
   }
 
-  findContact(id: string): ConversationModel | undefined {
-    return getConversation(id);
+  /** What became of the message for one of those it went to. */
+  getStatus(id: string): 'read' | 'sent' | undefined {
+    if (this.get('read_by')?.includes(id)) {
+      return 'read';
+    }
+    return this.get('sent_to')?.includes(id) ? 'sent' : undefined;
   }
 
-  getStatus(_id: string): 'read' | 'sent' | undefined {
-    throw new Error('not built yet');
+  getMessagePropStatus(): MessagePropStatus | undefined {
+    if (this.hasErrors()) {
+      return 'error';
+    }
+    if (
+      !this.isOutgoing() ||
+      this.isDataExtractionNotification() ||
+      this.get('callNotificationType')
+    ) {
+      return undefined;
+    }
+    if (this.get('read_by')?.length && Storage.get(SettingsKey.settingsReadReceipt)) {
+      return 'read';
+    }
+    return this.get('sent') || this.get('sent_to')?.length ? 'sent' : 'sending';
   }
 
+  /** Whether the countdown runs. */
   isExpiring(): boolean {
-    throw new Error('not built yet');
+    return Boolean(this.get('expireTimer') && this.get('expirationStartTimestamp'));
   }
 
   msTilExpire(): number {
-    throw new Error('not built yet');
+    const { expireTimer = 0, expirationStartTimestamp = 0 } = this.attributes;
+    return this.isExpiring()
+      ? Math.max(expirationStartTimestamp + expireTimer * 1000 - Date.now(), 0)
+      : Number.POSITIVE_INFINITY;
   }
 
   isExpired(): boolean {
-    return this.msTilExpire() <= 0;
+    return this.msTilExpire() === 0;
   }
 
+  /** Whether the files may be fetched without asking the user. */
   isTrustedForAttachmentDownload(): boolean {
-    throw new Error('not built yet');
+    try {
+      const source = this.getSource();
+      if (
+        this.get('isPublic') ||
+        this.getConversation()?.isClosedGroup() ||
+        source === getOurPubKeyStrFromCache()
+      ) {
+        return true;
+      }
+      const sender = source ? getConversation(source) : undefined;
+      return Boolean(sender?.get('isTrustedForAttachmentDownload'));
+    } catch (error) {
+      log.warn('isTrustedForAttachmentDownload: error;', error);
+      return false;
+    }
   }
 
-  getMessagePropStatus(): LastMessageStatus | undefined {
-    throw new Error('not built yet');
+  getMessageModelProps(): MessageModelProps {
+    const mark = `getPropsMessage-${this.id}`;
+    perfStart(mark);
+    const props = getMessageModelProps(this);
+    perfEnd(mark, 'getPropsMessage');
+    return props;
+  }
+
+  async getPropsForMessageDetail(): Promise<PropsForMessageDetail> {
+    return getPropsForMessageDetail(this);
   }
 
   /** The message in one line; may be empty. */
   getNotificationText(): string {
-    throw new Error('not built yet');
+    return getNotificationText(this);
   }
 
   getDescription(): string | undefined {
-    throw new Error('not built yet');
+    return getDescription(this);
   }
 
   /** Gives the id. */
-  async commit(_triggerUIUpdate = true): Promise<string> {
-    throw new Error('not built yet');
+  async commit(triggerUIUpdate = true): Promise<string> {
+    const mark = `messageCommit-${this.id}`;
+    perfStart(mark);
+    const id = await saveMessage({ ...this.attributes });
+    if (triggerUIUpdate) {
+      this.dispatchMessageUpdate();
+    }
+    perfEnd(mark, 'messageCommit');
+    return id;
   }
 
   dispatchMessageUpdate(): void {
-    throw new Error('not built yet');
+    if (globalThis.inboxStore) {
+      showChanged(this.id, this.getMessageModelProps());
+    }
   }
 
-  async saveErrors(_errors: unknown): Promise<void> {
-    throw new Error('not built yet');
+  /** Takes over what other models of this message stored. Gives false for a message that was deleted: it stays so. */
+  async reload(): Promise<boolean> {
+    const stored = await channels.getMessageById(this.id);
+    if (!stored) {
+      return false;
+    }
+    this.record = stored;
+    return true;
   }
 
-  async uploadData(): Promise<UploadedData> {
-    throw new Error('not built yet');
+  /** The newest errors come first. */
+  async saveErrors(errors: unknown): Promise<void> {
+    const newErrors: unknown[] = Array.isArray(errors) ? errors : [errors];
+    for (const error of newErrors) {
+      log.error('Message.saveErrors:', (error as MessageErrorRecord)?.reason ?? null, error);
+    }
+    if (await this.reload()) {
+      this.set({ errors: [...newErrors.map(toErrorRecord), ...(this.get('errors') ?? [])] });
+      await this.commit();
+    }
   }
 
+  /** The result is what a message to others carries. */
+  async uploadData(): Promise<UploadedFiles> {
+    const conversation = this.getConversation();
+    if (await this.reload()) {
+      this.set(getAttachmentMetadata(this.attributes));
+      await this.commit();
+    }
+    const { attachments = [], preview = [], quote } = this.attributes;
+    const files = await conversationsSurroundings.get().uploadFiles(
+      {
+        attachments,
+        preview: preview.slice(0, 1),
+        quote: quote && { ...quote, attachments: quote.attachments?.slice(0, 1) },
+      },
+      conversation?.isOpenGroupV2() ? conversation.toOpenGroupV2() : undefined,
+    );
+    log.info(`Upload of message data for message ${this.idForLogging()} is finished.`);
+    return files;
+  }
+
+  /** The user wants a failed message to go out after all. */
   async retrySend(): Promise<void> {
-    throw new Error('not built yet');
+    if (!conversationsSurroundings.get().isOnline()) {
+      log.error('retrySend: Cannot retry since we are offline!');
+      return;
+    }
+    const conversation = this.getConversation();
+    if (!conversation) {
+      log.info('cannot retry send message, the corresponding conversation was not found.');
+      return;
+    }
+    if (await this.reload()) {
+      this.set({ errors: undefined });
+      await this.commit();
+      await conversation.sendAgain(this);
+    }
   }
 
-  /** Sends our other devices a copy, once, when the message has something to copy. */
+  /** Sends our other devices a copy, once, when the message has something that they would show. */
   async sendSyncMessage(
-    _dataMessage: OstrelService.DataMessage.Properties,
-    _sentTimestamp: number,
+    dataMessage: OstrelService.DataMessage.Properties,
+    sentTimestamp: number,
   ): Promise<void> {
-    throw new Error('not built yet');
+    if (this.get('synced') || this.get('sentSync')) {
+      return;
+    }
+    if (isWorthACopy(dataMessage)) {
+      const conversation = this.getConversation();
+      if (!conversation) {
+        throw new Error('Cannot trigger syncMessage with unknown convo.');
+      }
+      const { sendSyncCopy } = conversationsSurroundings.get();
+      await sendSyncCopy(this.id, dataMessage, conversation.id, sentTimestamp);
+    }
+    if (await this.reload()) {
+      this.set({ sentSync: true });
+      await this.commit();
+    }
   }
 
+  /** Leaves a placeholder in the message's place. */
   async markAsDeleted(): Promise<void> {
-    throw new Error('not built yet');
+    await conversationsSurroundings.get().deleteExternalMessageFiles(this.attributes);
+    if (!(await this.reload())) {
+      return;
+    }
+    this.set({
+      isDeleted: true,
+      body: i18n('messageDeletedPlaceholder'),
+      hasAttachments: 0,
+      hasFileAttachments: 0,
+      hasVisualMediaAttachments: 0,
+      quote: undefined,
+      groupInvitation: undefined,
+      dataExtractionNotification: undefined,
+      attachments: undefined,
+      preview: undefined,
+      reacts: undefined,
+      reactsIndex: undefined,
+    });
+    await this.markRead(Date.now());
   }
 
-  async markRead(_readAt: number): Promise<void> {
-    throw new Error('not built yet');
+  async markRead(readAt: number): Promise<void> {
+    this.markReadNoCommit(readAt);
+    await this.commit();
+    await this.getConversation()?.updateUnread();
   }
 
-  markReadNoCommit(_readAt?: number): void {
-    throw new Error('not built yet');
+  /** Starts the countdown of a message that disappears. */
+  markReadNoCommit(readAt?: number): void {
+    this.set({ unread: 0 });
+    if (this.get('expireTimer') && !this.get('expirationStartTimestamp')) {
+      const now = Date.now();
+      this.set({ expirationStartTimestamp: Math.min(now, readAt || now) });
+    }
+    conversationsSurroundings.get().clearByMessageId(this.id);
   }
 
-  async updateMessageHash(_messageHash: string): Promise<void> {
-    throw new Error('not built yet');
+  /** The hash is the message's name in its swarm. */
+  async updateMessageHash(messageHash: string): Promise<void> {
+    if (!messageHash) {
+      log.error('Message hash not provided to update message hash');
+    }
+    this.set({ messageHash });
+    await this.commit();
   }
 }
 
@@ -162,4 +342,36 @@ export function fillMessageAttributesWithDefaults(record: NewMessage): MessageAt
     expireTimer: record.expireTimer ?? 0,
     unread: record.unread ?? 0,
   };
+}
+
+/** Errors have their fields where a copy would lose them. */
+function toErrorRecord(error: unknown): MessageErrorRecord {
+  if (!(error instanceof Error)) {
+    return typeof error === 'object' ? { ...error } : { message: String(error) };
+  }
+  const { name, message, code, number, reason } = error as Error & MessageErrorRecord;
+  return Object.fromEntries(
+    Object.entries({ name, message, code, number, reason }).filter(
+      ([, value]) => value !== undefined,
+    ),
+  );
+}
+
+/** Reactions, profiles and the like are no messages of their own. */
+function isWorthACopy({
+  body,
+  attachments,
+  flags,
+  sharedContact,
+  openGroupInvitation,
+  payment,
+}: OstrelService.DataMessage.Properties): boolean {
+  return Boolean(
+    body ||
+      attachments?.length ||
+      flags === EXPIRATION_TIMER_UPDATE ||
+      sharedContact ||
+      openGroupInvitation ||
+      payment,
+  );
 }

@@ -8,10 +8,10 @@ import type {
 
 export interface OutgoingMessageParams {
   readonly body: string;
-  readonly attachments?: readonly AttachmentRecord[];
+  readonly attachments?: AttachmentRecord[];
   /** An empty record counts as none. */
-  readonly quote?: QuoteRecord | Record<string, never>;
-  readonly preview?: readonly LinkPreviewRecord[];
+  readonly quote?: QuoteRecord | { readonly id?: undefined };
+  readonly preview?: LinkPreviewRecord[];
   readonly groupInvitation?: MessageAttributes['groupInvitation'];
   readonly payment?: MessageAttributes['payment'];
   readonly sharedContact?: MessageAttributes['sharedContact'];

@@ -1,13 +1,71 @@
 /** Emoji on messages: at most one of each account. */
+import { DURATION } from '../../core/constants';
+import { log } from '../../core/log';
+import { getOurPubKeyStrFromCache } from '../../core/own-identity';
+import { getRecentReactions, saveRecentReations } from '../../data/item-store';
+import type { Reaction } from '../../data/message-record';
+import { getMessageById, getMessagesBySentAt } from './load-messages';
 import type { MessageModel } from './message';
-import type { Reaction } from './surroundings';
 
-/** The user picked an emoji on a message. Nothing comes back when that was refused. */
+const ADD = 0;
+const REMOVE = 1;
+
+const MAX_RECENT_REACTIONS = 6;
+
+/** So many reactions in a minute, and no more. */
+const RATE_LIMIT = 20;
+const RATE_PERIOD_MS = DURATION.MINUTES;
+
+/** When the latest reactions were asked for, oldest first. */
+let latestRequests: number[] = [];
+
+/** The user picked an emoji on a message: one that is there already goes again. Gives nothing when that was refused. */
 export async function sendMessageReaction(
-  _messageId: string,
-  _emoji: string,
+  messageId: string,
+  emoji: string,
 ): Promise<Reaction | undefined> {
-  throw new Error('not built yet');
+  const message = await getMessageById(messageId);
+  const conversation = message?.getConversation();
+  const sentAt = message?.get('sent_at');
+  if (!conversation?.hasReactions() || !sentAt) {
+    log.warn(`Message ${messageId} takes no reaction`);
+    return undefined;
+  }
+  if (!isWithinRateLimit()) {
+    return undefined;
+  }
+  const us = getOurPubKeyStrFromCache();
+  const ours = Object.entries(message?.get('reacts') ?? {})
+    .filter(([, { senders }]) => Object.hasOwn(senders, us))
+    .map(([reacted]) => reacted);
+  const isTakenBack = ours.includes(emoji);
+  const [other] = ours;
+  if (!isTakenBack && other) {
+    const removal = { id: sentAt, author: us, emoji: other, action: REMOVE };
+    await conversation.sendReaction(messageId, removal);
+  }
+  await rememberReaction(emoji);
+  const reaction = { id: sentAt, author: us, emoji, action: isTakenBack ? REMOVE : ADD };
+  await conversation.sendReaction(messageId, reaction);
+  return reaction;
+}
+
+function isWithinRateLimit(): boolean {
+  const now = Date.now();
+  latestRequests = latestRequests.filter(time => now - time < RATE_PERIOD_MS);
+  if (latestRequests.length >= RATE_LIMIT) {
+    return false;
+  }
+  latestRequests.push(now);
+  return true;
+}
+
+async function rememberReaction(emoji: string): Promise<void> {
+  const recent = getRecentReactions();
+  if (recent[0] !== emoji) {
+    const others = recent.filter(other => other !== emoji);
+    await saveRecentReations([emoji, ...others].slice(0, MAX_RECENT_REACTIONS));
+  }
 }
 
 /**
@@ -15,12 +73,41 @@ export async function sendMessageReaction(
  * our own copies that is the one that `syncTarget` names.
  */
 export async function handleMessageReaction(
-  _reaction: Reaction,
-  _sender: string,
-  _isOpenGroup: boolean,
-  /** Of the message that carried it. */
-  _messageHash: string | undefined,
-  _conversationId: string,
+  { id, emoji, action }: Reaction,
+  sender: string,
+  isOpenGroup: boolean,
+  /** Of the message that carried it; our own reaction has none until its copy comes back. */
+  messageHash: string | undefined,
+  conversationId: string,
 ): Promise<MessageModel | undefined> {
-  throw new Error('not built yet');
+  const candidates = isOpenGroup ? [] : await getMessagesBySentAt(Number(id));
+  const message = candidates.find(
+    candidate => candidate.get('conversationId') === conversationId && !candidate.get('isPublic'),
+  );
+  if (!emoji || !message) {
+    log.warn(`Dropping a reaction: there is no emoji, or no message of ${id}`);
+    return undefined;
+  }
+  const reacts = new Map(Object.entries(message.get('reacts') ?? {}));
+  const { reactsIndex = 0 } = message.attributes;
+  const { index = reactsIndex, senders: oldSenders = {} } = reacts.get(emoji) ?? {};
+  const senders = new Map(Object.entries(oldSenders));
+  if (action === ADD) {
+    if (senders.get(sender)) {
+      log.warn('Received duplicate message reaction. Dropping it. id:', senders.get(sender));
+      return undefined;
+    }
+    senders.set(sender, messageHash ?? '');
+  } else {
+    senders.delete(sender);
+  }
+  if (senders.size > 0) {
+    reacts.set(emoji, { count: senders.size, index, senders: Object.fromEntries(senders) });
+    message.set({ reactsIndex: Math.max(reactsIndex, index + 1) });
+  } else {
+    reacts.delete(emoji);
+  }
+  message.set({ reacts: reacts.size > 0 ? Object.fromEntries(reacts) : undefined });
+  await message.commit();
+  return message;
 }

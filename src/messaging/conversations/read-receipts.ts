@@ -1,9 +1,34 @@
 /** A contact read our message. */
+import { log } from '../../core/log';
+import { getMessagesBySentAt } from './load-messages';
+import { getConversation } from './registry';
 
 /** `timestamp` says when the message was sent. Never fails. */
-export async function onReadReceipt(_receipt: {
+export async function onReadReceipt({
+  source,
+  timestamp,
+}: {
   readonly source: string;
   readonly timestamp: number;
 }): Promise<void> {
-  throw new Error('not built yet');
+  try {
+    const message = (await getMessagesBySentAt(timestamp)).find(
+      candidate => candidate.isOutgoing() && candidate.get('conversationId') === source,
+    );
+    const conversation = getConversation(source);
+    if (!message || !conversation?.isPrivate()) {
+      log.info('No message for read receipt', source, timestamp);
+      return;
+    }
+    const [reader = source] = message.get('read_by') ?? [];
+    message.set({
+      read_by: [reader],
+      expirationStartTimestamp: message.get('expirationStartTimestamp') ?? Date.now(),
+      sent: true,
+    });
+    await message.commit();
+    await conversation.updateLastMessage();
+  } catch (error) {
+    log.error('ReadReceipts.onReceipt error:', error);
+  }
 }

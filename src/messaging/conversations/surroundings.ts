@@ -7,21 +7,13 @@ import type {
   LinkPreviewRecord,
   MessageAttributes,
   QuoteRecord,
+  Reaction,
 } from '../../data/message-record';
 
 /** Where a message goes, and the conversation that it belongs to. */
 export interface Destination {
   readonly to: 'contact' | 'group' | 'room' | 'ourDevices';
   readonly conversationId: string;
-}
-
-export interface Reaction {
-  /** When the message was sent that it is for. */
-  readonly id: number;
-  readonly author: string;
-  readonly emoji: string;
-  /** 0 adds, 1 takes back. */
-  readonly action: 0 | 1;
 }
 
 type AttachmentPointer = OstrelService.AttachmentPointer.Properties;
@@ -59,9 +51,20 @@ export interface ChatMessage {
   readonly payment?: MessageAttributes['payment'];
 }
 
-/** What a message's files became on the server. */
-export interface UploadedData {
-  readonly body: string | undefined;
+export interface RoomLocation {
+  readonly serverUrl: string;
+  readonly roomId: string;
+}
+
+/** What a message has in files on this device. */
+export interface MessageFiles {
+  readonly attachments: readonly AttachmentRecord[];
+  readonly preview: readonly LinkPreviewRecord[];
+  readonly quote: QuoteRecord | undefined;
+}
+
+/** What they became on a server. */
+export interface UploadedFiles {
   readonly attachments: readonly AttachmentPointer[];
   readonly preview: readonly UploadedPreview[];
   readonly quote: UploadedQuote | undefined;
@@ -103,10 +106,7 @@ export interface ConversationsSurroundings {
   readonly forceSyncConfigurationNowIfNeeded: () => Promise<unknown>;
 
   readonly leaveClosedGroup: (groupId: string) => Promise<void>;
-  readonly removeRoomFromPolledRooms: (room: {
-    readonly serverUrl: string;
-    readonly roomId: string;
-  }) => void;
+  readonly removeRoomFromPolledRooms: (room: RoomLocation) => void;
 
   readonly addNotification: (notification: DesktopNotification) => void;
   readonly clearByConversationID: (conversationId: string) => void;
@@ -114,10 +114,11 @@ export interface ConversationsSurroundings {
   /** Whether the start-up connection has completed. */
   readonly isOnline: () => boolean;
 
-  readonly uploadMessageData: (
-    message: MessageAttributes,
-    conversationId: string,
-  ) => Promise<UploadedData>;
+  /** Reads the files from this device and uploads them, to the room's server or else to the file server. */
+  readonly uploadFiles: (
+    files: MessageFiles,
+    room: RoomLocation | undefined,
+  ) => Promise<UploadedFiles>;
   readonly deleteExternalMessageFiles: (message: MessageAttributes) => Promise<void>;
   readonly deleteExternalFilesOfConversation: (conversation: {
     readonly avatar?: { readonly path?: string } | string | null;

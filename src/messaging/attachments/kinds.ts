@@ -1,0 +1,52 @@
+/** What kind of file an attachment is. */
+import { OstrelService } from '../../core/schema';
+import type { AttachmentRecord, MessageAttributes } from '../../data/message-record';
+
+const { VOICE_MESSAGE } = OstrelService.AttachmentPointer.Flags;
+
+/** Records that older versions stored may hold null. */
+type ContentType = string | null | undefined;
+
+export const isImage = (contentType: ContentType) => Boolean(contentType?.startsWith('image/'));
+export const isVideo = (contentType: ContentType) => Boolean(contentType?.startsWith('video/'));
+export const isAudio = (contentType: ContentType) =>
+  Boolean(contentType?.startsWith('audio/') && !contentType.endsWith('aiff'));
+
+export function hasVoiceMessageFlag({ flags = 0 }: Pick<AttachmentRecord, 'flags'>): boolean {
+  return (flags & VOICE_MESSAGE) !== 0;
+}
+
+/** An older voice message has no flag, and no file name. */
+export function isVoiceMessage(
+  attachment: Pick<AttachmentRecord, 'flags' | 'contentType' | 'fileName'>,
+): boolean {
+  return (
+    hasVoiceMessageFlag(attachment) || (isAudio(attachment.contentType) && !attachment.fileName)
+  );
+}
+
+export function isVisualMedia(attachment: AttachmentRecord): boolean {
+  const { contentType } = attachment;
+  return !isVoiceMessage(attachment) && (isImage(contentType) || isVideo(contentType));
+}
+
+export function isFile(attachment: AttachmentRecord): boolean {
+  return (
+    attachment.contentType !== undefined &&
+    !isVisualMedia(attachment) &&
+    !isVoiceMessage(attachment)
+  );
+}
+
+/** What the gallery finds a message by. */
+export function getAttachmentMetadata({
+  attachments = [],
+}: Pick<MessageAttributes, 'attachments'>): Required<
+  Pick<MessageAttributes, 'hasAttachments' | 'hasFileAttachments' | 'hasVisualMediaAttachments'>
+> {
+  return {
+    hasAttachments: attachments.length > 0 ? 1 : 0,
+    hasFileAttachments: attachments.some(isFile) ? 1 : 0,
+    hasVisualMediaAttachments: attachments.some(isVisualMedia) ? 1 : 0,
+  };
+}

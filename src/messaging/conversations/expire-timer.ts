@@ -1,0 +1,61 @@
+/** Changes how long the messages of a conversation stay. */
+import { log } from '../../core/log';
+import { getOurPubKeyStrFromCache } from '../../core/own-identity';
+import { OstrelService } from '../../core/schema';
+import type { ConversationModel } from './conversation';
+import { getDestination } from './destination';
+import { conversationsSurroundings } from './surroundings';
+
+export interface ExpireTimerChange {
+  /** Seconds; nothing turns the timer off. */
+  readonly seconds: number | null | undefined;
+  readonly source: string | undefined;
+  /** Absent when the change is made here; it is then sent. */
+  readonly receivedAt: number | undefined;
+  /** Another of our devices made it. */
+  readonly fromSync: boolean;
+}
+
+export async function changeExpireTimer(
+  conversation: ConversationModel,
+  { seconds, source = getOurPubKeyStrFromCache(), receivedAt, fromSync }: ExpireTimerChange,
+  shouldCommit: boolean,
+): Promise<void> {
+  const expireTimer = seconds || 0;
+  if (expireTimer === (conversation.get('expireTimer') || 0)) {
+    return;
+  }
+  const destination = receivedAt ? undefined : getDestination(conversation);
+  log.info("Update conversation 'expireTimer'", conversation.idForLogging(), expireTimer, source);
+  // The notice stands before whatever is sent at the same moment.
+  const timestamp = (receivedAt ?? Date.now()) - 1;
+  conversation.set({ expireTimer });
+  const notice = {
+    flags: OstrelService.DataMessage.Flags.EXPIRATION_TIMER_UPDATE,
+    expirationTimerUpdate: { expireTimer, source, fromSync },
+    expireTimer: 0,
+    sent_at: timestamp,
+  };
+  const message = receivedAt
+    ? await conversation.addSingleIncomingMessage({
+        ...notice,
+        unread: 1,
+        source,
+        received_at: timestamp,
+      })
+    : await conversation.addSingleOutgoingMessage(notice);
+  if (conversation.isActive()) {
+    conversation.set({ active_at: timestamp });
+  }
+  if (shouldCommit) {
+    await conversation.commit();
+  }
+  if (destination) {
+    await conversationsSurroundings
+      .get()
+      .sendExpirationTimerUpdate(
+        { identifier: message.id, timestamp, expireTimer: expireTimer || undefined },
+        destination,
+      );
+  }
+}

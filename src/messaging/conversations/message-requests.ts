@@ -1,0 +1,38 @@
+/** The first words between two accounts: both must accept the conversation. */
+import { log } from '../../core/log';
+import { Data } from '../../data/data';
+import type { ConversationModel } from './conversation';
+import { conversationsSurroundings } from './surroundings';
+
+/** Whoever writes into a conversation accepts it. */
+export async function handleMessageApproval(conversation: ConversationModel): Promise<void> {
+  if (!conversation.isPrivate() || conversation.isApproved()) {
+    return;
+  }
+  const incomingCount = await Data.getMessageCountByType(conversation.id, 'incoming');
+  await conversation.setIsApproved(true);
+  if (incomingCount === 0) {
+    return;
+  }
+  await conversation.addOutgoingApprovalMessage(Date.now());
+  await conversation.setDidApproveMe(true);
+  await conversation.sendMessageRequestResponse(true);
+  conversationsSurroundings
+    .get()
+    .forceSyncConfigurationNowIfNeeded()
+    .catch(error => log.error('The accepted request is not known to our other devices:', error));
+}
+
+export async function sendMessageRequestResponse(
+  conversation: ConversationModel,
+  isApproved: boolean,
+): Promise<void> {
+  if (!conversation.isPrivate()) {
+    return;
+  }
+  try {
+    await conversationsSurroundings.get().sendMessageRequestResponse(conversation.id, isApproved);
+  } catch (error) {
+    log.error('sendMessageRequestResponse failed:', error);
+  }
+}

@@ -1,0 +1,91 @@
+/** Whether, and with which words, the desktop tells of a message or a call. */
+import { log } from '../../core/log';
+import { getOurPubKeyStrFromCache } from '../../core/own-identity';
+import type { ConversationModel } from './conversation';
+import { getLastMessagesByConversation } from './load-messages';
+import type { MessageModel } from './message';
+import { getConversationUnsafe, registry } from './registry';
+import { conversationsSurroundings } from './surroundings';
+
+const LOGO = 'images/mivra/mivra_logo.png';
+
+export async function notify(
+  conversation: ConversationModel,
+  message: MessageModel,
+): Promise<void> {
+  if (!message.isIncoming()) {
+    return;
+  }
+  const isRequest = conversation.isPrivate() && !conversation.isApproved();
+  if (isRequest && !(await isFirstRequest(conversation))) {
+    log.info('No notification: other requests wait already', conversation.idForLogging());
+    return;
+  }
+  if (!isWanted(conversation, message)) {
+    log.info('No notification: the user does not want it', conversation.idForLogging());
+    return;
+  }
+  const source = message.get('source') ?? '';
+  conversationsSurroundings.get().addNotification({
+    conversationId: conversation.id,
+    iconUrl: await getNotificationIcon(conversation),
+    isExpiringMessage: Boolean(message.get('expireTimer')),
+    message: isRequest ? i18n('youHaveANewFriendRequest') : message.getNotificationText(),
+    messageId: message.id,
+    messageSentAt: message.get('sent_at') ?? 0,
+    title: isRequest ? '' : (getConversationUnsafe(source)?.getTitle() ?? source),
+  });
+}
+
+/** Strangers get one notification together, for the first message of the first of them. */
+async function isFirstRequest(conversation: ConversationModel): Promise<boolean> {
+  const requests = [...registry.conversations.values()].filter(
+    other => other.isActive() && other.isIncomingRequest(),
+  );
+  const messages = await getLastMessagesByConversation(conversation.id, 2);
+  return requests.length === 1 && messages.length === 1;
+}
+
+function isWanted(conversation: ConversationModel, message: MessageModel): boolean {
+  switch (conversation.get('triggerNotificationsFor')) {
+    case 'disabled':
+      return false;
+    case 'mentions_only': {
+      const us = getOurPubKeyStrFromCache();
+      return Boolean(
+        message.get('body')?.includes(`@${us}`) || message.get('quote')?.author === us,
+      );
+    }
+    default:
+      return true;
+  }
+}
+
+export async function notifyIncomingCall(conversation: ConversationModel): Promise<void> {
+  if (!conversation.isPrivate() || conversation.get('triggerNotificationsFor') === 'disabled') {
+    log.info('notifyIncomingCall: none for', conversation.idForLogging());
+    return;
+  }
+  const title = conversation.getTitle();
+  conversationsSurroundings.get().addNotification({
+    conversationId: conversation.id,
+    iconUrl: await getNotificationIcon(conversation),
+    isExpiringMessage: false,
+    message: i18n('incomingCallFrom', title),
+    messageSentAt: Date.now(),
+    title,
+  });
+}
+
+async function getNotificationIcon(conversation: ConversationModel): Promise<string> {
+  const avatar = conversation.getAvatarPath();
+  if (!avatar) {
+    return LOGO;
+  }
+  const { getDecryptedMediaUrl } = conversationsSurroundings.get();
+  const url = await getDecryptedMediaUrl(avatar, 'image/jpeg', true);
+  if (!url) {
+    log.warn('Could not decrypt avatar stored locally for getNotificationIcon..');
+  }
+  return url || LOGO;
+}

@@ -1,0 +1,123 @@
+/** What the user sends into a conversation. */
+import { log } from '../../core/log';
+import { getOurProfile, getOurPubKeyStrFromCache } from '../../core/own-identity';
+import type { Reaction } from '../../data/message-record';
+import { getNowWithNetworkOffset } from '../../network/network-time';
+import type { ConversationModel } from './conversation';
+import { getDestination } from './destination';
+import { getMessageById } from './load-messages';
+import type { MessageModel } from './message';
+import { handleMessageApproval } from './message-requests';
+import type { OutgoingMessageParams } from './outgoing-params';
+import { handleMessageReaction } from './reactions';
+import { conversationsSurroundings } from './surroundings';
+
+/** Completes when the message is on its way; it shows long before. */
+export async function sendMessage(
+  conversation: ConversationModel,
+  {
+    body,
+    attachments,
+    quote,
+    preview,
+    groupInvitation,
+    payment,
+    sharedContact,
+  }: OutgoingMessageParams,
+): Promise<void> {
+  const sentAt = getNowWithNetworkOffset();
+  log.info(`Sending message to conversation ${conversation.idForLogging()} at ${sentAt}`);
+  const message = await conversation.addSingleOutgoingMessage({
+    body,
+    attachments,
+    quote: quote?.id ? quote : undefined,
+    preview,
+    groupInvitation,
+    payment,
+    sharedContact,
+    sent_at: sentAt,
+    expireTimer: conversation.get('expireTimer'),
+    serverTimestamp: conversation.isPublic() ? Date.now() : undefined,
+  });
+  if (!conversationsSurroundings.get().isOnline()) {
+    await message.saveErrors({
+      name: 'SendMessageNetworkError',
+      message: 'Network is not available',
+      number: conversation.id,
+    });
+    await conversation.commit();
+    return;
+  }
+  conversation.set({
+    lastMessage: message.getNotificationText(),
+    lastMessageStatus: 'sending',
+    active_at: sentAt,
+  });
+  await conversation.commit();
+  await conversation.queueJob(() => sendMessageJob(conversation, message, sentAt));
+}
+
+/** Never fails: the message keeps the error. */
+export async function sendMessageJob(
+  conversation: ConversationModel,
+  message: MessageModel,
+  timestamp: number,
+): Promise<void> {
+  try {
+    const destination = getDestination(conversation);
+    const files = await message.uploadData();
+    await handleMessageApproval(conversation);
+    const { body, expireTimer, sharedContact, groupInvitation, payment } = message.attributes;
+    await conversationsSurroundings.get().sendChatMessage(
+      {
+        identifier: message.id,
+        timestamp,
+        body,
+        ...files,
+        expireTimer,
+        zefuProfile: getOurProfile(),
+        ...(destination.to !== 'room' && { sharedContact }),
+        ...(destination.to === 'contact' && { payment, openGroupInvitation: groupInvitation }),
+      },
+      destination,
+    );
+  } catch (error) {
+    await message.saveErrors(error);
+  }
+}
+
+export async function sendReaction(
+  conversation: ConversationModel,
+  sourceId: string,
+  reaction: Reaction,
+): Promise<void> {
+  const source = await getMessageById(sourceId);
+  if (source) {
+    await conversation.queueJob(() => sendReactionJob(conversation, source, reaction));
+  }
+}
+
+async function sendReactionJob(
+  conversation: ConversationModel,
+  source: MessageModel,
+  reaction: Reaction,
+): Promise<void> {
+  try {
+    const timestamp = source.get('sent_at');
+    if (!timestamp) {
+      throw new Error('sendReactMessageJob() sent_at must be set.');
+    }
+    const destination = getDestination(conversation);
+    await handleMessageApproval(conversation);
+    const us = getOurPubKeyStrFromCache();
+    await handleMessageReaction(reaction, us, false, undefined, conversation.id);
+    const { sendChatMessage } = conversationsSurroundings.get();
+    const message = { timestamp, body: '', reaction, zefuProfile: getOurProfile() };
+    if (destination.to === 'contact') {
+      await sendChatMessage(message, { ...destination, to: 'ourDevices' });
+    }
+    await sendChatMessage(message, destination);
+  } catch (error) {
+    log.error(`Reaction job failed id:${reaction.id} error:`, error);
+  }
+}

@@ -1,0 +1,28 @@
+/** Changed records on their way to the screens' store. */
+import { debounce } from '../../core/rate-limits';
+
+const WAIT_MS = 500;
+const MAX_WAIT_MS = 1000;
+
+/**
+ * Gives a function that takes changed records. The first goes to the store at once; those that follow go together, each
+ * in its newest form, once a second at most.
+ */
+export function createStoreBatch<Props>(
+  dispatchAll: (changed: Props[]) => void,
+): (id: string, props: Props) => void {
+  const changed = new Map<string, Props>();
+  const flush = debounce(
+    () => {
+      const records = [...changed.values()];
+      changed.clear();
+      dispatchAll(records);
+    },
+    WAIT_MS,
+    { leading: true, maxWaitMs: MAX_WAIT_MS },
+  );
+  return (id, props) => {
+    changed.set(id, props);
+    flush();
+  };
+}
