@@ -37,9 +37,9 @@ export function saveUnprocessed(envelope: UnprocessedRecord): string {
 export function saveNewUnprocessed(envelopes: readonly UnprocessedRecord[]): string[] {
   const isCached = prepare('SELECT 1 FROM unprocessed WHERE serverHash = ?');
   return assertGlobalInstance().transaction(() =>
-    envelopes
-      .filter(({ messageHash }) => !messageHash || !isCached.get(messageHash))
-      .map(saveUnprocessed),
+    envelopes.flatMap(envelope =>
+      envelope.messageHash && isCached.get(envelope.messageHash) ? [] : saveUnprocessed(envelope),
+    ),
   )();
 }
 

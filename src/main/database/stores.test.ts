@@ -159,6 +159,42 @@ test('a cached envelope comes back with what decryption added', () => {
   );
 });
 
+test('an envelope that is cached already is not cached again', () => {
+  const envelope = { timestamp: 2, version: 2, attempts: 1, envelope: 'AAAA' };
+  const first = { ...envelope, id: 'first', messageHash: 'hash' };
+  const withoutHash = { ...envelope, id: 'second' };
+  expect(envelopes.saveNewUnprocessed([first, { ...first, id: 'twin' }, withoutHash])).toEqual([
+    'first',
+    'second',
+  ]);
+  expect(envelopes.saveNewUnprocessed([{ ...first, id: 'later' }])).toEqual([]);
+  envelopes.raiseUnprocessedAttempts(['first']);
+  expect(envelopes.getAllUnprocessed().map(({ attempts }) => attempts)).toEqual([2, 1]);
+});
+
+test('received messages are stored with their conversation and the end of their envelopes, or not at all', () => {
+  const conversation = { id: GROUP, type: 'private' as const, unreadCount: 7 };
+  const message = { id: 'm1', conversationId: GROUP, unread: 1 as const };
+  const cached = { id: 'e1', timestamp: 2, version: 2, attempts: 1, envelope: 'AAAA' };
+  saveConversation(conversation);
+  envelopes.saveUnprocessed(cached);
+  const received = {
+    messages: [message, { ...message, id: 'm2' }],
+    conversations: [{ ...conversation, active_at: 5 }],
+    envelopeIds: ['e1'],
+  };
+
+  const broken = { ...message, id: '' };
+  expect(() =>
+    envelopes.saveReceivedMessages({ ...received, messages: [message, broken] }),
+  ).toThrow('id is required');
+  expect([getMessageCount(), envelopes.getUnprocessedCount()]).toEqual([0, 1]);
+
+  expect(envelopes.saveReceivedMessages(received)).toEqual([2]);
+  expect([getMessageCount(), envelopes.getUnprocessedCount()]).toEqual([2, 0]);
+  expect(getAllConversations()).toEqual([{ ...conversation, active_at: 5, unreadCount: 2 }]);
+});
+
 test('downloads that are due come latest first, running ones not at all', () => {
   const job = (id: string, timestamp: number): AttachmentDownloadJob => ({
     id,

@@ -18,6 +18,7 @@ import {
   removeFromCache,
 } from './envelope-cache';
 import { handleSwarmContentMessage } from './opening';
+import { whenStored } from './received-messages';
 
 const { Envelope } = OstrelService;
 
@@ -145,6 +146,12 @@ function queueTask(
 ): void {
   const run = createTaskWithTimeout(task, `queueSwarmEnvelope ${getEnvelopeId(envelope)}`);
   tail = tail.then(run).catch(error => log.warn('An envelope could not be handled:', error));
+}
+
+/** Completes when nothing that has come so far waits for anything any more. */
+export async function whenHandled(): Promise<void> {
+  await tail;
+  await whenStored();
 }
 
 async function handleSwarmEnvelope(envelope: SealedEnvelope): Promise<void> {

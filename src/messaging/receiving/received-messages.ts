@@ -177,7 +177,7 @@ async function save(
     .flatMap(({ envelope }) => envelope?.id ?? []);
   const [unreadCount = 0] = await channels.saveReceivedMessages({
     messages: messages.map(({ model }) => _cleanData({ ...model.attributes })),
-    conversations: [_cleanData(conversation.attributes)],
+    conversations: [_cleanData({ ...conversation.attributes })],
     envelopeIds,
   });
   conversation.set({ unreadCount });

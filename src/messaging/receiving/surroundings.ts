@@ -22,7 +22,7 @@ export interface ContentHandlers {
   readonly closedGroupControlMessage: ContentHandler<OstrelService.DataMessage.ClosedGroupControlMessage>;
 }
 
-type DeleteMessages = (
+export type DeleteMessages = (
   conversation: ConversationModel,
   messages: readonly MessageModel[],
 ) => Promise<unknown>;

@@ -1,0 +1,192 @@
+/** What comes back from the cache, and when: after a restart, and when a closed group gets a new key. */
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { openTestAccount, type TestAccount } from '../../../tests/support/account';
+import { createPeer, type Peer, writeEnvelope } from '../../../tests/support/peer';
+import {
+  type ECKeyPair,
+  generateClosedGroupPublicKey,
+  generateCurve25519KeyPairWithoutPrefix,
+} from '../../core/closed-group-keys';
+import { fromUInt8ArrayToBase64 } from '../../core/encoding';
+import { OstrelService } from '../../core/schema';
+import { channels } from '../../data/channel';
+import { Data } from '../../data/data';
+import { getConversationController } from '../conversations/controller';
+import {
+  type ConversationsSurroundings,
+  conversationsSurroundings,
+} from '../conversations/surroundings';
+import {
+  addKeyPairToCacheAndDBIfNeeded,
+  innerRemoveAllClosedGroupEncryptionKeyPairs,
+} from './closed-group-key-pairs';
+import { handleRequest, queueAllCached, queueAllCachedFromSource, whenHandled } from './intake';
+import { type ReceivingSurroundings, receivingSurroundings } from './surroundings';
+
+vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
+
+let us: TestAccount;
+let peer: Peer;
+
+beforeEach(async () => {
+  us = await openTestAccount();
+  peer = await createPeer();
+  conversationsSurroundings.fill({
+    addNotification: () => {},
+  } as Partial<ConversationsSurroundings> as ConversationsSurroundings);
+  receivingSurroundings.fill({} as ReceivingSurroundings);
+});
+afterEach(async () => {
+  await whenHandled();
+  us.database.end();
+});
+
+const write = (body: string, timestamp = Date.now()) =>
+  writeEnvelope(peer, us.identity.pubKey.subarray(1), { dataMessage: { body } }, { timestamp });
+
+async function readTexts(conversationId = peer.id) {
+  const messages = await channels.getMessagesByConversation(conversationId);
+  return messages.map(({ body }) => body).reverse();
+}
+
+/** As a crash leaves them behind. */
+async function leaveInCache(count: number, attempts = 1): Promise<void> {
+  const envelopes = await Promise.all(
+    Array.from({ length: count }, async (_, index) => ({
+      id: `e${index}`,
+      timestamp: index,
+      version: 2,
+      attempts,
+      messageHash: `hash${index}`,
+      envelope: fromUInt8ArrayToBase64(
+        index < 3 ? await write(`Text ${index}`, 1000 + index) : Uint8Array.of(0x30),
+      ),
+    })),
+  );
+  await channels.saveNewUnprocessed(envelopes);
+}
+
+test('what a crash left over is handled in its order, and once', async () => {
+  await leaveInCache(3);
+  await queueAllCached();
+  await queueAllCached();
+  await whenHandled();
+  expect(await readTexts()).toEqual(['Text 0', 'Text 1', 'Text 2']);
+  expect(await Data.getUnprocessedCount()).toBe(0);
+});
+
+test('a message that is in the cache already is not taken again', async () => {
+  await leaveInCache(1);
+  await handleRequest(await write('Text 0'), {}, 'hash0');
+  expect(await Data.getUnprocessedCount()).toBe(1);
+});
+
+test.each([
+  [1500, 3],
+  [1501, 0],
+])('of %i cached envelopes %i are handled', async (count, handled) => {
+  await leaveInCache(count);
+  await queueAllCached();
+  await whenHandled();
+  expect(await readTexts()).toHaveLength(handled);
+  expect(await Data.getUnprocessedCount()).toBe(0);
+});
+
+test('an envelope that nobody can handle is given up after ten attempts', async () => {
+  const ofNoKind = await writeEnvelope(peer, us.identity.pubKey.subarray(1), {});
+  await handleRequest(ofNoKind, {}, 'hash');
+  for (let attempt = 2; attempt < 10; attempt += 1) {
+    await queueAllCached();
+    expect(await Data.getUnprocessedCount()).toBe(1);
+  }
+  await queueAllCached();
+  expect(await Data.getUnprocessedCount()).toBe(0);
+});
+
+test('a message that the cache cannot take is handled all the same, and asked for again', async () => {
+  const envelope = await write('Safe');
+  us.database.connection.exec('ALTER TABLE unprocessed RENAME TO gone');
+  await expect(handleRequest(envelope, {}, 'hash')).rejects.toThrow();
+  await whenHandled();
+  us.database.connection.exec('ALTER TABLE gone RENAME TO unprocessed');
+  await handleRequest(envelope, {}, 'hash');
+  await whenHandled();
+  expect(await readTexts()).toEqual(['Safe']);
+});
+
+test('a message that cannot be stored waits in the cache, and does not hold back the others', async () => {
+  await leaveInCache(3);
+  us.database.connection.exec(
+    `CREATE TRIGGER refuse BEFORE INSERT ON messages WHEN new.body = 'Text 1'
+      BEGIN SELECT RAISE(ABORT, 'no'); END`,
+  );
+  await queueAllCached();
+  await whenHandled();
+  expect(await readTexts()).toEqual(['Text 0', 'Text 2']);
+  us.database.connection.exec('DROP TRIGGER refuse');
+  await queueAllCached();
+  await whenHandled();
+  expect(await readTexts()).toEqual(['Text 0', 'Text 1', 'Text 2']);
+});
+
+test('a message and the files that it brings survive a crash between them', async () => {
+  const queueAttachmentDownloads = vi.fn().mockRejectedValueOnce(new Error('crash'));
+  receivingSurroundings.fill({
+    queueAttachmentDownloads,
+  } as Partial<ReceivingSurroundings> as ReceivingSurroundings);
+  const dataMessage = { body: 'A picture', attachments: [{ id: 1, url: 'http://files.test/1' }] };
+  const key = us.identity.pubKey.subarray(1);
+  await handleRequest(await writeEnvelope(peer, key, { dataMessage }), {}, 'hash');
+  await whenHandled();
+  expect(await Data.getUnprocessedCount()).toBe(1);
+  await queueAllCached();
+  await vi.waitFor(async () => expect(await Data.getUnprocessedCount()).toBe(0));
+  expect(queueAttachmentDownloads).toHaveBeenCalledTimes(2);
+  expect(await readTexts()).toEqual(['A picture']);
+});
+
+test('a group message waits for its key and for its sender to be a member', async () => {
+  const groupId = await generateClosedGroupPublicKey();
+  const group = await getConversationController().getOrCreateAndWait(groupId, 'group');
+  group.set({ is_medium_group: true, members: [us.id] });
+  const [older, newer] = await Promise.all([makeGroupKey(), makeGroupKey()]);
+  await addKeyPairToCacheAndDBIfNeeded(groupId, newer.toHexKeyPair());
+  const receive = async (body: string, { publicKeyData }: ECKeyPair) => {
+    const envelope = await writeEnvelope(
+      peer,
+      publicKeyData,
+      { dataMessage: { body } },
+      {
+        type: OstrelService.Envelope.Type.CLOSED_GROUP_MESSAGE,
+        source: groupId,
+      },
+    );
+    await handleRequest(envelope, { conversationId: groupId }, body);
+    await whenHandled();
+  };
+  await receive('No member yet', newer);
+  await receive('No key yet', older);
+  expect(await readTexts(groupId)).toEqual([]);
+
+  group.set({ members: [us.id, peer.id] });
+  await innerRemoveAllClosedGroupEncryptionKeyPairs(groupId);
+  for (const pair of [older, newer]) {
+    expect(await addKeyPairToCacheAndDBIfNeeded(groupId, pair.toHexKeyPair())).toBe(true);
+    expect(await addKeyPairToCacheAndDBIfNeeded(groupId, pair.toHexKeyPair())).toBe(false);
+  }
+  await queueAllCachedFromSource(groupId);
+  await whenHandled();
+  expect(await channels.getMessagesByConversation(groupId)).toMatchObject([
+    { body: 'No key yet', source: peer.id },
+    { body: 'No member yet', source: peer.id },
+  ]);
+  expect(await Data.getUnprocessedCount()).toBe(0);
+});
+
+async function makeGroupKey(): Promise<ECKeyPair> {
+  const keyPair = await generateCurve25519KeyPairWithoutPrefix();
+  if (!keyPair) {
+    throw new Error('There is no key pair');
+  }
+  return keyPair;
+}

@@ -1,0 +1,358 @@
+/** From the door for polled envelopes to the messages in the database. */
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { openTestAccount, type TestAccount } from '../../../tests/support/account';
+import { createPeer, type Peer, writeEnvelope } from '../../../tests/support/peer';
+import { DURATION } from '../../core/constants';
+import { channels } from '../../data/channel';
+import { Data } from '../../data/data';
+import { Storage } from '../../data/item-store';
+import { BlockedNumberController } from '../conversations/blocked-contacts';
+import { getConversationController } from '../conversations/controller';
+import { saveMessage } from '../conversations/save-messages';
+import {
+  type ConversationsSurroundings,
+  conversationsSurroundings,
+} from '../conversations/surroundings';
+import { handleRequest, queueAllCached, whenHandled } from './intake';
+import {
+  type ContentHandlers,
+  type DeleteMessages,
+  type ReceivingSurroundings,
+  receivingSurroundings,
+} from './surroundings';
+
+vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
+
+const surroundings = {
+  contentHandlers: {
+    callMessage: vi.fn<ContentHandlers['callMessage']>(),
+    configurationMessage: vi.fn<ContentHandlers['configurationMessage']>(),
+    closedGroupControlMessage: vi.fn<ContentHandlers['closedGroupControlMessage']>(),
+  },
+  deleteMessagesFromSwarmAndCompletelyLocally: vi.fn<DeleteMessages>(),
+  deleteMessagesFromSwarmAndMarkAsDeletedLocally: vi.fn<DeleteMessages>(),
+  queueAttachmentDownloads: vi.fn<ReceivingSurroundings['queueAttachmentDownloads']>(),
+  downloadAvatar: vi.fn<ReceivingSurroundings['downloadAvatar']>(),
+  storeAvatar: vi.fn<ReceivingSurroundings['storeAvatar']>(),
+};
+
+let us: TestAccount;
+let peer: Peer;
+let hashes: number;
+
+beforeEach(async () => {
+  vi.stubGlobal('i18n', (key: string) => key);
+  us = await openTestAccount();
+  peer = await createPeer();
+  hashes = 0;
+  conversationsSurroundings.fill({
+    addNotification: vi.fn(),
+    clearByConversationID: vi.fn(),
+  } as Partial<ConversationsSurroundings> as ConversationsSurroundings);
+  vi.clearAllMocks();
+  receivingSurroundings.fill(surroundings);
+});
+afterEach(async () => {
+  await whenHandled();
+  us.database.end();
+});
+
+type Content = Parameters<typeof writeEnvelope>[2];
+
+/** Completes when all that was received so far is handled. */
+async function receive(
+  content: Content,
+  changes?: Parameters<typeof writeEnvelope>[3],
+  sender = peer,
+): Promise<void> {
+  const envelope = await writeEnvelope(sender, us.identity.pubKey.subarray(1), content, changes);
+  hashes += 1;
+  await handleRequest(envelope, {}, `hash${hashes}`);
+  await whenHandled();
+}
+
+const text = (body: string): Content => ({ dataMessage: { body } });
+
+/** Oldest first. */
+async function readTexts(conversationId = peer.id): Promise<(string | undefined)[]> {
+  const messages = await channels.getMessagesByConversation(conversationId);
+  return messages.map(({ body }) => body).reverse();
+}
+
+test('a text is stored once, and its envelope is done', async () => {
+  const timestamp = Date.now();
+  await receive(text('Hello'), { timestamp });
+  await receive(text('Hello'), { timestamp });
+
+  expect(await channels.getMessagesByConversation(peer.id)).toMatchObject([
+    {
+      body: 'Hello',
+      source: peer.id,
+      sent_at: timestamp,
+      type: 'incoming',
+      unread: 1,
+      messageHash: 'hash1',
+    },
+  ]);
+  expect(getConversationController().get(peer.id)?.attributes).toMatchObject({
+    active_at: timestamp,
+    lastMessage: 'Hello',
+    unreadCount: 1,
+    didApproveMe: true,
+    walletAddress: 'w'.repeat(97),
+  });
+  expect(await Data.getUnprocessedCount()).toBe(0);
+});
+
+/** What no honest program sends. */
+const BAD_INPUT: [string, () => Promise<unknown>][] = [
+  ['bytes that are no envelope', () => handleRequest(Uint8Array.of(1, 2, 3), {}, 'x')],
+  ['no bytes at all', () => handleRequest(undefined, {}, 'x')],
+  ['an envelope without content', () => receive(text('Bad'), { content: new Uint8Array() })],
+  ['a box that is none', () => receive(text('Bad'), { content: new Uint8Array(500) })],
+  ['an unknown kind of envelope', () => receive(text('Bad'), { type: 9 as never })],
+  [
+    'a message for another account',
+    async () => {
+      const other = await createPeer();
+      const envelope = await writeEnvelope(peer, other.identity.pubKey.subarray(1), text('Bad'));
+      await handleRequest(envelope, {}, 'x');
+    },
+  ],
+  [
+    'a wrong signature',
+    async () => {
+      const thief = {
+        ...peer,
+        identity: {
+          ...peer.identity,
+          ed25519KeyPair: {
+            ...peer.identity.ed25519KeyPair,
+            publicKey: us.identity.ed25519KeyPair.publicKey,
+          },
+        },
+      };
+      await receive(text('Bad'), {}, thief);
+    },
+  ],
+  ['padding alone', () => receive(new Uint8Array(159))],
+  ['nothing but the end of the padding', () => receive(Uint8Array.of(0x80, 0, 0))],
+  ['content that is none', () => receive(Uint8Array.of(255, 255, 0x80))],
+  ['content of no kind', () => receive({})],
+  ['a required field that is missing', () => receive(Uint8Array.of(0x32, 0, 0x80))],
+  ['unknown flags', () => receive({ dataMessage: { body: 'Bad', flags: 4 } })],
+  [
+    'too many attachments',
+    () => receive({ dataMessage: { body: 'Bad', attachments: Array(33).fill({ id: 1 }) } }),
+  ],
+  [
+    'a copy of a message that we never sent',
+    () => receive({ dataMessage: { body: 'Bad', syncTarget: us.id } }),
+  ],
+  [
+    'a message from the far future',
+    () => receive(text('Bad'), { timestamp: Date.now() + 400 * DURATION.DAYS }),
+  ],
+  ['an empty message', () => receive({ dataMessage: {} })],
+  [
+    'a name of a megabyte',
+    () => receive({ dataMessage: { profile: { displayName: 'x'.repeat(1e6) } } }),
+  ],
+  [
+    'an unsend request for another one’s message',
+    () => receive({ unsendMessage: { author: us.id, timestamp: 1 } }),
+  ],
+];
+
+test.each(BAD_INPUT)('%s changes nothing and stops nothing', async (_what, send) => {
+  await receive(text('Before'));
+  const before = getConversationController().get(peer.id)?.attributes.active_at;
+  await send();
+  await whenHandled();
+  expect(await readTexts()).toEqual(['Before']);
+  expect(getConversationController().get(peer.id)?.attributes).toMatchObject({
+    active_at: before,
+    lastMessage: 'Before',
+  });
+  expect(getConversationController().getConversations()).toHaveLength(1);
+  await receive(text('After'));
+  expect(await readTexts()).toEqual(['Before', 'After']);
+});
+
+test('what came together is stored in its order', async () => {
+  const key = us.identity.pubKey.subarray(1);
+  const bodies = Array.from({ length: 120 }, (_, number) => `Text ${number}`);
+  const start = Date.now() - 1000;
+  const envelopes = await Promise.all(
+    bodies.map((body, number) =>
+      writeEnvelope(peer, key, text(body), { timestamp: start + number }),
+    ),
+  );
+  await Promise.all(
+    envelopes.map((envelope, number) => handleRequest(envelope, {}, `together ${number}`)),
+  );
+  await whenHandled();
+  const messages = await channels.getLastMessagesByConversation(peer.id, 200);
+  expect(messages.map(({ body }) => body).reverse()).toEqual(bodies);
+  expect(getConversationController().get(peer.id)?.get('unreadCount')).toBe(120);
+});
+
+test('a copy of our own message goes where we sent it, and leaves the rest alone', async () => {
+  const friend = await createPeer();
+  const timestamp = Date.now();
+  const copy = { dataMessage: { body: 'To a friend', syncTarget: friend.id } };
+  await receive(copy, { timestamp }, us);
+  // Sent in the same millisecond to somebody else.
+  await receive({ dataMessage: { body: 'To a peer', syncTarget: peer.id } }, { timestamp }, us);
+  expect(await channels.getMessagesByConversation(friend.id)).toMatchObject([
+    { body: 'To a friend', type: 'outgoing', source: us.id, unread: 0, sent: 1 },
+  ]);
+  expect(await readTexts()).toEqual(['To a peer']);
+  expect(getConversationController().get(friend.id)?.isApproved()).toBe(true);
+});
+
+test('a changed timer is a notice, and counts for what follows', async () => {
+  const change = { dataMessage: { body: 'Dropped', flags: 2, expireTimer: 60 } };
+  await receive(change);
+  await receive(change);
+  await receive(text('Soon gone'));
+  expect((await channels.getMessagesByConversation(peer.id)).reverse()).toMatchObject([
+    { expirationTimerUpdate: { source: peer.id, expireTimer: 60 }, unread: 0, expireTimer: 0 },
+    { body: 'Soon gone', expireTimer: 60 },
+  ]);
+});
+
+test('the answer to our request comes with a notice, right before the first message', async () => {
+  const conversation = await getConversationController().getOrCreateAndWait(peer.id, 'private');
+  await conversation.setIsApproved(true);
+  const timestamp = Date.now();
+  await receive(text('Yes?'), { timestamp });
+  await receive(text('Who is it?'));
+  expect((await channels.getMessagesByConversation(peer.id)).reverse()).toMatchObject([
+    { messageRequestResponse: { isApproved: 1 }, sent_at: timestamp - 1 },
+    { body: 'Yes?' },
+    { body: 'Who is it?' },
+  ]);
+  expect(conversation.didApproveMe()).toBe(true);
+});
+
+test('only previews of links that the text shows are kept', async () => {
+  const preview = [
+    { url: 'https://mivra.test/a', title: 'Shown' },
+    { url: 'https://mivra.test/b', title: 'Not in the text' },
+    { url: 'https://mivra.test/c' },
+  ];
+  const body = 'See https://mivra.test/a and https://mivra.test/c';
+  await receive({ dataMessage: { body, preview } });
+  const [message] = await channels.getMessagesByConversation(peer.id);
+  expect(message?.preview).toEqual([preview[0]]);
+});
+
+test('a quoted picture that we have is not fetched again', async () => {
+  const [sent_at, thumbnail] = [5000, { path: 'ab/abc', contentType: 'image/jpeg' }];
+  const attachments = [{ contentType: 'image/png', path: 'cd/cde', thumbnail }];
+  await saveMessage({
+    id: 'm1',
+    conversationId: peer.id,
+    source: us.id,
+    type: 'outgoing',
+    sent_at,
+    attachments,
+  });
+  const quote = (id: number) => ({
+    id,
+    author: us.id,
+    attachments: [{ contentType: 'image/png', thumbnail: { id: 7, url: 'http://files.test/7' } }],
+  });
+  await receive({ dataMessage: { body: 'Known', quote: quote(sent_at) } });
+  await receive({ dataMessage: { body: 'Unknown', quote: quote(6000) } });
+  const [unknown, known] = await channels.getMessagesByConversation(peer.id);
+  expect(known?.quote?.attachments?.[0]?.thumbnail).toEqual({ ...thumbnail, copied: 1 });
+  expect(unknown?.quote?.attachments?.[0]?.thumbnail).toEqual({
+    id: '7',
+    url: 'http://files.test/7',
+  });
+  expect(surroundings.queueAttachmentDownloads).toHaveBeenCalledOnce();
+});
+
+test('a reaction changes its message, also when both come together', async () => {
+  const timestamp = Date.now();
+  const reaction = { id: timestamp, author: peer.id, emoji: '👍', action: 0 };
+  const key = us.identity.pubKey.subarray(1);
+  const envelopes = [
+    await writeEnvelope(peer, key, text('Good?'), { timestamp }),
+    await writeEnvelope(peer, key, { dataMessage: { reaction } }, { timestamp: timestamp + 1 }),
+  ];
+  await Promise.all(envelopes.map((envelope, index) => handleRequest(envelope, {}, `${index}`)));
+  await whenHandled();
+  expect(await channels.getMessagesByConversation(peer.id)).toMatchObject([
+    { body: 'Good?', reacts: { '👍': { count: 1, senders: { [peer.id]: '1' } } } },
+  ]);
+});
+
+describe('what concerns a message that we have', () => {
+  const timestamp = 1_700_000_000_000;
+  const readBy = async () => (await channels.getMessageById('ours'))?.read_by;
+
+  beforeEach(async () => {
+    await getConversationController().getOrCreateAndWait(peer.id, 'private');
+    const ours = { id: 'ours', conversationId: peer.id, source: us.id, type: 'outgoing' as const };
+    await saveMessage({ ...ours, sent_at: timestamp, messageHash: 'hash' });
+  });
+
+  test('a read receipt counts only while we send them ourselves', async () => {
+    const receipt = { receiptMessage: { type: 1, timestamp: [timestamp] } };
+    await receive(receipt);
+    expect(await readBy()).toBeUndefined();
+    await Storage.put('read-receipt-setting', true);
+    await receive(receipt);
+    await vi.waitFor(async () => expect(await readBy()).toEqual([peer.id]));
+  });
+
+  test('only its author takes it back', async () => {
+    const theirs = { dataMessage: { body: 'Oops' } };
+    await receive(theirs, { timestamp: timestamp + 1 });
+    await receive({ unsendMessage: { author: peer.id, timestamp: timestamp + 1 } });
+    await receive({ unsendMessage: { author: us.id, timestamp } });
+    await receive({ unsendMessage: { author: us.id, timestamp } }, {}, us);
+    const { deleteMessagesFromSwarmAndCompletelyLocally: remove } = surroundings;
+    await vi.waitFor(() => expect(remove).toHaveBeenCalledOnce());
+    expect(remove.mock.calls[0]?.[1][0]?.id).toBe('ours');
+    const { deleteMessagesFromSwarmAndMarkAsDeletedLocally: markDeleted } = surroundings;
+    expect(markDeleted).toHaveBeenCalledOnce();
+    expect(markDeleted.mock.calls[0]?.[1][0]?.get('body')).toBe('Oops');
+  });
+
+  test('a contact who saves its file is told of once', async () => {
+    const notice = { dataExtractionNotification: { type: 2, timestamp } };
+    await receive(notice, { timestamp: timestamp + 5 });
+    await receive(notice, { timestamp: timestamp + 5 });
+    const messages = await channels.getMessagesByConversation(peer.id);
+    expect(messages.filter(message => message.dataExtractionNotification)).toMatchObject([
+      { dataExtractionNotification: { type: 2, referencedAttachmentTimestamp: timestamp } },
+    ]);
+  });
+});
+
+test('somebody types until their message comes', async () => {
+  await Storage.put('typing-indicators-setting', true);
+  const isTyping = () =>
+    getConversationController().get(peer.id)?.getConversationModelProps().isTyping;
+  const timestamp = Date.now();
+  await receive({ typingMessage: { action: 0, timestamp: timestamp - 1 } }, { timestamp });
+  expect(isTyping()).toBeFalsy();
+  await receive({ typingMessage: { action: 0, timestamp } }, { timestamp });
+  expect(isTyping()).toBe(true);
+  await receive(text('Done'));
+  expect(isTyping()).toBeFalsy();
+});
+
+test('a blocked contact is not heard, and what still waits comes when they are unblocked', async () => {
+  await BlockedNumberController.block(peer.id);
+  await receive(text('Let me in'));
+  expect(await readTexts()).toEqual([]);
+  await BlockedNumberController.unblock(peer.id);
+  await queueAllCached();
+  await whenHandled();
+  expect(await readTexts()).toEqual(['Let me in']);
+});

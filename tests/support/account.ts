@@ -1,0 +1,39 @@
+/**
+ * An account of our own in plain Node: its database is real, and so is all of the page's code above it. A test that uses
+ * it mocks the page's connection:
+ *
+ *     vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
+ */
+import { toHex } from '../../src/core/encoding';
+import { identitySources } from '../../src/core/own-identity';
+import { startUtilsWorker } from '../../src/core/worker/bridge';
+import { initData } from '../../src/data/channel';
+import { Data } from '../../src/data/data';
+import { Storage } from '../../src/data/item-store';
+import { getConversationController } from '../../src/messaging/conversations/controller';
+import { openTestDatabase, type TestDatabase } from './database';
+import { createPeer, type Peer } from './peer';
+import { InProcessWorker } from './utils-worker';
+
+export interface TestAccount extends Peer {
+  readonly database: TestDatabase;
+}
+
+export async function openTestAccount(): Promise<TestAccount> {
+  const peer = await createPeer();
+  const database = openTestDatabase();
+  initData();
+  Object.assign(globalThis, { networkType: 'mainnet' });
+  startUtilsWorker.fill(() => new InProcessWorker());
+  identitySources.fill({
+    getItemById: async () => ({ value: peer.identity }),
+    getNumber: () => toHex(peer.identity.pubKey),
+    getSetting: Storage.get,
+    getConversation: id => getConversationController().getUnsafe(id)?.attributes,
+    getLatestClosedGroupEncryptionKeyPair: Data.getLatestClosedGroupEncryptionKeyPair,
+  });
+  await Storage.fetch();
+  getConversationController().reset();
+  await getConversationController().load();
+  return { ...peer, database };
+}

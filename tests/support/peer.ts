@@ -1,0 +1,43 @@
+/** Somebody else on the network, as far as a receiver can see them: by their envelopes. */
+import { type IdentityKeyPair, mivraGenerateKeyPair } from '../../src/core/account-keys';
+import { toHex } from '../../src/core/encoding';
+import { addMessagePadding } from '../../src/core/padding';
+import { OstrelService } from '../../src/core/schema';
+import { sealPayload } from '../../src/core/sealed-payload';
+
+const { Content, Envelope } = OstrelService;
+
+export const PEER_WALLET_ADDRESS = 'w'.repeat(97);
+
+export interface Peer {
+  readonly id: string;
+  readonly identity: IdentityKeyPair;
+}
+
+export async function createPeer(): Promise<Peer> {
+  const identity = await mivraGenerateKeyPair(crypto.getRandomValues(new Uint8Array(32)));
+  return { id: toHex(identity.pubKey), identity };
+}
+
+/** Ready for the receiver's door. Bytes in place of the content are sealed as they are. */
+export async function writeEnvelope(
+  { identity }: Peer,
+  /** The X25519 key of an account or a closed group. */
+  recipientKey: Uint8Array,
+  content: OstrelService.Content.Properties | Uint8Array,
+  changes: Partial<OstrelService.Envelope.Properties> = {},
+): Promise<Uint8Array> {
+  const body =
+    content instanceof Uint8Array ? content : addMessagePadding(Content.encode(content).finish());
+  return Envelope.encode({
+    type: Envelope.Type.MIVRA_MESSAGE,
+    timestamp: Date.now(),
+    content: await sealPayload(
+      new TextEncoder().encode(PEER_WALLET_ADDRESS),
+      body,
+      identity.ed25519KeyPair,
+      recipientKey,
+    ),
+    ...changes,
+  }).finish();
+}
