@@ -4,8 +4,8 @@ import { install } from '../globals';
 import { installLogger, installTranslations, installVersionGlobals } from '../shared-bridge';
 
 export function installBridge(): void {
+  installLogger();
   installVersionGlobals();
   install({ closeAbout: () => send('closeAbout') });
   installTranslations();
-  installLogger();
 }

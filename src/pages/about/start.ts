@@ -8,16 +8,14 @@ import {
   titleOf,
 } from '../../shell/page/window-info';
 
-export function start(): void {
-  fill('.version', `v${getVersion()}`);
-  fill('.commitHash', getCommitHash() ?? '');
-  fill('.environment', titleOf('', getEnvironment(), getAppInstance()));
+fill('.version', `v${getVersion()}`);
+fill('.commitHash', getCommitHash() ?? '');
+fill('.environment', titleOf('', getEnvironment(), getAppInstance()));
 
-  const { links } = requestSync('getNetwork');
-  link('.website', links.website);
-  link('.privacy', links.privacy);
-  link('.terms', links.terms);
-}
+const { links } = requestSync('getNetwork');
+link('.website', links.website);
+link('.privacy', links.privacy);
+link('.terms', links.terms);
 
 function fill(selector: string, text: string): void {
   const field = document.querySelector(selector);
@@ -34,5 +32,3 @@ function link(selector: string, address: string): void {
     element.hidden = false;
   }
 }
-
-start();

@@ -14,9 +14,9 @@ export const saveLog = (text: string) => send('saveDebugLog', text);
 export const closeDebugLog = () => send('closeDebugLog');
 
 export function installBridge(): void {
+  installLogger();
   applyTheme();
   installTranslations();
   installVersionGlobals();
   install({ getOSRelease, saveLog, closeDebugLog });
-  installLogger();
 }

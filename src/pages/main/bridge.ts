@@ -17,6 +17,7 @@ const TICK_MS = 1000;
 const NETWORK_TYPE = 'mainnet';
 
 export function installBridge({ seedNodes }: NetworkFile): void {
+  installLogger();
   applyTheme();
   install({
     platform: setting('platform'),
@@ -35,7 +36,6 @@ export function installBridge({ seedNodes }: NetworkFile): void {
   install({ ...settings, getLocalValue: Storage.get, setLocalValue: Storage.put });
   onPush('getReadyForShutdown', answerShutdown);
 
-  installLogger();
   if (setting('proxyUrl')) {
     log.info('Using provided proxy url');
   }

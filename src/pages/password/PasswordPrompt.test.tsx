@@ -1,11 +1,13 @@
 import { render, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { expect, test, vi } from 'vitest';
+import { onLogin } from './bridge';
 import { MivraPasswordPrompt } from './PasswordPrompt';
 
+vi.mock('./bridge', () => ({ onLogin: vi.fn() }));
+
 test('after a wrong password the field is empty and focused, and shows what it showed before', async () => {
-  const onLogin = vi.fn().mockRejectedValue(new Error('Invalid password'));
-  vi.stubGlobal('onLogin', onLogin);
+  vi.mocked(onLogin).mockRejectedValue(new Error('Invalid password'));
   render(<MivraPasswordPrompt />);
   const field = () => screen.getByPlaceholderText('Enter password');
 

@@ -19,9 +19,9 @@ export function clearLocalData(): void {
 }
 
 export function installBridge(): void {
+  installLogger();
   applyTheme();
   installTranslations();
   installVersionGlobals();
   install({ theme: setting('theme'), clearLocalData, onLogin });
-  installLogger();
 }
