@@ -37,6 +37,20 @@ const SHARED = {
   logLevel: 'warning',
 };
 
+/** What runs in a page, which tests bundle, too. */
+export const PAGE_OPTIONS = {
+  ...SHARED,
+  chunkNames: 'chunks/[name]-[hash]',
+  assetNames: 'chunks/[name]-[hash]',
+  platform: 'browser',
+  target: 'chrome120',
+  splitting: true,
+  // Fonts that styles name.
+  loader: { '.woff': 'file', '.woff2': 'file' },
+  // The main process's own mode is decided when it runs, not when it is built.
+  define: { 'process.env.NODE_ENV': JSON.stringify(MODE) },
+};
+
 /**
  * Answers whether anything had to be built. Tests build into a folder of their own, with a further script for the
  * pages that shares its modules with theirs.
@@ -107,7 +121,8 @@ function mainBundle(outdir) {
 
 function pagesBundle(outdir, pageScripts) {
   return {
-    ...SHARED,
+    ...PAGE_OPTIONS,
+    outdir,
     entryPoints: {
       ...Object.fromEntries(
         PAGES.flatMap(page => SCRIPTS.map(it => [`${page}-${it}`, `./src/pages/${page}/${it}`])),
@@ -115,16 +130,6 @@ function pagesBundle(outdir, pageScripts) {
       worker: 'src/core/worker/worker.ts',
       ...pageScripts,
     },
-    outdir,
-    chunkNames: 'chunks/[name]-[hash]',
-    platform: 'browser',
-    target: 'chrome120',
-    splitting: true,
-    // Fonts that styles name.
-    loader: { '.woff': 'file', '.woff2': 'file' },
-    assetNames: 'chunks/[name]-[hash]',
-    // The main process's own mode is decided when it runs, not when it is built.
-    define: { 'process.env.NODE_ENV': JSON.stringify(MODE) },
   };
 }
 

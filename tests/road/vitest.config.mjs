@@ -3,7 +3,7 @@ import { lacksDisplay } from '../../scripts/setup.mjs';
 
 export default defineConfig({
   test: {
-    include: ['tests/road/**/*.test.ts'],
+    include: ['tests/road/**/*.test.{ts,mjs}'],
     globalSetup: ['tests/road/support/set-up.mjs'],
     setupFiles: ['tests/road/support/display.mjs'],
     // Windows on one screen would take each other's focus.

@@ -1,0 +1,13 @@
+/** Every state that a component shows in its fixtures. */
+import { expect, test } from 'vitest';
+import { loadFixtures, startFixtures } from '../../scripts/fixtures.mjs';
+
+test('all fixtures draw without an error on the console, in both themes', async () => {
+  const { browser, addressOf, end } = await startFixtures({ headless: true });
+  for (const theme of ['dark', 'light']) {
+    const page = await browser.newPage();
+    expect(await loadFixtures(page, addressOf('', theme))).toEqual([]);
+    expect(await page.$$('.state > *')).not.toHaveLength(0);
+  }
+  await end();
+});
