@@ -55,7 +55,13 @@ export const MivraIconButton = memo(function MivraIconButton({
   if (!onClick) {
     // Only drawn: the click belongs to what stands around it.
     return (
-      <IconBox as="span" id={id} style={style} ref={ref as Ref<HTMLButtonElement>}>
+      <IconBox
+        as="span"
+        id={id}
+        style={style}
+        ref={ref as Ref<HTMLButtonElement>}
+        data-testid={dataTestId}
+      >
         {content}
       </IconBox>
     );

@@ -112,7 +112,7 @@ const appear = keyframes`
 
 const StyledMenu = styled(Menu)`
   --contexify-zIndex: 150;
-  --contexify-menu-minWidth: 232px;
+  --contexify-menu-minWidth: calc(232px * var(--window-zoom, 1));
   --contexify-menu-padding: 8px;
   --contexify-menu-radius: 16px;
   --contexify-menu-bgColor: var(--color-context-menu-bg);

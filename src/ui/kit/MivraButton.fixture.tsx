@@ -1,21 +1,44 @@
 import type { Fixtures } from '../../../tests/fixtures/fixtures';
 import { MivraButton, MivraButtonColor, MivraButtonType } from './MivraButton';
 
+const { Default, DefaultOutline, Brand, Medium } = MivraButtonType;
+const { Primary, Secondary, Danger, Red, Success, Enable } = MivraButtonColor;
+const row = {
+  alignItems: 'center',
+  display: 'flex',
+  flexWrap: 'wrap',
+  gap: 14,
+  padding: 14,
+} as const;
+
 const all = (disabled: boolean) =>
-  Object.values(MivraButtonType).map(buttonType => (
-    <p key={buttonType}>
-      {Object.values(MivraButtonColor).map(buttonColor => (
+  [Default, Brand, Medium].map(buttonType => (
+    <div key={buttonType} style={row}>
+      {[Primary, Secondary, Danger, Red, Success, Enable].map(buttonColor => (
         <MivraButton
           key={buttonColor}
-          text={`${buttonType} ${buttonColor}`}
-          {...{ buttonType, buttonColor, disabled }}
+          text={buttonColor}
+          buttonType={buttonType}
+          buttonColor={buttonColor}
+          disabled={disabled}
         />
       ))}
-    </p>
+    </div>
   ));
 
 export default {
   'every shape and role': () => all(false),
   disabled: () => all(true),
-  'with an icon': () => <MivraButton text={i18n('cancel')} iconType="x" iconSize="small" />,
+  'with an icon, an outline, or neither': () => (
+    <div style={row}>
+      <MivraButton
+        text="Show ID"
+        buttonType={Brand}
+        iconType="KeyboardBackspaceArrow"
+        iconSize={22}
+      />
+      <MivraButton text="Outline" buttonType={DefaultOutline} />
+      <MivraButton icon>bare</MivraButton>
+    </div>
+  ),
 } satisfies Fixtures;

@@ -167,6 +167,8 @@ const Button = styled.button`
       color: var(--color-text);
     }
     &.enable.brand {
+      background: var(--color-secondary-btn-bg);
+      box-shadow: inset 0 0 0 1px var(--color-mivra-border);
       color: var(--color-accent);
     }
   }
@@ -202,7 +204,7 @@ const Button = styled.button`
   &.disabled {
     cursor: not-allowed;
   }
-  &.disabled:is(.default, .brand, .medium) {
+  &.disabled.disabled:is(.default, .brand, .medium) {
     background: var(--color-disableBtn);
     box-shadow: none;
     color: var(--color-disableTxt);

@@ -9,6 +9,8 @@ import { MivraWrapperModal } from './MivraWrapperModal';
 import { SpacerLG } from './Text';
 import { useWindowKey } from './use-window-key';
 
+const WARNINGS = new Set(['warning', 'warningCircle']);
+
 const close = () => globalThis.inboxStore?.dispatch(updateConfirmModal(null));
 
 export function MivraConfirm({
@@ -77,6 +79,7 @@ export function MivraConfirm({
           <MivraIcon
             iconType={mivraIcon}
             iconSize={iconSize}
+            iconColor={WARNINGS.has(mivraIcon) ? '#f0af13' : undefined}
             fillRule="evenodd"
             clipRule="evenodd"
           />

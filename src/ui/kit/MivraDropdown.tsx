@@ -81,7 +81,7 @@ const Box = styled.div`
 `;
 
 const List = styled.div`
-  background: var(--color-cell-background);
+  background: var(--color-confirm-modal-inner-bg);
   border-radius: 16px;
   box-shadow: 0 12px 32px #0000003d;
   left: 0;

@@ -103,5 +103,8 @@ const Frame = styled.div<{ $isDisabled: boolean }>`
   }
 
   ${({ $isDisabled }) =>
-    $isDisabled && 'background: var(--color-disableBtn); color: var(--color-disableTxt);'}
+    $isDisabled &&
+    `background: var(--color-disableBtn);
+    color: var(--color-disableTxt);
+    font-family: var(--font-mono), monospace;`}
 `;

@@ -175,6 +175,8 @@ export const Box = styled.div`
   background: var(--color-modal-bg);
   border-radius: 20px;
   box-shadow: 0 24px 64px #00000059;
+  display: flex;
+  flex-direction: column;
   max-height: calc(100% - 24px);
   max-width: min(538px, calc(100% - 32px));
   outline: 0;
@@ -189,11 +191,13 @@ export const Box = styled.div`
 const Content = styled.div`
   display: flex;
   flex-direction: column;
+  min-height: 0;
 `;
 
 const Top = styled.div`
   display: flex;
   gap: 18px;
+  min-height: 0;
 `;
 
 const IconTile = styled.div`
@@ -208,13 +212,18 @@ const IconTile = styled.div`
 `;
 
 const Column = styled.div`
+  display: flex;
   flex: 1;
+  flex-direction: column;
   min-width: 0;
+  /* A title may be longer than the window is high. */
+  overflow-y: auto;
 `;
 
 export const Header = styled.div`
   align-items: flex-start;
   display: flex;
+  flex: none;
   gap: 10px;
   margin: 4px 0 6px;
 
@@ -232,12 +241,14 @@ const ExitButton = styled.span`
 
 const Body = styled.div`
   max-height: 65cqh;
+  min-height: min(100%, 60px);
   overflow-y: auto;
   overflow-wrap: anywhere;
 `;
 
 const Footer = styled.div`
   display: flex;
+  flex: none;
   flex-wrap: wrap;
   gap: 14px;
   justify-content: center;

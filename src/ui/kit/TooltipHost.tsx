@@ -36,6 +36,6 @@ const StyledTooltip = styled(Tooltip)`
     font-size: 12px;
     max-width: 300px;
     overflow-wrap: anywhere;
-    padding: 5px 10px;
+    padding: 0;
   }
 `;

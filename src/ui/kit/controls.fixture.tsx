@@ -1,0 +1,81 @@
+import type { Fixtures } from '../../../tests/fixtures/fixtures';
+import { CopyIconButton } from './CopyIconButton';
+import { DropDownAndToggleButton } from './DropDownAndToggleButton';
+import { MivraDropDownItemType, MivraDropdown } from './MivraDropdown';
+import { MivraRadioGroup } from './MivraRadio';
+import { MivraToggle } from './MivraToggle';
+import { PillContainerHoverable, PillDivider, PillTooltipWrapper } from './Pill';
+import { MivraSpinner, Spinner } from './Spinner';
+import { H3, Text } from './Text';
+
+const row = {
+  alignItems: 'center',
+  display: 'flex',
+  flexWrap: 'wrap',
+  gap: 20,
+  padding: 14,
+} as const;
+const nothing = () => {};
+
+export default {
+  'switches, choices and call buttons': () => (
+    <div style={row}>
+      <MivraToggle active={false} onClick={nothing} aria-label="Off" />
+      <MivraToggle active onClick={nothing} aria-label="On" />
+      <MivraRadioGroup
+        items={[
+          { value: 'a', label: 'Name and content' },
+          { value: 'b', label: 'Name only' },
+        ]}
+        group="choices"
+        initialItem="a"
+        onClick={nothing}
+      />
+      <DropDownAndToggleButton
+        iconType="callMicrophone"
+        isMuted={false}
+        onMainButtonClick={nothing}
+        aria-label="Microphone"
+      />
+      <DropDownAndToggleButton
+        iconType="callCameraDisabled"
+        isMuted
+        onMainButtonClick={nothing}
+        aria-label="Camera"
+      />
+      <CopyIconButton content="" iconSize={22} onClick={nothing} />
+    </div>
+  ),
+  'an open list': () => (
+    <div style={{ height: 200, padding: 14, width: 300 }}>
+      <MivraDropdown
+        label="Group"
+        labelIcon="peopleGrp"
+        expanded
+        options={[
+          { content: 'Edit', icon: 'pencil', active: true },
+          { content: 'Copy', icon: 'copy' },
+          { content: 'Leave', icon: 'leave', type: MivraDropDownItemType.Danger },
+        ]}
+      />
+    </div>
+  ),
+  loading: () => (
+    <div style={row}>
+      <Spinner size="small" />
+      <Spinner />
+      <MivraSpinner loading />
+    </div>
+  ),
+  'texts and tiles': () => (
+    <div style={{ padding: 14, width: 360 }}>
+      <H3 text="A heading" />
+      <Text text="A text that is long enough to need a second line in this narrow box" />
+      <Text subtle ellipsisOverflow text="A subtle one that is cut at the end of its only line" />
+      <PillTooltipWrapper padding="10px 0">
+        <PillContainerHoverable>Harbour Market</PillContainerHoverable>
+      </PillTooltipWrapper>
+      <PillDivider />
+    </div>
+  ),
+} satisfies Fixtures;

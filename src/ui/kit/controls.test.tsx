@@ -1,0 +1,80 @@
+import { fireEvent, screen, waitFor } from '@testing-library/react';
+import userEvent from '@testing-library/user-event';
+import { expect, test, vi } from 'vitest';
+import { render } from '../../../tests/support/render';
+import { escapeHtml } from '../../core/escape-html';
+import { MivraIconButton } from '../icons';
+import { MivraButton } from './MivraButton';
+import { MivraHtmlRenderer } from './MivraHtmlRenderer';
+import { MivraIdEditable } from './MivraIdEditable';
+import { MivraInput } from './MivraInput';
+import { MivraRadioGroup } from './MivraRadio';
+
+test('a click goes to the control or, when it does nothing, to what stands around it', async () => {
+  const around = vi.fn();
+  const own = vi.fn();
+  render(
+    // biome-ignore lint/a11y: stands for a row that can be clicked
+    <div onClick={around}>
+      <MivraButton text="on" onClick={own} />
+      <MivraButton text="off" onClick={own} disabled />
+      <MivraIconButton iconType="copy" onClick={own} aria-label="icon" />
+      <MivraIconButton iconType="copy" dataTestId="drawn" />
+    </div>,
+  );
+  await userEvent.click(screen.getByText('on'));
+  await userEvent.click(screen.getByLabelText('icon'));
+  expect([own.mock.calls.length, around.mock.calls.length]).toEqual([2, 0]);
+  await userEvent.click(screen.getByText('off'));
+  await userEvent.click(screen.getByTestId('drawn'));
+  expect([own.mock.calls.length, around.mock.calls.length]).toEqual([2, 2]);
+});
+
+test('a field shows what was typed on request, and reports every change', async () => {
+  const onValueChanged = vi.fn();
+  const onEnterPressed = vi.fn();
+  render(
+    <MivraInput
+      type="password"
+      placeholder="Password"
+      enableShowHide
+      {...{ onValueChanged, onEnterPressed }}
+    />,
+  );
+  const field = screen.getByLabelText('Password');
+  await userEvent.type(field, 'ab{Enter}');
+  await userEvent.click(screen.getByLabelText('Show password'));
+  // Once more as the field loses the focus.
+  expect(onValueChanged.mock.calls.flat()).toEqual(['a', 'ab', 'ab']);
+  expect(onEnterPressed).toHaveBeenCalledOnce();
+  expect(field).toMatchObject({ type: 'text' });
+});
+
+test('an id area takes no line breaks, pasted or typed', async () => {
+  const onChange = vi.fn();
+  const onPressEnter = vi.fn();
+  render(<MivraIdEditable editable value="" placeholder="Id" {...{ onChange, onPressEnter }} />);
+  const area = screen.getByLabelText('Id');
+  await waitFor(() => expect(document.activeElement).toBe(area));
+  fireEvent.change(area, { target: { value: 'c7\r\n01\n' } });
+  expect(onChange).toHaveBeenCalledWith('c701');
+  expect(fireEvent.keyDown(area, { key: 'Enter', ctrlKey: true })).toBe(false);
+  expect(onPressEnter).toHaveBeenCalledOnce();
+});
+
+test('one choice of a group holds, and each click on its label tells once', async () => {
+  const onClick = vi.fn();
+  const items = ['a', 'b'].map(value => ({ value, label: value.toUpperCase() }));
+  render(<MivraRadioGroup group="letters" initialItem="a" {...{ items, onClick }} />);
+  expect(screen.getByLabelText('A')).toMatchObject({ checked: true });
+  await userEvent.click(screen.getByText('B'));
+  expect(screen.getByLabelText('B')).toMatchObject({ checked: true });
+  expect(onClick.mock.calls).toEqual([['b']]);
+});
+
+test('a name with markup in it is text', () => {
+  const name = `<img src="http://127.0.0.1:1"> & 'Söhne'`;
+  const { container } = render(<MivraHtmlRenderer html={escapeHtml(name)} />);
+  expect(container.textContent).toBe(name);
+  expect(container.querySelector('img')).toBeNull();
+});
