@@ -5,8 +5,10 @@ import { throttle } from '../../core/rate-limits';
 import { channels } from '../../data/channel';
 import type { MessageAttributes } from '../../data/message-record';
 import { getPendingMessages } from '../../data/pending-messages';
+import { messageExpired } from '../../state/conversations';
 import { getConversationUnsafe } from './registry';
 import { removeMessage } from './remove-messages';
+import { conversationsSurroundings } from './surroundings';
 
 /** The longest time-out there is, some 24 days. */
 const MAX_TIMEOUT_MS = 2 ** 31 - 1;
@@ -46,15 +48,18 @@ async function setAlarm(minWaitMs = 0): Promise<void> {
     const waitMs = Math.max(next.expires_at - Date.now(), minWaitMs);
     log.info(`The next message disappears in ${Math.round(waitMs / DURATION.SECONDS)} seconds`);
     clearTimeout(alarm);
-    alarm = setTimeout(removeExpiredMessages, Math.min(waitMs, MAX_TIMEOUT_MS));
+    alarm = setTimeout(sweep, Math.min(waitMs, MAX_TIMEOUT_MS));
   } catch (error) {
     log.error('The next disappearing message is not known:', error);
   }
 }
 
-async function removeExpiredMessages(): Promise<void> {
+async function sweep(): Promise<void> {
   try {
-    await Promise.all((await channels.getExpiredMessages()).map(removeExpiredMessage));
+    const expired = await channels.getExpiredMessages();
+    if (expired.length > 0) {
+      await removeExpiredMessages(expired);
+    }
     await setAlarm();
   } catch (error) {
     log.error('destroyExpiredMessages: Error deleting expired messages', error);
@@ -62,10 +67,15 @@ async function removeExpiredMessages(): Promise<void> {
   }
 }
 
-async function removeExpiredMessage({ id, conversationId, sent_at }: MessageAttributes) {
-  log.info('Message expired', { sentAt: sent_at });
-  await removeMessage(id);
-  await getConversationUnsafe(conversationId)?.updateLastMessage();
+async function removeExpiredMessages(expired: readonly MessageAttributes[]): Promise<void> {
+  log.info(`${expired.length} messages disappear`);
+  await channels.removeMessage(expired.map(({ id }) => id));
+  for (const { id: messageId, conversationId: conversationKey } of expired) {
+    globalThis.inboxStore?.dispatch(messageExpired({ conversationKey, messageId }));
+    getConversationUnsafe(conversationKey)?.updateLastMessage();
+  }
+  const { deleteExternalMessageFiles } = conversationsSurroundings.get();
+  await Promise.all(expired.map(deleteExternalMessageFiles));
 }
 
 /** Deletes our messages that a crash kept from being sent, but none that still waits for it. */

@@ -123,7 +123,10 @@ function getPropsForNotices(message: MessageModel): Omit<MessageModelProps, 'pro
       conversationId: attributes.conversationId,
       source: attributes.source,
     },
-    propsForGroupUpdateMessage: groupUpdate && { change: getChange(groupUpdate), ...notice },
+    propsForGroupUpdateMessage:
+      groupUpdate && Object.keys(groupUpdate).length > 0
+        ? { change: getChange(groupUpdate), ...notice }
+        : undefined,
     propsForCallNotification: callNotificationType && {
       notificationType: callNotificationType,
       ...notice,
@@ -178,7 +181,7 @@ export interface GroupUpdate {
   readonly kicked?: string[];
 }
 
-/** Nothing when the update says nothing. */
+/** Holds only what the update says something of. */
 export function getGroupUpdateAsArray(
   update: GroupUpdateRecord | undefined,
 ): GroupUpdate | undefined {

@@ -1,0 +1,133 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import {
+  actions,
+  alice,
+  bob,
+  closeAccount,
+  get,
+  group,
+  openAccount,
+  room,
+  surroundings,
+  us,
+} from '../../../tests/support/conversations';
+import type { TestDatabase } from '../../../tests/support/database';
+import type { ConversationType } from '../../data/conversation-record';
+import { Data } from '../../data/data';
+import { OpenGroupData } from '../../data/open-groups';
+import { BlockedNumberController } from './blocked-contacts';
+import { getConversationController } from './controller';
+
+vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
+
+const controller = getConversationController();
+const legacyGroup = `c7${'d'.repeat(64)}`;
+
+let database: TestDatabase;
+beforeEach(async () => {
+  database = await openAccount(
+    { id: alice, type: 'private', active_at: 1, avatar: { path: 'aa/aa' } },
+    { id: group, type: 'group', is_medium_group: true, active_at: 2 },
+    { id: legacyGroup, type: 'group' },
+    { id: room, type: 'group' },
+  );
+});
+afterEach(closeAccount);
+
+const storedIds = () => database.connection.prepare('SELECT id FROM conversations').pluck().all();
+
+test('conversations come back at the next start, each with its summary', async () => {
+  await get(alice).addSingleIncomingMessage({ body: 'hi', sent_at: 5, source: alice });
+  get(alice).set({ lastMessage: null, nickname: 'Al' });
+  await get(alice).commit();
+  await expect(controller.load()).rejects.toThrow('ConversationController: Already loaded!');
+  controller.reset();
+  expect(() => controller.get(alice)).toThrow('needs complete initial fetch');
+  expect(controller.getUnsafe(alice)).toBeUndefined();
+  await controller.load();
+  expect(get(alice).attributes).toMatchObject({ lastMessage: 'hi', profileName: 'Al' });
+  expect(
+    controller
+      .getConversations()
+      .map(({ id }) => id)
+      .slice(0, 2),
+  ).toEqual([group, alice]);
+});
+
+test('a new id becomes one conversation, which shows once it is stored', async () => {
+  const [first, second] = [
+    controller.getOrCreate(bob, 'private'),
+    controller.getOrCreate(bob, 'private'),
+  ];
+  expect(second).toBe(first);
+  expect(actions).toEqual([]);
+  expect(await controller.getOrCreateAndWait({ key: bob }, 'group')).toBe(first);
+  expect(actions).toMatchObject([
+    { type: 'conversations/conversationAdded', payload: { id: bob } },
+  ]);
+  expect(storedIds()).toContain(bob);
+  expect(controller.getOrCreate(group, 'private').isGroup()).toBe(true);
+});
+
+test('ids and types are checked', async () => {
+  expect(() => controller.getOrCreate(5 as never, 'private')).toThrow("'id' must be a string");
+  expect(() => controller.getOrCreate(bob, 'other' as ConversationType)).toThrow(
+    "'type' must be 'private' or 'group' got: 'other'",
+  );
+  await expect(controller.getOrCreateAndWait('', 'private')).rejects.toThrow('invalid id passed');
+  expect(() => controller.getOrThrow(bob)).toThrow(`Conversation ${bob} does not exist`);
+});
+
+test('a deleted contact leaves nothing behind', async () => {
+  await get(alice).addSingleIncomingMessage({ body: 'hi', sent_at: 5, source: alice });
+  actions.length = 0;
+  await controller.deleteContact(alice);
+  await controller.deleteContact(alice);
+  expect(controller.get(alice)).toBeUndefined();
+  expect(storedIds()).not.toContain(alice);
+  expect(await Data.getMessageCount()).toBe(0);
+  expect(surroundings.deleteExternalFilesOfConversation).toHaveBeenCalledExactlyOnceWith(
+    expect.objectContaining({ avatar: { path: 'aa/aa' } }),
+  );
+  expect(actions.map(({ type }) => type)).toContain('conversations/conversationRemoved');
+});
+
+test('groups and rooms are left first', async () => {
+  await OpenGroupData.saveV2OpenGroupRoom({
+    ...{
+      serverUrl: 'http://rooms.test',
+      roomId: 'main',
+      conversationId: room,
+      serverPublicKey: 'a',
+    },
+  });
+  await controller.deleteContact(group);
+  await controller.deleteContact(room);
+  await expect(controller.deleteContact(legacyGroup)).rejects.toThrow('not supported anymore');
+  expect(surroundings.leaveClosedGroup).toHaveBeenCalledExactlyOnceWith(group);
+  expect(surroundings.removeRoomFromPolledRooms).toHaveBeenCalledOnce();
+  expect(await OpenGroupData.getV2OpenGroupRoom(room)).toBeNull();
+  expect(storedIds().toSorted()).toEqual([us, alice, legacyGroup]);
+});
+
+test('the block list outlives a restart, and keeps contacts and groups apart', async () => {
+  await BlockedNumberController.block(alice.toUpperCase().replace('C7', 'c7'));
+  await BlockedNumberController.block(us);
+  await BlockedNumberController.blockGroup(group);
+  await expect(BlockedNumberController.block('nobody')).rejects.toThrow('Invalid pubkey string');
+  BlockedNumberController.reset();
+  expect(BlockedNumberController.isBlocked(alice)).toBe(false);
+  expect(await BlockedNumberController.isBlockedAsync(alice)).toBe(true);
+  expect(await BlockedNumberController.isBlockedAsync(us)).toBe(false);
+  expect([get(alice).isBlocked(), get(group).isBlocked(), get(us).isBlocked()]).toEqual([
+    ...[true, true, false],
+  ]);
+  expect(BlockedNumberController.isBlocked(group)).toBe(false);
+  expect(BlockedNumberController.getBlockedGroups()).toEqual([group]);
+
+  await vi.advanceTimersByTimeAsync(1000);
+  actions.length = 0;
+  await BlockedNumberController.unblockAll([alice, bob]);
+  expect((await Data.getItemById('blocked'))?.value).toEqual([us]);
+  expect(actions).toMatchObject([{ payload: [{ id: alice }] }]);
+});

@@ -1,0 +1,124 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import {
+  actions,
+  alice,
+  closeAccount,
+  get,
+  openAccount,
+  surroundings,
+} from '../../../tests/support/conversations';
+import { savePendingMessages } from '../../data/pending-messages';
+import { initExpiringMessageListener, removeUnsentExpiringMessages } from './disappearing-messages';
+import { getMessageById } from './load-messages';
+import { MessageModel } from './message';
+import { saveMessage } from './save-messages';
+
+vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
+
+const DAY_MS = 86_400_000;
+
+beforeAll(async () => {
+  await openAccount({ id: alice, type: 'private', active_at: 1 });
+});
+afterAll(closeAccount);
+
+/** A countdown that began as long ago as the second number says, in milliseconds. */
+async function addMessage(id: string, expireTimer: number, agoMs = 0): Promise<void> {
+  await saveMessage({
+    ...{ id, conversationId: alice, type: 'incoming', source: alice, body: id },
+    ...{ expireTimer, expirationStartTimestamp: Date.now() - agoMs },
+  });
+}
+
+async function whichAreLeft(...ids: string[]): Promise<string[]> {
+  const messages = await Promise.all(ids.map(id => getMessageById(id)));
+  return messages.flatMap(message => message?.id ?? []);
+}
+
+test('messages go at their time: never before, and soon after a start that comes late', async () => {
+  await addMessage('late', 10, 60_000);
+  await addMessage('soon', 10, 9000);
+  await addMessage('month', 30 * 86_400);
+  await saveMessage({ id: 'unread', conversationId: alice, expireTimer: 5 });
+  const all = ['late', 'soon', 'month', 'unread'];
+
+  initExpiringMessageListener();
+  expect(() => initExpiringMessageListener()).toThrow('already init');
+  await vi.advanceTimersByTimeAsync(999);
+  expect(await whichAreLeft(...all)).toEqual(['soon', 'month', 'unread']);
+  expect(actions).toContainEqual({
+    type: 'conversations/messageExpired',
+    payload: { conversationKey: alice, messageId: 'late' },
+  });
+  await vi.advanceTimersByTimeAsync(1);
+  expect(await whichAreLeft(...all)).toEqual(['month', 'unread']);
+  expect(surroundings.deleteExternalMessageFiles).toHaveBeenCalledTimes(2);
+
+  // Further ahead than a time-out can reach.
+  await vi.advanceTimersByTimeAsync(30 * DAY_MS - 1100);
+  expect(await whichAreLeft(...all)).toEqual(['month', 'unread']);
+  await vi.advanceTimersByTimeAsync(200);
+  expect(await whichAreLeft(...all)).toEqual(['unread']);
+});
+
+test('reading a message starts its countdown, and the summary follows when it goes', async () => {
+  await saveMessage({
+    ...{ id: 'read', conversationId: alice, type: 'incoming', source: alice, body: 'secret' },
+    ...{ expireTimer: 5, received_at: Date.now(), sent_at: Date.now() },
+  });
+  get(alice).updateLastMessage();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(get(alice).get('lastMessage')).toBe('secret');
+  await (await getMessageById('read'))?.markRead(Date.now());
+  await vi.advanceTimersByTimeAsync(4900);
+  expect(await whichAreLeft('read')).toEqual(['read']);
+  await vi.advanceTimersByTimeAsync(200);
+  expect(await whichAreLeft('read')).toEqual([]);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(get(alice).get('lastMessage')).not.toBe('secret');
+});
+
+test('after a sleep, expired messages go at the next look at the clock', async () => {
+  await addMessage('slept through', 3600);
+  await vi.advanceTimersByTimeAsync(2000);
+  vi.setSystemTime(Date.now() + 7_200_000);
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(await whichAreLeft('slept through')).toEqual([]);
+});
+
+test('a message whose files cannot be deleted keeps nobody busy', async () => {
+  surroundings.deleteExternalMessageFiles.mockRejectedValueOnce(new Error('busy'));
+  await addMessage('stuck', 1);
+  await addMessage('next', 3);
+  await vi.advanceTimersByTimeAsync(1500);
+  expect(surroundings.deleteExternalMessageFiles).toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(await whichAreLeft('stuck', 'next')).toEqual([]);
+});
+
+test('what a crash kept from being sent goes at the start, unless it waits still or has failed', async () => {
+  const unsent = { conversationId: alice, type: 'outgoing', expireTimer: 60 } as const;
+  await saveMessage({ id: 'lost', ...unsent });
+  await saveMessage({ id: 'waiting', ...unsent });
+  await saveMessage({ id: 'failed', ...unsent, errors: [{ name: 'Error' }] });
+  await savePendingMessages([
+    {
+      identifier: 'waiting',
+      plainTextBuffer: new Uint8Array(),
+      device: alice,
+      ttl: 1,
+      encryption: 6,
+    },
+  ]);
+  await removeUnsentExpiringMessages();
+  expect(await whichAreLeft('lost', 'waiting', 'failed')).toEqual(['waiting', 'failed']);
+});
+
+test('a countdown keeps its start when the message is read again', () => {
+  const model = new MessageModel({ conversationId: alice, expireTimer: 60 });
+  model.markReadNoCommit(Date.now() - 5000);
+  const start = model.get('expirationStartTimestamp');
+  expect(start).toBe(Date.now() - 5000);
+  model.markReadNoCommit(Date.now() - 9000);
+  expect(model.get('expirationStartTimestamp')).toBe(start);
+});

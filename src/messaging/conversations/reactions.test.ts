@@ -1,0 +1,101 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import {
+  alice,
+  bob,
+  closeAccount,
+  get,
+  group,
+  openAccount,
+  surroundings,
+  us,
+} from '../../../tests/support/conversations';
+import { getRecentReactions } from '../../data/item-store';
+import { getMessageById } from './load-messages';
+import { handleMessageReaction, sendMessageReaction } from './reactions';
+
+vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
+
+const SENT_AT = 5;
+let messageId: string;
+
+beforeEach(async () => {
+  await openAccount(
+    { id: alice, type: 'private', isApproved: true },
+    { id: bob, type: 'private' },
+    { id: group, type: 'group', is_medium_group: true },
+  );
+  const draft = { body: 'hi', sent_at: SENT_AT, source: alice };
+  messageId = (await get(alice).addSingleIncomingMessage(draft)).id;
+});
+afterEach(closeAccount);
+
+const readReacts = async () => (await getMessageById(messageId))?.get('reacts');
+const react = (sender: string, emoji: string, action = 0, hash = 'hash', conversationId = alice) =>
+  handleMessageReaction(
+    { id: SENT_AT, author: sender, emoji, action },
+    sender,
+    false,
+    hash,
+    conversationId,
+  );
+
+test('an emoji picked twice goes again; another one takes its place', async () => {
+  expect(await sendMessageReaction(messageId, '😂')).toEqual({
+    ...{ id: SENT_AT, author: us, emoji: '😂', action: 0 },
+  });
+  expect(await readReacts()).toEqual({ '😂': { count: 1, index: 0, senders: { [us]: '' } } });
+  await sendMessageReaction(messageId, '😡');
+  expect(await readReacts()).toEqual({ '😡': { count: 1, index: 1, senders: { [us]: '' } } });
+  expect(await sendMessageReaction(messageId, '😡')).toMatchObject({ action: 1 });
+  expect(await readReacts()).toBeUndefined();
+  // Each goes to the contact and to our other devices.
+  expect(surroundings.sendChatMessage).toHaveBeenCalledTimes(8);
+  expect(getRecentReactions()).toEqual(['😡', '😂', '🥰', '😢', '😮', '😈']);
+});
+
+test('an emoji that comes back stands last', async () => {
+  await react(bob, '😂');
+  await react(alice, '😡');
+  await react(bob, '😂', 1);
+  await react(bob, '😂');
+  expect(await readReacts()).toMatchObject({ '😡': { index: 1 }, '😂': { index: 2, count: 1 } });
+});
+
+test('duplicates, and what was never there, change nothing', async () => {
+  await react(alice, '😂', 0, '');
+  await react(alice, '😂', 0, 'copy');
+  expect(await react(alice, '😂', 0, 'again')).toBeUndefined();
+  await react(bob, '😡', 1);
+  expect(await readReacts()).toEqual({
+    '😂': { count: 1, index: 0, senders: { [alice]: 'copy' } },
+  });
+  expect(await react(bob, '')).toBeUndefined();
+});
+
+test('a reaction reaches only messages of the conversation that carried it', async () => {
+  expect(await react(bob, '😂', 0, 'hash', bob)).toBeUndefined();
+  const other = await get(group).addSingleIncomingMessage({ sent_at: SENT_AT, source: bob });
+  expect((await react(bob, '😂', 0, 'hash', group))?.id).toBe(other.id);
+  expect(await readReacts()).toBeUndefined();
+});
+
+test('an emoji may have any name', async () => {
+  await react(bob, 'constructor');
+  await react(alice, 'constructor');
+  expect((await readReacts())?.constructor).toMatchObject({ count: 2 });
+});
+
+test('no more than twenty a minute', async () => {
+  await vi.advanceTimersByTimeAsync(60_000);
+  for (let i = 0; i < 20; i += 1) {
+    expect(await sendMessageReaction(messageId, '😂')).toBeDefined();
+  }
+  expect(await sendMessageReaction(messageId, '😂')).toBeUndefined();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(await sendMessageReaction(messageId, '😂')).toBeDefined();
+});
+
+test('strangers get no reaction', async () => {
+  const { id } = await get(bob).addSingleIncomingMessage({ sent_at: 6, source: bob });
+  expect(await sendMessageReaction(id, '😂')).toBeUndefined();
+});

@@ -1,0 +1,175 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import {
+  alice,
+  bob,
+  closeAccount,
+  get,
+  group,
+  openAccount,
+  surroundings,
+  us,
+} from '../../../tests/support/conversations';
+import { Storage } from '../../data/item-store';
+import type { MessageDraft } from './conversation';
+import { getMessageById } from './load-messages';
+import { onReadReceipt } from './read-receipts';
+
+vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
+
+beforeEach(async () => {
+  await openAccount(
+    {
+      id: alice,
+      type: 'private',
+      isApproved: true,
+      didApproveMe: true,
+      name: 'Alice',
+      active_at: 1,
+    },
+    { id: bob, type: 'private', active_at: 1 },
+    { id: group, type: 'group', is_medium_group: true },
+  );
+  await Storage.put('read-receipt-setting', true);
+});
+afterEach(closeAccount);
+
+const receive = (id: string, draft: MessageDraft = {}) =>
+  get(id).addSingleIncomingMessage({
+    ...{ source: id, unread: 1, body: 'hi', sent_at: 5, received_at: Date.now() },
+    ...draft,
+  });
+
+describe('reading', () => {
+  test('covers what was received up to a moment, starts countdowns and tells the sender', async () => {
+    const first = await receive(alice, { sent_at: 5, received_at: 10, expireTimer: 60 });
+    await receive(alice, { sent_at: 6, received_at: 20 });
+    await receive(alice, { sent_at: 7, received_at: 20, errors: [{}] });
+    const later = await receive(alice, { sent_at: 8, received_at: 30, body: `@${us}` });
+    get(alice).set({ mentionedUs: true });
+    await get(alice).markReadBouncy(20, { readAt: 15 });
+    expect(surroundings.sendReadReceipt).toHaveBeenCalledExactlyOnceWith(alice, [6, 5]);
+    expect(get(alice).attributes).toMatchObject({ unreadCount: 1, mentionedUs: true });
+    expect((await getMessageById(first.id))?.attributes).toMatchObject({
+      ...{ unread: 0, expirationStartTimestamp: 15, expires_at: 60_015 },
+    });
+    await later.markRead(Date.now());
+    expect(get(alice).attributes).toMatchObject({ unreadCount: 0, mentionedUs: false });
+  });
+
+  test.each([
+    ['the setting is off', alice, () => Storage.put('read-receipt-setting', false)],
+    ['the conversation is a request', bob, async () => {}],
+    ['it is a group', group, async () => {}],
+  ])('tells nobody when %s', async (_name, id, prepare) => {
+    await receive(id);
+    await prepare();
+    await get(id).markReadBouncy(Date.now());
+    expect(get(id).get('unreadCount')).toBe(0);
+    expect(surroundings.sendReadReceipt).not.toHaveBeenCalled();
+  });
+
+  test('while the user scrolls happens at once, and then at its end', async () => {
+    for (const received_at of [10, 20, 30]) {
+      await receive(alice, { received_at, sent_at: received_at });
+    }
+    for (const date of [10, 20, 30, 30]) {
+      get(alice).markRead(date);
+    }
+    await vi.advanceTimersByTimeAsync(900);
+    expect(get(alice).get('unreadCount')).toBe(2);
+    await vi.advanceTimersByTimeAsync(100);
+    expect(get(alice).get('unreadCount')).toBe(0);
+    expect(surroundings.sendReadReceipt.mock.calls).toEqual([
+      [alice, [10]],
+      [alice, [30, 20]],
+    ]);
+  });
+});
+
+describe('a notification', () => {
+  const notified = () => surroundings.addNotification.mock.calls.map(([{ message }]) => message);
+
+  test('tells the last message of a burst, and who sent it', async () => {
+    for (const body of ['one', 'two', 'three']) {
+      get(alice).throttledNotify(await receive(alice, { body, expireTimer: 60 }));
+    }
+    await vi.advanceTimersByTimeAsync(500);
+    expect(surroundings.addNotification).toHaveBeenCalledExactlyOnceWith({
+      ...{ conversationId: alice, title: 'Alice', message: 'three', messageSentAt: 5 },
+      ...{ messageId: expect.any(String), isExpiringMessage: true },
+      iconUrl: 'images/mivra/mivra_logo.png',
+    });
+  });
+
+  test('of a group names the sender, though nobody accepted the group', async () => {
+    get(group).throttledNotify(await receive(group, { source: alice }));
+    await vi.advanceTimersByTimeAsync(500);
+    expect(surroundings.addNotification.mock.calls).toMatchObject([[{ title: 'Alice' }]]);
+  });
+
+  test.each([
+    ['disabled', 'hi', 0],
+    ['mentions_only', 'hi', 0],
+    ['mentions_only', `hi @${us}`, 1],
+    ['all', 'hi', 1],
+  ] as const)('with the setting %s for %j: %i', async (triggerNotificationsFor, body, count) => {
+    get(alice).set({ triggerNotificationsFor });
+    get(alice).throttledNotify(await receive(alice, { body }));
+    await vi.advanceTimersByTimeAsync(500);
+    expect(notified()).toHaveLength(count);
+  });
+
+  test('comes for the first message of the only request', async () => {
+    get(bob).throttledNotify(await receive(bob));
+    await vi.advanceTimersByTimeAsync(500);
+    expect(notified()).toEqual(['You have a new friend request']);
+    get(bob).throttledNotify(await receive(bob));
+    await vi.advanceTimersByTimeAsync(500);
+    await get(alice).setIsApproved(false);
+    get(alice).throttledNotify(await receive(alice));
+    await vi.advanceTimersByTimeAsync(500);
+    expect(notified()).toHaveLength(1);
+  });
+
+  test('of a call comes whatever messages may do, and shows the avatar', async () => {
+    get(alice).set({ triggerNotificationsFor: 'mentions_only', avatar: { path: 'aa/aa' } });
+    await get(alice).notifyIncomingCall();
+    await get(group).notifyIncomingCall();
+    expect(surroundings.addNotification.mock.calls).toMatchObject([
+      [{ message: "Incoming call from 'Alice'", iconUrl: 'decrypted:/files/aa/aa' }],
+    ]);
+  });
+});
+
+describe('a read receipt', () => {
+  test('marks our message in the chat with the reader', async () => {
+    const draft = { body: 'hi', sent_at: 5, expireTimer: 30 };
+    const ours = await get(alice).addSingleOutgoingMessage(draft);
+    const elsewhere = await get(group).addSingleOutgoingMessage(draft);
+    await onReadReceipt({ source: alice, timestamp: 5 });
+    await onReadReceipt({ source: alice, timestamp: 6 });
+    const now = Date.now();
+    expect((await getMessageById(ours.id))?.attributes).toMatchObject({
+      ...{ read_by: [alice], sent: 1, expirationStartTimestamp: now, expires_at: now + 30_000 },
+    });
+    expect((await getMessageById(elsewhere.id))?.get('read_by')).toBeUndefined();
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(get(alice).get('lastMessageStatus')).toBe('read');
+    await onReadReceipt({ source: alice, timestamp: 5 });
+    expect((await getMessageById(ours.id))?.get('expirationStartTimestamp')).toBe(now);
+  });
+});
+
+test('contacts hear that we type, go on, and pause', async () => {
+  await Storage.put('typing-indicators-setting', true);
+  get(bob).throttledBumpTyping();
+  get(alice).throttledBumpTyping();
+  await vi.advanceTimersByTimeAsync(9000);
+  get(alice).throttledBumpTyping();
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(surroundings.sendTypingMessage.mock.calls).toEqual([
+    [alice, true],
+    [alice, true],
+    [alice, false],
+  ]);
+});

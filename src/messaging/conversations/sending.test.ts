@@ -1,0 +1,266 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import {
+  alice,
+  bob,
+  closeAccount,
+  get,
+  group,
+  openAccount,
+  room,
+  surroundings,
+  us,
+} from '../../../tests/support/conversations';
+import type { MessageAttributes } from '../../data/message-record';
+import { getMessageById, getMessagesByConversation } from './load-messages';
+import { MessageModel } from './message';
+import { removeMessage } from './remove-messages';
+
+vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
+
+const legacyGroup = `c7${'d'.repeat(64)}`;
+
+beforeEach(async () => {
+  await openAccount(
+    { id: alice, type: 'private', isApproved: true, didApproveMe: true, expireTimer: 30 },
+    { id: bob, type: 'private' },
+    { id: group, type: 'group', is_medium_group: true },
+    { id: legacyGroup, type: 'group' },
+    { id: room, type: 'group' },
+  );
+});
+afterEach(closeAccount);
+
+const newest = async (id: string) => (await getMessagesByConversation(id))[0] as MessageModel;
+const notices = async (id: string) =>
+  (await getMessagesByConversation(id)).map(({ attributes }) => attributes);
+
+const invitation = { url: 'http://rooms.test/main', name: 'Main' };
+const payment = { amount: '1', txnId: 'tx' };
+const sharedContact = { address: '[]', name: '[]' };
+const everything = { body: 'hi', groupInvitation: invitation, payment, sharedContact };
+
+test.each([
+  [alice, 'contact', { openGroupInvitation: invitation, payment, sharedContact }],
+  [us, 'ourDevices', { sharedContact }],
+  [group, 'group', { sharedContact }],
+  [room, 'room', {}],
+])('a message to %s goes to: %s', async (id, to, parts) => {
+  await get(id).sendMessage(everything);
+  const stored = await newest(id);
+  expect(stored.attributes).toMatchObject({ source: us, type: 'outgoing', unread: 0, payment });
+  expect(surroundings.sendChatMessage).toHaveBeenCalledExactlyOnceWith(
+    {
+      ...{ identifier: stored.id, timestamp: stored.get('sent_at'), body: 'hi' },
+      ...{ expireTimer: get(id).get('expireTimer'), attachments: [], preview: [] },
+      zefuProfile: expect.objectContaining({ displayName: 'Me' }),
+      ...parts,
+    },
+    { to, conversationId: id },
+  );
+  expect(get(id).attributes).toMatchObject({
+    ...{ lastMessageStatus: 'sending', active_at: stored.get('sent_at') },
+  });
+});
+
+test('only room messages have a server time from the start', async () => {
+  await get(room).sendMessage({ body: 'hi' });
+  await get(alice).sendMessage({ body: 'hi' });
+  expect((await newest(room)).get('serverTimestamp')).toBe(Date.now());
+  expect((await newest(alice)).get('serverTimestamp')).toBeUndefined();
+});
+
+test('what cannot be sent says so, and goes out with all its parts when the user tries again', async () => {
+  surroundings.sendChatMessage.mockRejectedValueOnce(new Error('no way'));
+  await get(alice).sendMessage(everything);
+  const failed = await newest(alice);
+  expect(failed.get('errors')).toEqual([{ name: 'Error', message: 'no way' }]);
+  await failed.retrySend();
+  expect((await newest(alice)).hasErrors()).toBe(false);
+  const [first, second] = surroundings.sendChatMessage.mock.calls.map(([message]) => message);
+  expect(second).toEqual({ ...first, timestamp: expect.any(Number) });
+  expect(second).toMatchObject({ openGroupInvitation: invitation, payment, sharedContact });
+});
+
+test('without a connection nothing is sent, now or at a further try', async () => {
+  surroundings.isOnline.mockReturnValue(false);
+  await get(alice).sendMessage({ body: 'hi' });
+  const failed = await newest(alice);
+  await failed.retrySend();
+  surroundings.isOnline.mockReturnValue(true);
+  expect(surroundings.sendChatMessage).not.toHaveBeenCalled();
+  expect((await newest(alice)).get('errors')).toEqual([
+    { name: 'SendMessageNetworkError', message: 'Network is not available', number: alice },
+  ]);
+  expect(get(alice).isActive()).toBe(false);
+});
+
+test('legacy groups take no message', async () => {
+  await get(legacyGroup).sendMessage({ body: 'hi' });
+  expect((await newest(legacyGroup)).get('errors')).toMatchObject([
+    { message: 'Legacy group are not supported anymore. You need to recreate this group.' },
+  ]);
+});
+
+test('a message that is deleted while it uploads stays deleted', async () => {
+  surroundings.uploadFiles.mockImplementationOnce(async () => {
+    await removeMessage((await newest(alice)).id);
+    throw new Error('too late');
+  });
+  await get(alice).sendMessage({ body: 'hi' });
+  expect(await getMessagesByConversation(alice)).toEqual([]);
+});
+
+describe('message requests', () => {
+  test('the first words to a stranger accept the conversation, and no more', async () => {
+    await get(bob).sendMessage({ body: 'hi' });
+    expect(get(bob).isOutgoingRequest()).toBe(true);
+    expect(surroundings.sendMessageRequestResponse).not.toHaveBeenCalled();
+  });
+
+  test('an answer accepts the request, and tells the contact and our other devices', async () => {
+    await get(bob).addSingleIncomingMessage({ body: 'hello', source: bob, sent_at: 5 });
+    await get(bob).setDidApproveMe(false);
+    await get(bob).sendMessage({ body: 'hi' });
+    expect([get(bob).isApproved(), get(bob).didApproveMe()]).toEqual([true, true]);
+    expect(surroundings.sendMessageRequestResponse).toHaveBeenCalledExactlyOnceWith(bob, true);
+    expect(surroundings.forceSyncConfigurationNowIfNeeded).toHaveBeenCalledOnce();
+    expect(await notices(bob)).toContainEqual(
+      expect.objectContaining({ type: 'outgoing', messageRequestResponse: { isApproved: 1 } }),
+    );
+  });
+
+  test('the notice that a contact accepted can be read away', async () => {
+    await get(bob).addIncomingApprovalMessage(Date.now() + 60_000, bob);
+    expect(get(bob).get('unreadCount')).toBe(1);
+    await get(bob).markReadBouncy(Date.now());
+    expect(get(bob).get('unreadCount')).toBe(0);
+  });
+});
+
+describe('disappearing messages', () => {
+  test.each([
+    [alice, 'contact'],
+    [us, 'ourDevices'],
+    [group, 'group'],
+  ])('a new timer for %s is noted and sent to: %s', async (id, to) => {
+    await get(id).updateExpireTimer(60);
+    const notice = await newest(id);
+    expect(notice.attributes).toMatchObject({
+      ...{ flags: 2, expireTimer: 0, sent_at: Date.now() - 1, type: 'outgoing' },
+      expirationTimerUpdate: { expireTimer: 60, source: us },
+    });
+    expect(surroundings.sendExpirationTimerUpdate).toHaveBeenCalledExactlyOnceWith(
+      { identifier: notice.id, timestamp: Date.now() - 1, expireTimer: 60 },
+      { to, conversationId: id },
+    );
+  });
+
+  test('the same timer again changes nothing', async () => {
+    await get(alice).updateExpireTimer(30);
+    await get(group).updateExpireTimer(undefined);
+    expect([...(await notices(alice)), ...(await notices(group))]).toEqual([]);
+  });
+
+  test('a change by the contact is noted as unread, and not sent', async () => {
+    await get(alice).updateExpireTimer(0, alice, 5000);
+    expect(get(alice).get('expireTimer')).toBe(0);
+    expect(await notices(alice)).toMatchObject([
+      { type: 'incoming', source: alice, unread: 1, sent_at: 4999, received_at: 4999 },
+    ]);
+    expect(surroundings.sendExpirationTimerUpdate).not.toHaveBeenCalled();
+  });
+});
+
+describe('quotes', () => {
+  const quote = (attributes: Partial<MessageAttributes>) =>
+    get(alice).makeQuote(
+      new MessageModel({ conversationId: alice, type: 'incoming', source: alice, ...attributes }),
+    );
+
+  test('hold the beginning of the text, and the first file that is here', async () => {
+    const attachments = [
+      { contentType: 'image/png', pending: true },
+      { contentType: 'image/jpeg', fileName: 'a.jpg', thumbnail: { path: 'aa/aa' } },
+    ];
+    expect(await quote({ sent_at: 5, body: 'x'.repeat(150), attachments })).toEqual({
+      ...{ id: '5', timestamp: 5, author: alice, convoId: alice, direction: 'incoming' },
+      text: 'x'.repeat(100),
+      attachments: [
+        {
+          ...{ contentType: 'image/jpeg', fileName: 'a.jpg' },
+          thumbnail: { path: 'aa/aa', copied: true, objectUrl: '/files/aa/aa' },
+        },
+      ],
+    });
+  });
+
+  test.each<[Partial<MessageAttributes>, string | undefined, number]>([
+    [
+      { groupInvitation: invitation },
+      '{"kind":{"@type":"OpenGroupInvitation","groupName":"Main","groupUrl":"http://rooms.test/main"}}',
+      0,
+    ],
+    [{ payment: { amount: '1' } }, '{"kind":{"@type":"Payment","amount":"1"}}', 0],
+    [
+      { payment, sharedContact },
+      '{"kind":{"@type":"SharedContact","address":"[]","name":"[]"}}',
+      0,
+    ],
+    [{ preview: [{}, { image: { path: 'aa/aa' } }] }, undefined, 1],
+    [{ preview: [{ image: { path: 'aa/aa' } }], attachments: [{ pending: true }] }, undefined, 0],
+  ])('of %j have the text %s and %i files', async (attributes, text, files) => {
+    const quoted = await quote({ sent_at: 5, ...attributes });
+    expect([quoted?.text, quoted?.attachments?.length]).toEqual([text, files]);
+  });
+
+  test('need a message with a time, but not its files', async () => {
+    expect(await quote({ body: 'never sent' })).toBeNull();
+    surroundings.loadAttachmentData.mockRejectedValueOnce(new Error('gone'));
+    const attachments = [{ contentType: 'image/jpeg', thumbnail: { path: 'aa/aa' } }];
+    expect((await quote({ sent_at: 5, attachments }))?.attachments).toMatchObject([
+      { thumbnail: null },
+    ]);
+  });
+});
+
+test('our other devices get one copy, of what they would show', async () => {
+  await get(alice).sendMessage({ body: 'hi' });
+  const sent = await newest(alice);
+  const other = await newest(alice);
+  await sent.sendSyncMessage({ body: 'hi' }, 5);
+  await sent.sendSyncMessage({ body: 'hi' }, 5);
+  expect(surroundings.sendSyncCopy).toHaveBeenCalledExactlyOnceWith(
+    ...[sent.id, { body: 'hi' }, alice, 5],
+  );
+  // Another model of the message saved meanwhile.
+  surroundings.sendSyncCopy.mockImplementationOnce(async () => {
+    other.set({ sent_to: [alice] });
+    await other.commit();
+  });
+  await other.sendSyncMessage({ body: 'hi' }, 5);
+  expect((await getMessageById(sent.id))?.attributes).toMatchObject({
+    sentSync: 1,
+    sent_to: [alice],
+  });
+  const plain = new MessageModel({ conversationId: alice });
+  await plain.commit();
+  await plain.sendSyncMessage({ quote: { id: 1, author: alice } }, 5);
+  expect(plain.get('sentSync')).toBe(true);
+  expect(surroundings.sendSyncCopy).toHaveBeenCalledTimes(2);
+});
+
+test('a deleted message leaves a placeholder, and no file', async () => {
+  const attachments = [{ path: 'aa/aa' }];
+  const model = await get(alice).addSingleIncomingMessage({
+    ...{ body: 'secret', attachments, payment, source: alice, sent_at: 5, unread: 1 },
+  });
+  await model.markAsDeleted();
+  expect(surroundings.deleteExternalMessageFiles).toHaveBeenCalledWith(
+    expect.objectContaining({ attachments }),
+  );
+  expect((await getMessageById(model.id))?.attributes).toMatchObject({
+    ...{ isDeleted: 1, body: 'This message has been deleted', unread: 0, payment },
+  });
+  expect((await getMessageById(model.id))?.get('attachments')).toBeUndefined();
+  expect(get(alice).get('unreadCount')).toBe(0);
+});
