@@ -1,0 +1,69 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import {
+  actions,
+  alice,
+  bob,
+  closeAccount,
+  get,
+  openAccount,
+} from '../../../tests/support/conversations';
+import type { OpenedConversation } from '../../state/conversations';
+import {
+  fetchBottomMessagesForConversation,
+  fetchTopMessagesForConversation,
+  openConversationToSpecificMessage,
+  openConversationWithMessages,
+} from './open-conversation';
+import { saveMessages } from './save-messages';
+
+vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
+
+beforeEach(async () => {
+  await openAccount({ id: alice, type: 'private' }, { id: bob, type: 'private' });
+  await saveMessages(
+    Array.from({ length: 200 }, (_, i) => ({
+      ...{ id: `m${i}`, conversationId: alice, type: 'incoming', source: alice, sent_at: i + 1 },
+      unread: i === 150 ? 1 : 0,
+    })),
+  );
+});
+afterEach(closeAccount);
+
+const opened = () =>
+  actions
+    .filter(({ type }) => type.startsWith('conversations/openConversation'))
+    .map(({ payload }) => payload as OpenedConversation);
+
+test('a conversation opens around its first unread message', async () => {
+  await openConversationWithMessages({ conversationKey: alice, vyn: 'alice.zqv' });
+  expect(opened()[0]).toMatchObject({
+    ...{ firstUnreadIdOnOpen: 'm150', mostRecentMessageIdOnOpen: 'm199' },
+  });
+  const ids = opened()[0]?.initialMessages.map(({ propsForMessage }) => propsForMessage.id);
+  expect([ids?.length, ids?.[0], ids?.at(-1)]).toEqual([61, 'm180', 'm120']);
+  expect(get(alice).getProfileName()).toBe('alice.zqv');
+});
+
+test('the last of several that open at once is the one that shows', async () => {
+  await Promise.all([
+    openConversationWithMessages({ conversationKey: alice }),
+    openConversationToSpecificMessage({
+      ...{ conversationKey: alice, messageIdToNavigateTo: 'm5', shouldHighlightMessage: true },
+    }),
+    openConversationWithMessages({ conversationKey: bob }),
+  ]);
+  expect(opened().map(({ conversationKey }) => conversationKey)).toEqual([bob]);
+});
+
+test('pages end where the conversation ends', async () => {
+  await fetchTopMessagesForConversation(alice, 'm120');
+  await fetchBottomMessagesForConversation(alice, 'm180');
+  await fetchTopMessagesForConversation(alice, 'm0');
+  await fetchBottomMessagesForConversation(alice, 'm199');
+  const pages = actions.filter(({ type }) => type === 'conversations/pageFetchEnded');
+  expect(pages.map(({ payload }) => payload)).toMatchObject([
+    { conversationKey: alice, oldTopMessageId: 'm120' },
+    { oldBottomMessageId: 'm180', newMostRecentMessageIdInConversation: 'm199' },
+    ...[null, null],
+  ]);
+});

@@ -1,0 +1,144 @@
+/** Opens conversations and pages through them: loads their messages into the store of the screens. */
+import { log } from '../../core/log';
+import { channels } from '../../data/channel';
+import { Data } from '../../data/data';
+import {
+  type FetchedPage,
+  openConversationToSpecificMessage as openAtMessage,
+  openConversationExternal,
+  pageFetchEnded,
+  pageFetchStarted,
+} from '../../state/conversations';
+import type { MessageModelProps } from '../../state/message-props';
+import { getMessagesByConversation } from './load-messages';
+import { getConversation } from './registry';
+
+/** Counts what the user opens: a slow conversation must not open over a later one, or the next message goes astray. */
+let latestOpening = 0;
+
+/** A page around the given message, else around the first unread one, else the newest. */
+export async function getMessages(
+  conversationKey: string,
+  messageId: string | null,
+): Promise<MessageModelProps[]> {
+  if (!getConversation(conversationKey)) {
+    log.error('Failed to get convo on reducer.');
+    return [];
+  }
+  const start = Date.now();
+  const messages = await getMessagesByConversation(conversationKey, messageId);
+  log.info(`Loaded ${messages.length} messages in ${Date.now() - start}ms.`);
+  return messages.map(message => message.getMessageModelProps());
+}
+
+export async function openConversationWithMessages({
+  conversationKey,
+  messageId = null,
+  vyn,
+}: {
+  readonly conversationKey: string;
+  readonly messageId?: string | null;
+  /** The name by which the user found the account. */
+  readonly vyn?: string;
+}): Promise<void> {
+  latestOpening += 1;
+  const opening = latestOpening;
+  if (vyn) {
+    saveVynName(conversationKey, vyn).catch(error => log.error('A name is not kept:', error));
+  }
+  const [firstUnreadIdOnOpen, mostRecentMessageIdOnOpen, initialMessages] = await Promise.all([
+    Data.getFirstUnreadMessageIdInConversation(conversationKey),
+    Data.getLastMessageIdInConversation(conversationKey),
+    getMessages(conversationKey, messageId),
+  ]);
+  if (opening === latestOpening) {
+    globalThis.inboxStore?.dispatch(
+      openConversationExternal({
+        conversationKey,
+        firstUnreadIdOnOpen,
+        mostRecentMessageIdOnOpen,
+        initialMessages,
+      }),
+    );
+  }
+}
+
+/** Also moves within the open conversation. */
+export async function openConversationToSpecificMessage({
+  conversationKey,
+  messageIdToNavigateTo,
+  shouldHighlightMessage,
+}: {
+  readonly conversationKey: string;
+  readonly messageIdToNavigateTo: string;
+  readonly shouldHighlightMessage: boolean;
+}): Promise<void> {
+  latestOpening += 1;
+  const opening = latestOpening;
+  const [mostRecentMessageIdOnOpen, initialMessages] = await Promise.all([
+    Data.getLastMessageIdInConversation(conversationKey),
+    getMessages(conversationKey, messageIdToNavigateTo),
+  ]);
+  if (opening === latestOpening) {
+    globalThis.inboxStore?.dispatch(
+      openAtMessage({
+        conversationKey,
+        messageIdToNavigateTo,
+        mostRecentMessageIdOnOpen,
+        shouldHighlightMessage,
+        initialMessages,
+      }),
+    );
+  }
+}
+
+/** Older messages than the given one, which is the oldest that shows. */
+export function fetchTopMessagesForConversation(
+  conversationKey: string,
+  oldTopMessageId: string,
+): Promise<void> {
+  return fetchPage(async () => {
+    const [oldest] = await channels.getOldestMessageInConversation(conversationKey);
+    if (!oldest || oldest.id === oldTopMessageId) {
+      return null;
+    }
+    const messagesProps = await getMessages(conversationKey, oldTopMessageId);
+    return { conversationKey, messagesProps, oldTopMessageId };
+  });
+}
+
+/** Newer messages than the given one, which is the newest that shows. */
+export function fetchBottomMessagesForConversation(
+  conversationKey: string,
+  oldBottomMessageId: string,
+): Promise<void> {
+  return fetchPage(async () => {
+    const newest = await Data.getLastMessageIdInConversation(conversationKey);
+    if (!newest || newest === oldBottomMessageId) {
+      return null;
+    }
+    return {
+      conversationKey,
+      messagesProps: await getMessages(conversationKey, oldBottomMessageId),
+      oldBottomMessageId,
+      newMostRecentMessageIdInConversation: newest,
+    };
+  });
+}
+
+async function fetchPage(load: () => Promise<FetchedPage | null>): Promise<void> {
+  globalThis.inboxStore?.dispatch(pageFetchStarted());
+  const page = await load().catch(error => {
+    log.error('A page of messages could not be loaded:', error);
+    return null;
+  });
+  globalThis.inboxStore?.dispatch(pageFetchEnded(page));
+}
+
+/** For an account that has given itself no name. */
+async function saveVynName(conversationKey: string, displayName: string): Promise<void> {
+  const conversation = getConversation(conversationKey);
+  if (!conversation?.getMivraProfile()?.displayName) {
+    await conversation?.setMivraProfile({ displayName });
+  }
+}
