@@ -2,6 +2,7 @@
 import { log } from '../../core/log';
 import { getOurPubKeyFromCache } from '../../core/own-identity';
 import { PubKey } from '../../core/pubkey';
+import type { RoomLocation } from '../conversations/surroundings';
 import { JobQueue } from './job-queue';
 import { MessageSender } from './message-sender';
 import { MessageSentHandler } from './message-sent-handler';
@@ -14,7 +15,7 @@ import { type OpenGroupVisibleMessage, VisibleMessage } from './messages/visible
 import { PendingMessageCache, type SentCallback } from './pending-message-cache';
 import { MessageUtils, type RawMessage } from './raw-message';
 import type { SealedMessage } from './seal-message';
-import { type RoomAddress, sendingSurroundings } from './surroundings';
+import { sendingSurroundings } from './surroundings';
 
 const ATTEMPTS = 3;
 
@@ -72,7 +73,7 @@ export class MessageQueue {
   }
 
   /** Completes when the post is finished; the stored message tells how it went. */
-  async sendToOpenGroupV2(message: OpenGroupVisibleMessage, room: RoomAddress): Promise<void> {
+  async sendToOpenGroupV2(message: OpenGroupVisibleMessage, room: RoomLocation): Promise<void> {
     try {
       const { serverId, sentTimestamp } = await MessageSender.sendToOpenGroupV2(message, room);
       if (!serverId || serverId === -1) {

@@ -6,11 +6,12 @@ import { addMessagePadding } from '../../core/padding';
 import { sleepFor } from '../../core/promises';
 import { OstrelService } from '../../core/schema';
 import { getMessageById } from '../conversations/load-messages';
+import type { RoomLocation } from '../conversations/surroundings';
 import type { OpenGroupVisibleMessage } from './messages/visible-message';
 import type { RawMessage } from './raw-message';
 import { type SealedMessage, sealMessage } from './seal-message';
-import { type PostedRoomMessage, type RoomAddress, sendingSurroundings } from './surroundings';
-import { SwarmDelivery } from './swarm-delivery';
+import { type PostedRoomMessage, sendingSurroundings } from './surroundings';
+import { RefusedByAllError, SwarmDelivery } from './swarm-delivery';
 
 const LONGEST_PAUSE_MS = 10_000;
 
@@ -38,8 +39,8 @@ async function send(
       return sealed;
     } catch (error) {
       log.warn(`Attempt #${attempt} to send a message failed:`, error);
-      const mayWait = delivery && !delivery.isRefusedByAll && Date.now() < endOfPatience;
-      if (attempt >= attempts && !mayWait) {
+      const mayWait = delivery !== undefined && Date.now() < endOfPatience;
+      if (error instanceof RefusedByAllError || (attempt >= attempts && !mayWait)) {
         throw error instanceof Error ? error : new Error(String(error));
       }
       const growth = 2 ** Math.max(0, attempt - attempts);
@@ -66,7 +67,7 @@ async function keepHash({ identifier, device, encryption }: RawMessage, hash?: s
 /** Gives the message as the room's server stored it. */
 async function sendToOpenGroupV2(
   message: OpenGroupVisibleMessage,
-  room: RoomAddress,
+  room: RoomLocation,
 ): Promise<PostedRoomMessage> {
   const unsigned = {
     sentTimestamp: Date.now(),

@@ -82,31 +82,24 @@ async function handleMessageSentFailure(
   if (!message) {
     return;
   }
-  if (!(sent instanceof OpenGroupVisibleMessage)) {
-    if (isUsFromCache(sent.device) && !message.get('sync')) {
-      // The next successful send makes a new copy.
-      message.set({ sentSync: false });
-    }
-    if (isUsFromCache(sent.device) && message.get('conversationId') !== sent.device) {
-      // Only the copy failed: the message itself is with its recipient.
-      await message.commit();
-      return;
-    }
-    startCountdown(message);
+  const isForRoom = sent instanceof OpenGroupVisibleMessage;
+  if (!isForRoom && isUsFromCache(sent.device) && message.get('conversationId') !== sent.device) {
+    // Only the copy for our own devices failed: the message itself is with its recipient.
+    message.set({ sentSync: false });
+    await message.commit();
+    return;
   }
-  message.set({ sent: true });
-  // Without an error the message would pass for sent.
   await message.saveErrors(error instanceof Error ? error : new Error(String(error)));
+  if (!isForRoom) {
+    startCountdown(message);
+    await message.commit();
+  }
   await message.getConversation()?.updateLastMessage();
 }
 
+/** The database computes when it ends. */
 function startCountdown(message: MessageModel): void {
-  const now = Date.now();
-  const seconds = message.get('expireTimer');
-  message.set({
-    expirationStartTimestamp: now,
-    expires_at: seconds ? now + seconds * 1000 : undefined,
-  });
+  message.set({ expirationStartTimestamp: Date.now(), expires_at: undefined });
 }
 
 function refreshConversation(message: MessageModel): void {

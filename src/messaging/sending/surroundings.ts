@@ -1,11 +1,8 @@
 /** What sending calls in the folders above its own. `connectMessaging` fills it. */
 import { createHook } from '../../core/hook';
 import type { NetworkServer } from '../../core/network-file';
-import type { OpenGroupV2Room } from '../../data/records';
+import type { RoomLocation } from '../conversations/surroundings';
 import type { RawMessage } from './raw-message';
-
-/** Where a room is. */
-export type RoomAddress = Pick<OpenGroupV2Room, 'serverUrl' | 'roomId'>;
 
 export interface UnsignedRoomMessage {
   /** Milliseconds since the epoch, by our own clock. */
@@ -25,7 +22,7 @@ export interface SendingSurroundings {
   /** Signs the message and posts it. Gives it as the room's server stored it. */
   readonly postMessage: (
     message: UnsignedRoomMessage,
-    room: RoomAddress,
+    room: RoomLocation,
   ) => Promise<PostedRoomMessage>;
   /**
    * A pending message is finished: stored on its swarm, or given up. Unlike a callback, this outlives a restart.

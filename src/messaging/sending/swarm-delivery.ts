@@ -24,14 +24,18 @@ const PATIENCE_MS = 8000;
 /** A large message needs more time on a slow line. */
 const SLOWEST_BYTES_PER_MS = 4;
 
+/** Who took the last message for an id, by Ed25519 key. The next one goes there first. */
+const lastTakers = new Map<string, string>();
+
+/** Nobody is left who might take the message. */
+export class RefusedByAllError extends Error {}
+
 export class SwarmDelivery {
   private readonly data: string;
   /** Members by their Ed25519 keys. */
   private readonly asked = new Set<string>();
   private readonly refusing = new Set<string>();
   private readonly blamingOurClock = new Set<string>();
-  /** Nobody is left who might take the message. */
-  isRefusedByAll = false;
 
   constructor(
     private readonly message: RawMessage,
@@ -40,38 +44,46 @@ export class SwarmDelivery {
     this.data = fromUInt8ArrayToBase64(sealed.wrappedEnvelope);
   }
 
-  /** Gives the hash under which the swarm keeps the message, if the node told it. */
+  /**
+   * Asks one member after another while they refuse, until one takes the message. Gives the hash under which the swarm
+   * keeps it, if the node told it.
+   */
   async attempt(): Promise<string | undefined> {
     const { device } = this.message;
-    const swarm = await getSwarmFor(device);
-    const node = this.chooseMember(swarm);
-    if (!node) {
-      throw new EmptySwarmError(device, 'Ran out of swarm nodes to query');
-    }
-    const result = await this.ask(node);
-    if (result === false) {
+    while (true) {
+      const node = this.chooseMember(await getSwarmFor(device));
+      this.asked.add(node.pubkey_ed25519);
+      const result = await this.ask(node);
+      if (result !== false) {
+        lastTakers.set(device, node.pubkey_ed25519);
+        log.info(
+          `mivra_message:::sendMessage - Successfully stored message to ${ed25519Str(device)} via ${node.ip}:${node.port}`,
+        );
+        return result === true ? undefined : result;
+      }
+      log.warn(`${ed25519Str(node.pubkey_ed25519)} refused a message for ${ed25519Str(device)}`);
       this.refusing.add(node.pubkey_ed25519);
-      this.isRefusedByAll = swarm.every(member => this.refusing.has(member.pubkey_ed25519));
-      throw new Error(
-        this.blamingOurClock.size > 1
-          ? CLOCK_OUT_OF_SYNC_MESSAGE_ERROR
-          : 'The service node did not take the message',
-      );
     }
-    log.info(
-      `mivra_message:::sendMessage - Successfully stored message to ${ed25519Str(device)} via ${node.ip}:${node.port}`,
-    );
-    return result === true ? undefined : result;
   }
 
-  private chooseMember(swarm: readonly Snode[]): Snode | undefined {
-    const others = swarm.filter(member => !this.asked.has(member.pubkey_ed25519));
-    if (others.length === 0) {
+  private chooseMember(swarm: readonly Snode[]): Snode {
+    if (swarm.length === 0) {
+      throw new EmptySwarmError(this.message.device, 'Ran out of swarm nodes to query');
+    }
+    const willing = swarm.filter(member => !this.refusing.has(member.pubkey_ed25519));
+    if (willing.every(member => this.asked.has(member.pubkey_ed25519))) {
       this.asked.clear();
     }
-    const node = pickRandom(others.length > 0 ? others : swarm);
-    if (node) {
-      this.asked.add(node.pubkey_ed25519);
+    const candidates = willing.filter(member => !this.asked.has(member.pubkey_ed25519));
+    const lastTaker = lastTakers.get(this.message.device);
+    const node =
+      candidates.find(member => member.pubkey_ed25519 === lastTaker) ?? pickRandom(candidates);
+    if (!node) {
+      throw new RefusedByAllError(
+        this.blamingOurClock.size > 1
+          ? CLOCK_OUT_OF_SYNC_MESSAGE_ERROR
+          : 'No service node takes this message',
+      );
     }
     return node;
   }

@@ -1,0 +1,156 @@
+/** From a conversation to the swarm of its contact, on nodes that fail. */
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { type LocalNetwork, startLocalNetwork } from '../../../localnet';
+import { openTestAccount, type TestAccount } from '../../../tests/support/account';
+import { fillPart } from '../../../tests/support/fill-part';
+import { becomeOurselves, joinNetwork } from '../../../tests/support/network-client';
+import { createPeer, type Peer } from '../../../tests/support/peer';
+import { ECKeyPair } from '../../core/closed-group-keys';
+import { fromBase64ToArray } from '../../core/encoding';
+import { identitySources } from '../../core/own-identity';
+import { removeMessagePadding } from '../../core/padding';
+import { sleepFor, waitUntil } from '../../core/promises';
+import { OstrelService } from '../../core/schema';
+import { openSealedPayload } from '../../core/sealed-payload';
+import { channels } from '../../data/channel';
+import { getPendingMessages } from '../../data/pending-messages';
+import { type RetrievedMessage, retrieveNextMessages } from '../../network/storage-calls';
+import { getSwarmFor } from '../../network/swarms';
+import { getConversationController } from '../conversations/controller';
+import type { ConversationModel } from '../conversations/conversation';
+import { conversationsSurroundings } from '../conversations/surroundings';
+import { sendsOfConversations } from './sends-of-conversations';
+import { sendingSurroundings } from './surroundings';
+
+vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
+
+const { Content, Envelope, WebSocketMessage } = OstrelService;
+
+let network: LocalNetwork;
+let us: TestAccount;
+
+beforeAll(async () => {
+  vi.stubGlobal('i18n', (key: string) => key);
+  vi.stubGlobal('localStorage', { getItem: () => 'z'.repeat(97) });
+  network = await startLocalNetwork();
+  joinNetwork(network, (await createPeer()).identity);
+  us = await openTestAccount();
+  fillPart(conversationsSurroundings, {
+    ...sendsOfConversations,
+    isOnline: () => true,
+    uploadFiles: async () => ({ attachments: [], preview: [], quote: undefined }),
+    forceSyncConfigurationNowIfNeeded: async () => {},
+  });
+  fillPart(sendingSurroundings, {
+    pushServer: network.configuration.pushServer,
+    handleMessageFinished: async () => {},
+  });
+});
+afterEach(() => {
+  for (const node of network.nodes) {
+    network.setFaults(node.pubkey_ed25519);
+  }
+});
+afterAll(async () => {
+  us.database.end();
+  await network.close();
+});
+
+async function meet(): Promise<{ peer: Peer; conversation: ConversationModel }> {
+  const peer = await createPeer();
+  const conversation = await getConversationController().getOrCreateAndWait(peer.id, 'private');
+  return { peer, conversation };
+}
+
+const isAllSent = async () => (await getPendingMessages()).length === 0;
+
+/** What an account finds in its swarm, oldest first. */
+async function readMailbox(reader: Peer) {
+  const sources = identitySources.get();
+  becomeOurselves(reader.identity);
+  const [node] = await getSwarmFor(reader.id);
+  const messages = await retrieveNextMessages(node as never, '', reader.id);
+  identitySources.fill(sources);
+  return Promise.all(messages.map(message => open(reader, message)));
+}
+
+async function open({ identity }: Peer, { data }: RetrievedMessage) {
+  const { request } = WebSocketMessage.decode(fromBase64ToArray(data));
+  const { content, timestamp } = Envelope.decode(request?.body as Uint8Array);
+  const ourKeys = ECKeyPair.fromKeyPair(identity);
+  const { senderId, body } = await openSealedPayload(content as Uint8Array, ourKeys);
+  return { senderId, timestamp, ...Content.decode(removeMessagePadding(body)) };
+}
+
+const textsOf = async (reader: Peer) =>
+  (await readMailbox(reader)).flatMap(({ dataMessage }) => dataMessage?.body ?? []);
+
+test('a text reaches its contact, our own devices and the push server', async () => {
+  const { peer, conversation } = await meet();
+  await conversation.sendMessage({ body: 'Hello' });
+  await waitUntil(isAllSent, 10_000);
+
+  const [message] = await channels.getMessagesByConversation(peer.id);
+  const { sent_at: timestamp } = message ?? {};
+  expect(message).toMatchObject({ sent: 1, sent_to: [peer.id, us.id], sentSync: 1, synced: 1 });
+  expect(Math.abs(Date.now() - Number(timestamp))).toBeLessThan(5000);
+  expect(await readMailbox(peer)).toMatchObject([
+    { senderId: us.id, timestamp, dataMessage: { body: 'Hello', timestamp } },
+  ]);
+  expect(await readMailbox(us)).toMatchObject([
+    { senderId: us.id, timestamp, dataMessage: { body: 'Hello', timestamp, syncTarget: peer.id } },
+  ]);
+  await waitUntil(() => network.notifications.length > 0);
+  expect(network.notifications).toMatchObject([{ sendTo: peer.id }]);
+});
+
+const FAULTS = [
+  { drop: true },
+  { answer: { status: 500 } },
+  { storageAnswer: { status: 400, body: 'no' } },
+  { storageAnswer: { status: 200, body: 'no JSON' } },
+  { clockOffset: 300_000 },
+];
+
+test('with a third of the nodes failing every message arrives once, in its order', async () => {
+  network.nodes.forEach((node, index) => {
+    if (index % 3 === 0) {
+      network.setFaults(node.pubkey_ed25519, FAULTS[(index / 3) % FAULTS.length]);
+    }
+  });
+  const { peer, conversation } = await meet();
+  const texts = Array.from({ length: 20 }, (_, number) => `text ${number}`);
+  await Promise.all(texts.map(body => conversation.sendMessage({ body })));
+  await waitUntil(isAllSent, 50_000);
+  for (const node of network.nodes) {
+    network.setFaults(node.pubkey_ed25519);
+  }
+  expect(await textsOf(peer)).toEqual(texts);
+});
+
+test('with all nodes gone messages wait, and go out afterwards in their order', async () => {
+  const { peer, conversation } = await meet();
+  network.setGone(true);
+  const texts = Array.from({ length: 10 }, (_, number) => `text ${number}`);
+  await Promise.all(texts.map(body => conversation.sendMessage({ body })));
+  await sleepFor(3000);
+  const stored = await channels.getMessagesByConversation(peer.id);
+  expect(stored.filter(({ sent, errors }) => !sent && !errors)).toHaveLength(texts.length);
+  network.setGone(false);
+  await waitUntil(isAllSent, 50_000);
+  expect(await textsOf(peer)).toEqual(texts);
+});
+
+test('a message that the whole swarm refuses has failed, and holds up nothing', async () => {
+  const { peer, conversation } = await meet();
+  for (const node of network.swarmOf(peer.id)) {
+    network.setFaults(node.pubkey_ed25519, { storageAnswer: { status: 400, body: 'too large' } });
+  }
+  await conversation.sendMessage({ body: 'refused' });
+  await waitUntil(isAllSent, 30_000);
+  const [refused] = await channels.getMessagesByConversation(peer.id);
+  expect(refused).toMatchObject({
+    errors: [{ message: 'No service node takes this message' }],
+  });
+  expect(refused?.sent).toBeFalsy();
+});
