@@ -8,6 +8,8 @@ export default defineConfig({
     setupFiles: ['tests/road/support/display.mjs'],
     // Windows on one screen would take each other's focus.
     fileParallelism: lacksDisplay,
+    // Each starts browsers, whose processes fill a machine soon.
+    maxWorkers: 4,
     testTimeout: 60_000,
     hookTimeout: 60_000,
     silent: 'passed-only',

@@ -1,17 +1,14 @@
-/** A user before there are screens: signs up, sends and receives texts with the page's own modules. */
+/** A user before there are screens: sends and receives texts with the page's own modules. */
 
-import { mivraGenerateKeyPair } from '../../../src/core/account-keys';
 import { ECKeyPair } from '../../../src/core/closed-group-keys';
-import { fromHexToArray, fromUInt8ArrayToBase64, toHex } from '../../../src/core/encoding';
+import { fromUInt8ArrayToBase64 } from '../../../src/core/encoding';
 import { MessageEncrypter } from '../../../src/core/message-encrypter';
 import { getIdentityKeyPair } from '../../../src/core/own-identity';
 import { removeMessagePadding } from '../../../src/core/padding';
 import { PubKey } from '../../../src/core/pubkey';
-import { mnDecode } from '../../../src/core/recovery-phrase';
 import { OstrelService } from '../../../src/core/schema';
 import { openSealedPayload } from '../../../src/core/sealed-payload';
-import { createWallet } from '../../../src/core/wallet';
-import { Storage, setLocalPubKey } from '../../../src/data/item-store';
+import { Storage } from '../../../src/data/item-store';
 import { getNowWithNetworkOffset } from '../../../src/network/network-time';
 import { getSwarmPollingInstance } from '../../../src/network/polling';
 import { storeOnNode } from '../../../src/network/storage-calls';
@@ -23,18 +20,6 @@ const { Content, Envelope, WebSocketMessage } = OstrelService;
 
 /** "sender: text" for each message that arrived. */
 export const received: string[] = [];
-
-/** Gives the id of the new account. */
-export async function signUp(): Promise<string> {
-  await new Promise<void>(ready => Storage.onready(ready));
-  const { recoveryPhrase, address } = await createWallet('mainnet');
-  const identity = await mivraGenerateKeyPair(fromHexToArray(mnDecode(recoveryPhrase)));
-  const id = toHex(identity.pubKey);
-  await Storage.put('identityKey', identity);
-  await setLocalPubKey(id);
-  localStorage.setItem('userAddress', address);
-  return id;
-}
 
 export async function sendText(recipientId: string, text: string): Promise<void> {
   const timestamp = getNowWithNetworkOffset();

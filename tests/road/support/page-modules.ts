@@ -11,3 +11,4 @@ export * as http from '../../../src/shell/page/http';
 export { deleteAllLogs } from '../../../src/shell/page/logs';
 export * as windowCalls from '../../../src/shell/page/window-calls';
 export * as correspondent from './correspondent';
+export { register } from './register';

@@ -4,6 +4,8 @@ import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import os from 'node:os';
 import path from 'node:path';
 import type { Browser, Page } from 'puppeteer-core';
+import { expect } from 'vitest';
+import { type LocalNetwork, startLocalNetwork } from '../../../localnet';
 import type { NetworkFile } from '../../../src/core/network-file';
 import {
   createInspectableBrowser,
@@ -29,6 +31,7 @@ const NO_NETWORK: NetworkFile = {
 
 const programs: Program[] = [];
 const homes: string[] = [];
+const networks: LocalNetwork[] = [];
 
 export class Program {
   private constructor(
@@ -72,8 +75,10 @@ export class Program {
   }
 
   /** The page of a window, as soon as it is open: "main", "password", "about" or "debug-log". */
-  page(name: string): Promise<Page> {
-    return findPage(this.browser, `${name}.html`);
+  async page(name: string): Promise<Page> {
+    const page = await findPage(this.browser, `${name}.html`);
+    await collectWarnings(page);
+    return page;
   }
 
   /** Runs a function in a page with the page's own modules. It must not refer to anything around it. */
@@ -109,21 +114,45 @@ export class Program {
   }
 }
 
-/** A new user's folder. */
-export async function createHome(): Promise<string> {
+/** A new user's folder. Without a network the user is offline. */
+export async function createHome(network?: LocalNetwork): Promise<string> {
   const home = await mkdtemp(path.join(os.tmpdir(), 'mivra-road-'));
   homes.push(home);
-  await writeFile(path.join(home, 'network.json'), JSON.stringify(NO_NETWORK));
+  const configuration = network?.configuration ?? NO_NETWORK;
+  await writeFile(path.join(home, 'network.json'), JSON.stringify(configuration));
   return home;
 }
 
-/** Ends all programs that still run, and removes the folders of their users. */
+export async function startNetwork(): Promise<LocalNetwork> {
+  const network = await startLocalNetwork();
+  networks.push(network);
+  return network;
+}
+
+/** React's, which the development build writes on the console; our own lines begin with their level. */
+const warnings: string[] = [];
+
+async function collectWarnings(page: Page): Promise<void> {
+  const session = await page.createCDPSession();
+  session.on('Runtime.consoleAPICalled', ({ type, args }) => {
+    const [first, ...others] = args.map(({ value, description }) => String(value ?? description));
+    if (type === 'error' && !/^(ERROR|FATAL)$/.test(first ?? '')) {
+      warnings.push([first, ...others].join(' '));
+    }
+  });
+  // It also brings what came before.
+  await session.send('Runtime.enable');
+}
+
+/** Ends all programs and networks that still run, and removes the folders of the users. Fails if a page had a warning. */
 export async function endPrograms(): Promise<void> {
   await Promise.all(programs.splice(0).map(program => program.quit()));
+  await Promise.all(networks.splice(0).map(network => network.close()));
   for (const home of homes.splice(0)) {
     // The browser of a program that failed or started itself again may still be ending.
     await eventually(() => rm(home, { recursive: true, force: true }));
   }
+  expect(warnings.splice(0)).toEqual([]);
 }
 
 function findUserDataPath(output: string): string {

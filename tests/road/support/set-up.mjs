@@ -1,4 +1,5 @@
-/** Before all road tests: a build with the script that lets tests into the pages. */
+/** Before all road tests: a build with the script that lets tests into the pages, and no accounts of an earlier run. */
+import { mkdir, rm } from 'node:fs/promises';
 import { build } from '../../../scripts/build.mjs';
 
 export async function setup() {
@@ -6,4 +7,6 @@ export async function setup() {
     folder: 'build-road',
     pageScripts: { 'page-modules': 'tests/road/support/page-modules.ts' },
   });
+  await rm('build-road/accounts', { recursive: true, force: true });
+  await mkdir('build-road/accounts');
 }

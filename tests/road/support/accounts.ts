@@ -1,0 +1,69 @@
+/** Users who are registered already. Each is made once a run, by the first test that asks for it. */
+import { cp, mkdir, readFile, rename, writeFile } from 'node:fs/promises';
+import path from 'node:path';
+import type { Page } from 'puppeteer-core';
+import type { LocalNetwork } from '../../../localnet';
+import { eventually } from './inspector';
+import { createHome, Program, startNetwork } from './program';
+
+export interface Account {
+  /** A folder of the test's own, for `Program.start`. */
+  readonly home: string;
+  readonly id: string;
+}
+
+/** An account with its program, which shows the main window. */
+export interface User extends Account {
+  readonly program: Program;
+  readonly page: Page;
+}
+
+type Name = 'Alice' | 'Bob';
+
+/** The same name gives the same account, without anything that another test did with it. */
+export async function createAccount(
+  name: Name = 'Alice',
+  network?: LocalNetwork,
+): Promise<Account> {
+  const original = path.join('build-road', 'accounts', name);
+  const isFirst = await mkdir(`${original}.claim`).then(
+    () => true,
+    () => false,
+  );
+  if (isFirst) {
+    await register(name, original);
+  }
+  const id = await eventually(() => readFile(path.join(original, 'id'), 'utf8'));
+  const home = await createHome(network);
+  // All but the file that names the network.
+  await cp(original, home, { recursive: true, force: false });
+  return { home, id };
+}
+
+async function register(name: Name, folder: string): Promise<void> {
+  const home = await createHome();
+  const program = await Program.start(home);
+  const page = await program.page('main');
+  const id = await program.run(page, (modules, name) => modules.register(name), name);
+  await program.quit();
+  await writeFile(path.join(home, 'id'), id);
+  await cp(home, `${folder}.copy`, { recursive: true });
+  await rename(`${folder}.copy`, folder);
+}
+
+export async function startUser(account: Account): Promise<User> {
+  const program = await Program.start(account.home);
+  return { ...account, program, page: await program.page('main') };
+}
+
+/** Two users who can write to each other. */
+export async function startAliceAndBob(): Promise<{
+  network: LocalNetwork;
+  alice: User;
+  bob: User;
+}> {
+  const network = await startNetwork();
+  const start = async (name: Name) => startUser(await createAccount(name, network));
+  const [alice, bob] = await Promise.all([start('Alice'), start('Bob')]);
+  return { network, alice, bob };
+}
