@@ -1,0 +1,128 @@
+/** Draws a message text with its markup, links, mentions and emoji. It is stored and sent as plain text. */
+import { Fragment } from 'react';
+import { styled } from 'styled-components';
+import { getEmojiSizeClass } from '../../../core/emoji';
+import { useDisableDrag } from '../../../state/view-hooks';
+import { renderNewLines } from './AddNewLines';
+import { FENCE, renderMarkdownBlocks } from './block-markup';
+import { Emojify } from './Emojify';
+import { Linkify } from './Linkify';
+import type { TextRenderer } from './text-renderer';
+
+interface Props {
+  readonly text: string;
+  /** Emoji keep the size of the text. */
+  readonly disableJumbomoji?: boolean;
+  readonly disableLinks?: boolean;
+  readonly isGroup?: boolean;
+  /** The one-line preview in a list of conversations. */
+  readonly isConvoListItem?: boolean;
+}
+
+/** The shortest stretches from one fence to the next. */
+const FENCED = /(```[\s\S]*?```)/;
+
+export function MessageBody({
+  text,
+  disableJumbomoji,
+  disableLinks,
+  isGroup,
+  isConvoListItem,
+}: Props) {
+  const sizeClass = disableJumbomoji ? 'default' : getEmojiSizeClass(text);
+  const disableDrag = useDisableDrag();
+
+  const renderEmoji: TextRenderer = ({ key, ...props }) => (
+    <Emojify key={key} {...props} sizeClass={sizeClass} renderNonEmoji={renderNewLines} />
+  );
+  const renderPlain = (piece: string) => {
+    const props = { text: piece, isGroup, isConvoListItem };
+    return disableLinks ? renderEmoji(props) : <Linkify {...props} renderNonLink={renderEmoji} />;
+  };
+
+  const segments = isConvoListItem ? [text] : text.split(FENCED);
+  return (
+    <Body
+      as={isConvoListItem ? 'span' : 'div'}
+      className="text-selectable"
+      dir="auto"
+      onDragStart={disableDrag}
+    >
+      {segments.map((segment, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: the segments of a text have no other
+        <Fragment key={index}>
+          {index % 2 === 1 && segment.startsWith(FENCE)
+            ? renderMarkdownBlocks(segment)
+            : segment && renderPlain(segment)}
+        </Fragment>
+      ))}
+    </Body>
+  );
+}
+
+const Body = styled.div`
+  overflow-wrap: anywhere;
+  user-select: text;
+
+  a {
+    color: inherit;
+    text-decoration: underline;
+    text-underline-offset: 2px;
+  }
+
+  .code-block {
+    background: #00000026;
+    border-radius: 10px;
+    font: 13px / 1.5 var(--font-mono), monospace;
+    margin: 6px 0;
+    overflow-x: auto;
+    padding: 8px 10px;
+    tab-size: 2;
+    white-space: pre-wrap;
+  }
+
+  .inline-code {
+    display: inline-block;
+    font-family: var(--font-mono), monospace;
+    font-size: 0.93em;
+    opacity: 0.85;
+  }
+
+  .markdown-list {
+    margin: 0;
+    padding-inline-start: 22px;
+  }
+
+  .markdown-quote {
+    background: #00000026;
+    border-inline-start: 4px solid var(--color-accent);
+    border-radius: 4px;
+    margin: 4px 0;
+    padding: 4px 10px;
+  }
+
+  .mention-profile-name {
+    font-weight: 600;
+    user-select: none;
+  }
+
+  .mention-profile-name-us {
+    background: #ffc532;
+    border-radius: 4px;
+    color: #000;
+    padding: 0 3px;
+  }
+
+  /* In a preview everything stands on its one line. */
+  &:is(span) {
+    .markdown-list,
+    li {
+      display: inline;
+      list-style: none;
+      padding: 0;
+    }
+    br {
+      display: none;
+    }
+  }
+`;

@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest';
+import { render } from '../../../../tests/support/render';
+import { MessageBodyHighlight } from './MessageBodyHighlight';
+
+test.each([
+  ['', ''],
+  ['see the <<left>>cat<<right>>', 'see the [cat]'],
+  ['<<left>>a<<right>> <<left>>b<<right>>, **not** <<left>>c<<right>> *d*', '[a] [b], not [c] *d*'],
+  ['~~no~~ `x` <<left>>__cat__<<right>>s', 'no x [cat]s'],
+  ['> a\n\nb * <<left>>cat<<right>>', 'a b [cat]'],
+  ['no *term* https://one.org', 'no term https://one.org'],
+])('%j reads %j', (text, shown) => {
+  const { container } = render(<MessageBodyHighlight text={text} isGroup={false} />);
+  for (const term of container.querySelectorAll('strong')) {
+    term.textContent = `[${term.textContent}]`;
+  }
+  expect(container.textContent).toBe(shown);
+  expect(container.querySelector('a')).toBeNull();
+});
