@@ -120,7 +120,9 @@ test('the block list outlives a restart, and keeps contacts and groups apart', a
   expect(await BlockedNumberController.isBlockedAsync(alice)).toBe(true);
   expect(await BlockedNumberController.isBlockedAsync(us)).toBe(false);
   expect([get(alice).isBlocked(), get(group).isBlocked(), get(us).isBlocked()]).toEqual([
-    ...[true, true, false],
+    true,
+    true,
+    false,
   ]);
   expect(BlockedNumberController.isBlocked(group)).toBe(false);
   expect(BlockedNumberController.getBlockedGroups()).toEqual([group]);

@@ -198,9 +198,11 @@ test('the contact types until they stop, write, or go silent', async () => {
   get(alice).notifyTypingNoCommit({ isTyping: false, sender: alice });
   expect(isTyping()).toBeUndefined();
   get(alice).notifyTypingNoCommit({ isTyping: true, sender: alice });
-  jobs.length = 0;
-  await vi.advanceTimersByTimeAsync(15_000);
-  expect([isTyping(), changes()]).toEqual([undefined, 1]);
+  await vi.advanceTimersByTimeAsync(2000);
+  actions.length = 0;
+  await vi.advanceTimersByTimeAsync(13_000);
+  expect(isTyping()).toBeUndefined();
+  expect(actions).toHaveLength(1);
   get(group).notifyTypingNoCommit({ isTyping: true, sender: alice });
   expect(get(group).getConversationModelProps()).not.toHaveProperty('isTyping');
 });

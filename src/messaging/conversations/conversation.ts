@@ -29,7 +29,7 @@ import {
 } from '../../state/conversation-props';
 import { conversationsChanged, messageDeleted, messagesChanged } from '../../state/conversations';
 import { BlockedNumberController } from './blocked-contacts';
-import { compact } from './compact';
+import { getConversationModelProps } from './conversation-props';
 import { changeExpireTimer } from './expire-timer';
 import { getLastMessageInConversation, getUnreadByConversation } from './load-messages';
 import { MessageModel, type NewMessage } from './message';
@@ -247,49 +247,12 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
     return Data.getUnreadCountByConversation(this.id);
   }
 
+  isTyping(): boolean {
+    return Boolean(this.typingTimer);
+  }
+
   getConversationModelProps(): ConversationModelProps {
-    const { attributes } = this;
-    const isPrivate = this.isPrivate();
-    const isPublic = this.isPublic();
-    const isSecretGroup = this.isClosedGroup();
-    const { lastMessage, triggerNotificationsFor } = attributes;
-    return {
-      id: this.id,
-      type: isPrivate ? 'private' : 'group',
-      activeAt: attributes.active_at,
-      isVynHolder: this.vynHolder(),
-      ...compact({
-        isPrivate,
-        isGroup: !isPrivate,
-        isPublic,
-        isMe: this.isMe(),
-        weAreAdmin: this.isAdmin(getOurPubKeyStrFromCache()),
-        isTyping: Boolean(this.typingTimer),
-        avatarPath: this.getAvatarPath(),
-        name: this.getName(),
-        profileName: this.getProfileName(),
-        unreadCount: attributes.unreadCount,
-        mentionedUs: Boolean(attributes.mentionedUs),
-        isBlocked: this.isBlocked(),
-        hasNickname: Boolean(attributes.nickname),
-        isKickedFromGroup: Boolean(attributes.isKickedFromGroup),
-        left: Boolean(attributes.left),
-        isPinned: this.isPinned(),
-        didApproveMe: this.didApproveMe(),
-        isApproved: this.isApproved(),
-        subscriberCount: attributes.subscriberCount,
-        groupAdmins: withoutRepeats(attributes.groupAdmins),
-        members: isSecretGroup ? withoutRepeats(attributes.members) : [],
-        zombies: isSecretGroup ? withoutRepeats(attributes.zombies) : [],
-        expireTimer: attributes.expireTimer,
-        currentNotificationSetting:
-          triggerNotificationsFor === 'all' ? undefined : triggerNotificationsFor,
-        lastMessage: lastMessage
-          ? { status: attributes.lastMessageStatus, text: lastMessage }
-          : undefined,
-        walletAddress: attributes.walletAddress,
-      }),
-    };
+    return getConversationModelProps(this);
   }
 
   async setProfileName(profileName: string | null | undefined): Promise<void> {
@@ -368,7 +331,7 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
 
   /** The order, and repeats, make no difference. */
   async updateGroupAdmins(groupAdmins: string[]): Promise<void> {
-    const normalize = (admins: string[]) => withoutRepeats(admins).toSorted();
+    const normalize = (admins: string[]) => [...new Set(admins)].toSorted();
     if (!isSame(normalize(this.getGroupAdmins()), normalize(groupAdmins))) {
       await this.change({ groupAdmins });
     }
@@ -594,7 +557,7 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
     this.typingTimer = isTyping
       ? setTimeout(() => {
           this.typingTimer = undefined;
-          this.commit();
+          this.triggerUIRefresh();
         }, CONTACT_TYPING_MS)
       : undefined;
   }
@@ -666,8 +629,6 @@ export function fillConvoAttributesWithDefaults(
     ...record,
   };
 }
-
-const withoutRepeats = (ids: string[]): string[] => [...new Set(ids)];
 
 /** For texts, and for the small records that a conversation holds. */
 const isSame = (one: unknown, other: unknown): boolean =>

@@ -41,11 +41,18 @@ const showChanged = createStoreBatch<MessageModelProps>(changed => {
  * message was loaded calls `reload` before a change.
  */
 export class MessageModel extends RecordModel<MessageAttributes> {
+  private unsaved: Partial<MessageAttributes> = {};
+
   constructor(record: NewMessage) {
     super(fillMessageAttributesWithDefaults(record));
     if (!this.attributes.conversationId) {
       throw new Error('A message always needs to have an conversationId.');
     }
+  }
+
+  override set(changes: Partial<MessageAttributes>): void {
+    super.set(changes);
+    Object.assign(this.unsaved, changes);
   }
 
   idForLogging(): string {
@@ -190,6 +197,7 @@ export class MessageModel extends RecordModel<MessageAttributes> {
   async commit(triggerUIUpdate = true): Promise<string> {
     const mark = `messageCommit-${this.id}`;
     perfStart(mark);
+    this.unsaved = {};
     const id = await saveMessage({ ...this.attributes });
     if (triggerUIUpdate) {
       this.dispatchMessageUpdate();
@@ -204,13 +212,16 @@ export class MessageModel extends RecordModel<MessageAttributes> {
     }
   }
 
-  /** Takes over what other models of this message stored. Gives false for a message that was deleted: it stays so. */
+  /**
+   * Takes over what other models of this message stored, and keeps what was set here since. Gives false for a message
+   * that was deleted: it stays so.
+   */
   async reload(): Promise<boolean> {
     const stored = await channels.getMessageById(this.id);
     if (!stored) {
       return false;
     }
-    this.record = stored;
+    this.record = { ...stored, ...this.unsaved };
     return true;
   }
 

@@ -230,7 +230,10 @@ test('our other devices get one copy, of what they would show', async () => {
   await sent.sendSyncMessage({ body: 'hi' }, 5);
   await sent.sendSyncMessage({ body: 'hi' }, 5);
   expect(surroundings.sendSyncCopy).toHaveBeenCalledExactlyOnceWith(
-    ...[sent.id, { body: 'hi' }, alice, 5],
+    sent.id,
+    { body: 'hi' },
+    alice,
+    5,
   );
   // Another model of the message saved meanwhile.
   surroundings.sendSyncCopy.mockImplementationOnce(async () => {
@@ -247,6 +250,23 @@ test('our other devices get one copy, of what they would show', async () => {
   await plain.sendSyncMessage({ quote: { id: 1, author: alice } }, 5);
   expect(plain.get('sentSync')).toBe(true);
   expect(surroundings.sendSyncCopy).toHaveBeenCalledTimes(2);
+});
+
+test('an error joins what was set with it, and what another model of the message stored', async () => {
+  const one = await get(alice).addSingleOutgoingMessage({ body: 'hi', sent_at: 5 });
+  const other = await newest(alice);
+  other.set({ sent_to: [alice] });
+  await other.commit();
+  one.set({ sent: true });
+  await one.saveErrors(new Error('late'));
+  await one.saveErrors({ name: 'Later', number: alice });
+  expect((await newest(alice)).attributes).toMatchObject({
+    ...{ sent: 1, sent_to: [alice] },
+    errors: [
+      { name: 'Later', number: alice },
+      { name: 'Error', message: 'late' },
+    ],
+  });
 });
 
 test('a deleted message leaves a placeholder, and no file', async () => {

@@ -19,7 +19,9 @@ test('the choices, and how other timers are called', () => {
   );
   const { getName, getAbbreviated } = ExpirationTimerOptions;
   expect([getName(45), getAbbreviated(3600), getAbbreviated(45)]).toEqual([
-    ...['45 seconds', '1h', '45s'],
+    '45 seconds',
+    '1h',
+    '45s',
   ]);
 });
 
