@@ -1,4 +1,4 @@
-/** Draws a text line by line. Lists stand on lines of their own already. */
+/** Draws a text line by line, or all on one in a preview. Lists stand on lines of their own already. */
 import { Fragment } from 'react';
 import { AddMentions } from './AddMentions';
 import { FENCE, isListLine, renderMarkdownBlocks } from './block-markup';
@@ -16,7 +16,10 @@ export function AddNewLines({ text, renderNonNewLine, isGroup, isConvoListItem }
       // biome-ignore lint/suspicious/noArrayIndexKey: the lines of a text have no other
       <Fragment key={index}>
         {renderNonNewLine({ text: line, key: index, isGroup, isConvoListItem })}
-        {!isLast && !isListLine(line) && !isListLine(lines[index + 1]) && <br />}
+        {!isLast &&
+          !isListLine(line) &&
+          !isListLine(lines[index + 1]) &&
+          (isConvoListItem ? ' ' : <br />)}
       </Fragment>
     );
   });

@@ -113,6 +113,12 @@ const Body = styled.div`
     padding: 0 3px;
   }
 
+  /* A block ends its line by itself. */
+  .markdown-quote + br,
+  .code-block + br {
+    display: none;
+  }
+
   /* In a preview everything stands on its one line. */
   &:is(span) {
     .markdown-list,
@@ -121,8 +127,8 @@ const Body = styled.div`
       list-style: none;
       padding: 0;
     }
-    br {
-      display: none;
+    li::before {
+      content: ' ';
     }
   }
 `;

@@ -74,7 +74,7 @@ function drawLine(line: string, isConvoListItem: boolean): ReactNode {
       <blockquote className="markdown-quote">{formatText(quoted)}</blockquote>
     );
   }
-  return line.trim() ? formatText(line) : <br />;
+  return line.trim() || isConvoListItem ? formatText(line) : <br />;
 }
 
 export function drawList({ start, items }: List): ReactNode {

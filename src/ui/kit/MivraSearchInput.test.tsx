@@ -1,0 +1,52 @@
+import { fireEvent, screen } from '@testing-library/react';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { render } from '../../../tests/support/render';
+import { createTestStore } from '../../../tests/support/stage';
+import type { ConversationModelProps } from '../../state/conversation-props';
+import { getEmptyConversationState } from '../../state/conversations';
+import { MivraSearchInput } from './MivraSearchInput';
+
+const search = vi.fn();
+const type = (value: string) =>
+  fireEvent.change(screen.getByRole('textbox'), { target: { value } });
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  search.mockClear();
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+function renderBox() {
+  const conversationLookup = { a: { id: 'a' } as ConversationModelProps };
+  const conversations = { ...getEmptyConversationState(), conversationLookup };
+  return render(<MivraSearchInput search={search} />, createTestStore({ conversations })).store;
+}
+
+test('one search follows a pause in typing, for the text as it was typed', () => {
+  const store = renderBox();
+  for (const text of ['A', 'An', 'And', 'Anna ']) {
+    type(text);
+  }
+  expect(store.getState().search.query).toBe('Anna ');
+  vi.advanceTimersByTime(50);
+  expect(search.mock.calls).toEqual([['Anna ']]);
+  fireEvent.click(screen.getByLabelText('Clear search'));
+  expect([store.getState().search.query, screen.getByRole('textbox')]).toMatchObject([
+    '',
+    { value: '' },
+  ]);
+});
+
+test.each(['a', 'and', '!?'])('%j starts no search', text => {
+  renderBox();
+  type(text);
+  vi.advanceTimersByTime(50);
+  expect(search).not.toHaveBeenCalled();
+});
+
+test('without conversations there is nothing to search', () => {
+  render(<MivraSearchInput search={search} />);
+  expect(screen.queryByRole('textbox')).toBeNull();
+});

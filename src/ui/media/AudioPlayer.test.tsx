@@ -1,0 +1,46 @@
+import { act, fireEvent } from '@testing-library/react';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { render } from '../../../tests/support/render';
+import { AudioPlayerProvider, useAudioPlayer } from './AudioPlayer';
+
+let player: ReturnType<typeof useAudioPlayer>;
+const audio = () => document.querySelector('audio') as HTMLAudioElement;
+
+function Listener() {
+  player = useAudioPlayer();
+  return null;
+}
+
+beforeEach(() => {
+  render(
+    <AudioPlayerProvider>
+      <Listener />
+    </AudioPlayerProvider>,
+  );
+  vi.spyOn(audio(), 'play').mockResolvedValue();
+});
+
+test('another item resets the one before; the same one goes on where it was', () => {
+  const resets: string[] = [];
+  const play = (id: string) => act(() => player.playAudio(id, `blob:${id}`, () => resets.push(id)));
+  play('a');
+  act(() => player.seekTo(3));
+  act(() => player.pauseAudio());
+  play('a');
+  expect([resets, player.currentPlayingId, audio().currentTime]).toEqual([[], 'a', 3]);
+  play('b');
+  expect([resets, player.currentPlayingId]).toEqual([['a'], 'b']);
+  // Its source is gone then, so that it starts from the beginning.
+  fireEvent.ended(audio());
+  expect(player.currentPlayingId).toBeUndefined();
+  play('b');
+  expect([resets, player.currentPlayingId]).toEqual([['a', 'b'], 'b']);
+});
+
+test('a refused start is no error for who asked for it', async () => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  vi.mocked(audio().play).mockRejectedValue(new Error('not allowed'));
+  await act(async () => player.playAudio('a', 'blob:a', () => {}));
+  expect(warn).toHaveBeenCalledOnce();
+  expect(player.currentPlayingId).toBe('a');
+});
