@@ -1,17 +1,10 @@
 /** A database job from the main window's page to the main process and back, beside a bare request on the same road. */
-import path from 'node:path';
-import { pathToFileURL } from 'node:url';
-import { createHome, endPrograms, Program } from '../tests/road/support/program';
+import { createHome, Program } from '../tests/road/support/program';
 import type { BenchGroup } from './harness';
+import { prepareProgram } from './program';
 
 export async function jobs(): Promise<BenchGroup> {
-  // These know the project's folder by their own place in it.
-  const load = (file: string) => import(pathToFileURL(path.resolve(file)).href);
-  const { setup: buildProgram } = await load('tests/road/support/set-up.mjs');
-  const { installDisplay, startDisplay } = await load('scripts/setup.mjs');
-  await buildProgram();
-  installDisplay();
-  const stopDisplay = await startDisplay();
+  const end = await prepareProgram();
   const program = await Program.start(await createHome());
   const page = await program.page('main');
   await program.run(page, ({ Storage }) => new Promise<void>(ready => Storage.onready(ready)));
@@ -34,9 +27,6 @@ export async function jobs(): Promise<BenchGroup> {
           }),
       },
     ],
-    end: async () => {
-      await endPrograms();
-      stopDisplay?.();
-    },
+    end,
   };
 }

@@ -1,5 +1,6 @@
 /** `npm run bench [-- GROUP ...] [--json]`: exits with 1 when a row misses its aim. */
 import { setLogOutput } from '../src/core/log';
+import { conversations } from './conversations';
 import { crypto } from './crypto';
 import { type BenchGroup, type BenchRow, measure } from './harness';
 import { jobs } from './jobs';
@@ -13,6 +14,7 @@ const GROUPS: Record<string, () => Promise<BenchGroup>> = {
   store,
   start,
   jobs,
+  conversations,
 };
 
 const args = process.argv.slice(2);
