@@ -17,12 +17,14 @@ const PACKAGE_MANAGERS = {
     install: ['install', '-y', '--no-install-recommends'],
     refresh: ['update'],
     browser: ['chromium'],
+    emoji: ['fonts-noto-color-emoji'],
     display: ['xvfb'],
     compiler: ['g++', 'make', 'python3'],
   },
   dnf: {
     install: ['install', '-y'],
     browser: ['chromium'],
+    emoji: ['google-noto-color-emoji-fonts'],
     display: ['xorg-x11-server-Xvfb'],
     compiler: ['gcc-c++', 'make', 'python3'],
   },
@@ -30,6 +32,7 @@ const PACKAGE_MANAGERS = {
     install: ['-S', '--noconfirm', '--needed'],
     refresh: ['-Sy'],
     browser: ['chromium'],
+    emoji: ['noto-fonts-emoji'],
     display: ['xorg-server-xvfb'],
     compiler: ['gcc', 'make', 'python'],
   },
@@ -76,11 +79,18 @@ function tryNpm(args) {
   return spawnSync('npm', args, options).status === 0;
 }
 
-/** Needs the build, which brings the search for the browser. */
+/** With a font for emoji, which only desktops bring. Needs the build, which brings the search for the browser. */
 export async function installBrowser() {
-  if (process.env.MIVRA_BROWSER) {
-    return;
+  if (!process.env.MIVRA_BROWSER) {
+    await findOrInstallBrowser();
   }
+  const fonts = spawnSync('fc-list', [':lang=und-zsye', 'family'], { encoding: 'utf8' });
+  if (fonts.stdout === '' && !installFromSystem('emoji')) {
+    console.log(`Emoji will show as boxes. ${howToInstall('emoji')}`);
+  }
+}
+
+async function findOrInstallBrowser() {
   const { findBrowser } = await import('../build/main/find-browser.mjs');
   try {
     findBrowser();
@@ -166,11 +176,15 @@ function read(file) {
 }
 
 function fail(sentence, missing) {
-  console.error(sentence);
-  const manager = findPackageManager();
-  if (manager) {
-    const { install, [missing]: names } = PACKAGE_MANAGERS[manager];
-    console.error(`To install what is missing: sudo ${[manager, ...install, ...names].join(' ')}`);
-  }
+  console.error(`${sentence}\n${howToInstall(missing)}`);
   process.exit(1);
+}
+
+function howToInstall(missing) {
+  const manager = findPackageManager();
+  if (!manager) {
+    return '';
+  }
+  const { install, [missing]: names } = PACKAGE_MANAGERS[manager];
+  return `To install what is missing: sudo ${[manager, ...install, ...names].join(' ')}`;
 }
