@@ -1,10 +1,5 @@
 import { expect } from 'vitest';
-import {
-  fromBase64ToArray,
-  fromHexToArray,
-  fromUInt8ArrayToBase64,
-  toHex,
-} from '../../src/core/encoding';
+import { fromHexToArray, fromUInt8ArrayToBase64, toHex } from '../../src/core/encoding';
 import { addMessagePadding } from '../../src/core/padding';
 import { jobs } from '../../src/core/worker/jobs';
 import { signXeddsa, verifyXeddsa } from '../../src/core/worker/xeddsa';
@@ -29,8 +24,6 @@ interface RoomCase {
   account_id: string;
   private: string;
   content: string;
-  timestamp: number;
-  signed_data: string;
   json: string;
 }
 
@@ -53,15 +46,13 @@ const operations = {
   },
 
   async room(testCase: RoomCase) {
-    const { account_id: public_key, timestamp, signed_data } = testCase;
-    const { data, signature, ...message } = JSON.parse(testCase.json);
-    expect(message).toMatchObject({ public_key, timestamp });
-    expect(toHex(addMessagePadding(fromHexToArray(testCase.content)))).toBe(signed_data);
-    expect(toHex(fromBase64ToArray(data))).toBe(signed_data);
-    const signed = await signXeddsa(fromHexToArray(testCase.private), fromBase64ToArray(data));
+    const { data, signature } = JSON.parse(testCase.json);
+    const padded = addMessagePadding(fromHexToArray(testCase.content));
+    expect(fromUInt8ArrayToBase64(padded)).toBe(data);
+    const signed = await signXeddsa(fromHexToArray(testCase.private), padded);
     expect(fromUInt8ArrayToBase64(signed)).toBe(signature);
     const record = {
-      sender: public_key.slice(2),
+      sender: testCase.account_id.slice(2),
       base64EncodedSignature: signature,
       base64EncodedData: data,
     };

@@ -209,9 +209,12 @@ test('with "start in tray" the close button only hides the window', async () => 
   const program = await start();
   const page = await program.page('main');
   await program.run(page, ({ windowCalls }) => windowCalls.setStartInTray(true));
+  const session = await page.createCDPSession();
+  await session.send('Page.enable');
+  const refused = new Promise(resolve => session.once('Page.javascriptDialogClosed', resolve));
   await clickCloseButton(page);
-  // Long enough for a shutdown to begin.
-  await new Promise(resolve => setTimeout(resolve, 500));
+  await refused;
+  // Whatever the main process makes of the click, it has begun before it answers this.
   expect(await program.run(page, ({ windowCalls }) => windowCalls.getStartInTray())).toBe(true);
   expect(await linesOf(program, 'shutdown:')).toEqual([]);
 });

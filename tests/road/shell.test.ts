@@ -142,12 +142,15 @@ test('requests fail when the connection has ended', async () => {
 });
 
 test('the password window cannot call what only the main window may', async () => {
-  desktop.onSend('sqlJob', () => expect.unreachable());
+  const onJob = vi.fn();
+  desktop.onSend('sqlJob', onJob);
   const { page } = await open('password');
-  const error = await page.evaluate(() =>
-    shell.request('readUserFile', 'config.json').catch(({ message }) => message),
-  );
+  const error = await page.evaluate(() => {
+    shell.send('sqlJob', 1, 'getAllItems');
+    return shell.request('readUserFile', 'config.json').catch(({ message }) => message);
+  });
   expect(error).toBe('The password window cannot call "readUserFile"');
+  expect(onJob).not.toHaveBeenCalled();
 });
 
 test('a page reaches the outside only through the main process', async () => {
