@@ -14,18 +14,13 @@ export function MivraSpinner({ loading }: MivraSpinnerProps) {
   const picture = isLight ? 'Loading__white_theme.gif' : 'Load_animation.gif';
   return (
     <Place role="status" aria-label={i18n('loading')}>
-      <img src={`images/mivra/${picture}`} width="150" height="150" alt="" />
+      <picture>
+        <source media="(prefers-reduced-motion: reduce)" srcSet="images/mivra/mivra_logo.svg" />
+        <img src={`images/mivra/${picture}`} width="150" height="150" alt="" />
+      </picture>
     </Place>
   );
 }
-
-const Place = styled.div`
-  align-items: center;
-  display: flex;
-  justify-content: center;
-  min-height: 50%;
-  width: 100%;
-`;
 
 export function Spinner({ size }: { readonly size?: 'small' | 'normal' }) {
   const side = size === 'small' ? 24 : 56;
@@ -51,6 +46,21 @@ const turn = keyframes`
 `;
 const pulse = keyframes`
   50% { opacity: 0.4; }
+`;
+
+const Place = styled.div`
+  align-items: center;
+  display: flex;
+  justify-content: center;
+  min-height: 50%;
+  width: 100%;
+
+  @media (prefers-reduced-motion: reduce) {
+    img {
+      animation: ${pulse} 3000ms infinite;
+      padding: 45px;
+    }
+  }
 `;
 
 const Arc = styled.svg`
