@@ -6,12 +6,14 @@ import { type BenchGroup, type BenchRow, measure } from './harness';
 import { jobs } from './jobs';
 import { network } from './network';
 import { start } from './start';
+import { state } from './state';
 import { store } from './store';
 
 const GROUPS: Record<string, () => Promise<BenchGroup>> = {
   crypto,
   network,
   store,
+  state,
   start,
   jobs,
   conversations,

@@ -1,5 +1,5 @@
 /** The conversations as a whole: in order, counted, and the open one. */
-import { createSelector, weakMapMemoize } from '@reduxjs/toolkit';
+import { weakMapMemoize } from '@reduxjs/toolkit';
 import type { TranslationFunction } from '../core/page-globals';
 import { Storage } from '../data/item-store';
 import { type ConversationModelProps, hasValidIncomingRequestValues } from './conversation-props';
@@ -38,7 +38,7 @@ export function _getConversationComparator(i18n: TranslationFunction): Comparato
 }
 
 /** Copies, each made once for the object that it marks. */
-const asSelected = weakMapMemoize((conversation: ConversationModelProps) => ({
+export const asSelected = weakMapMemoize((conversation: ConversationModelProps) => ({
   ...conversation,
   isSelected: true,
 }));
@@ -47,74 +47,77 @@ const asBlocked = weakMapMemoize((conversation: ConversationModelProps) => ({
   isBlocked: true,
 }));
 
-export function _getSortedConversations(
-  lookup: Lookup,
-  comparator: Comparator,
-  selectedKey?: string,
-): ConversationModelProps[] {
-  return listConversations(Object.values(lookup).sort(comparator), selectedKey);
-}
+/** A conversation shows once something happened in it, and a room once it was polled and has a name. */
+const isListed = ({ isPublic, name, activeAt }: ConversationModelProps) =>
+  Boolean(isPublic ? name && name !== 'Unknown group' : activeAt);
 
-/** Leaves out what nobody should see, and marks the open and the blocked ones. */
-function listConversations(
+/** Tells which one is open, and which are on the block lists. Few are, so it looks for those. */
+function markConversations(
   sorted: readonly ConversationModelProps[],
+  lookup: Lookup,
   selectedKey: string | undefined,
 ): ConversationModelProps[] {
+  const marked = [...sorted];
+  const mark = (id: string, copy: typeof asSelected | typeof asBlocked) => {
+    const conversation = lookup[id];
+    const place = conversation ? sorted.indexOf(conversation) : -1;
+    if (conversation && place >= 0) {
+      marked[place] = copy(marked[place] ?? conversation);
+    }
+  };
   const { getBlockedNumbers, getBlockedGroups } = stateSurroundings.get().blocked;
-  const blocked = new Set([...getBlockedNumbers(), ...getBlockedGroups()]);
-  const listed: ConversationModelProps[] = [];
-  for (const conversation of sorted) {
-    if (conversation.isPublic ? hasRoomName(conversation) : conversation.activeAt) {
-      const isBlocked = !conversation.isBlocked && blocked.has(conversation.id.toLowerCase());
-      const marked = isBlocked ? asBlocked(conversation) : conversation;
-      listed.push(conversation.id === selectedKey ? asSelected(marked) : marked);
+  for (const id of [...getBlockedNumbers(), ...getBlockedGroups()]) {
+    if (!lookup[id]?.isBlocked) {
+      mark(id, asBlocked);
     }
   }
-  return listed;
+  if (selectedKey) {
+    mark(selectedKey, asSelected);
+  }
+  return marked;
 }
-
-/** A room has none until it was polled for the first time. */
-const hasRoomName = ({ name }: ConversationModelProps) => Boolean(name) && name !== 'Unknown group';
 
 export function _getLeftPaneLists(sorted: readonly ConversationModelProps[]): LeftPaneLists {
   const conversations: ConversationModelProps[] = [];
   const contacts: ConversationModelProps[] = [];
   let unreadCount = 0;
   for (const conversation of sorted) {
-    if (conversation.isPrivate && !conversation.isApproved) {
-      // A message request: it has a list of its own.
-      continue;
-    }
-    if (isDirectContact(conversation)) {
-      contacts.push(conversation);
-    }
-    if (conversation.currentNotificationSetting !== 'disabled') {
-      unreadCount += conversation.unreadCount ?? 0;
+    if (conversation.isPrivate) {
+      if (!conversation.isApproved) {
+        // A message request: it has a list of its own.
+        continue;
+      }
+      if (!conversation.isBlocked) {
+        contacts.push(conversation);
+      }
     }
     conversations.push(conversation);
+    if (conversation.unreadCount && conversation.currentNotificationSetting !== 'disabled') {
+      unreadCount += conversation.unreadCount;
+    }
   }
   return { conversations, contacts, unreadCount };
 }
 
-const isDirectContact = ({ type, activeAt, isApproved, isBlocked }: ConversationModelProps) =>
-  type === 'private' && activeAt && isApproved && !isBlocked;
+export const getConversationComparator = createStableSelector(
+  [getIntl],
+  _getConversationComparator,
+);
 
-export const getConversationComparator = createSelector([getIntl], _getConversationComparator);
-
-const sortConversations = createSorter<ConversationModelProps>();
+const sortConversations = createSorter(isListed);
 
 /** Does not depend on which conversation is open. */
-const getAllInOrder = createSelector(
+const getListedInOrder = createStableSelector(
   [getConversationLookup, getConversationComparator],
   (lookup, comparator) => sortConversations(Object.values(lookup), comparator),
 );
 
-export const getSortedConversations = createSelector(
-  [getAllInOrder, getSelectedConversationKey],
-  listConversations,
+export const getSortedConversations = createStableSelector(
+  [getListedInOrder, getConversationLookup, getSelectedConversationKey],
+  markConversations,
 );
 
-export const getLeftPaneLists = createSelector([getSortedConversations], _getLeftPaneLists);
+export const getLeftPaneLists = createStableSelector([getSortedConversations], _getLeftPaneLists);
 
 export const getDirectContacts = createStableSelector(
   [getLeftPaneLists],
@@ -156,11 +159,11 @@ const isConfirmedContact = (conversation: ConversationModelProps) =>
 const idsOf = (conversations: readonly ConversationModelProps[]) =>
   conversations.map(({ id }) => id);
 
-export const getConversationsCount = createSelector(
+export const getConversationsCount = createStableSelector(
   [getConversationLookup],
   lookup => Object.keys(lookup).length,
 );
-export const getNumberOfPinnedConversations = createSelector(
+export const getNumberOfPinnedConversations = createStableSelector(
   [getConversationLookup],
   lookup => Object.values(lookup).filter(({ isPinned }) => isPinned).length,
 );

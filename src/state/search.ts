@@ -1,8 +1,10 @@
 /** What the search box looks for, and what was found. */
-import { createAction, createReducer, createSelector } from '@reduxjs/toolkit';
+import { createAction, createReducer } from '@reduxjs/toolkit';
 import type { SearchHit } from '../data/message-record';
+import { asSelected } from './conversation-list';
 import type { ConversationModelProps } from './conversation-props';
 import { getConversationLookup, getSelectedConversationKey } from './conversations';
+import { createStableSelector } from './stable';
 
 export interface SearchResult {
   /** The text that was searched for, as typed. */
@@ -46,17 +48,23 @@ export const getSearch = (state: WithSearch) => state.search;
 export const getQuery = (state: WithSearch) => state.search.query;
 export const isSearching = (state: WithSearch) => state.search.query.trim().length > 1;
 
-export const getSearchResults = createSelector(
+const getFoundConversations = createStableSelector(
   [getSearch, getConversationLookup, getSelectedConversationKey],
-  (search, lookup, selectedKey): SearchResults => ({
-    contactsAndGroups: search.contactsAndGroups.flatMap(id => {
+  ({ contactsAndGroups }, lookup, selectedKey) =>
+    contactsAndGroups.flatMap(id => {
       const conversation = lookup[id];
       if (!conversation?.activeAt) {
         return [];
       }
-      return id === selectedKey ? { ...conversation, isSelected: true } : conversation;
+      return id === selectedKey ? asSelected(conversation) : conversation;
     }),
-    messages: search.messages.filter(Boolean),
-    searchTerm: search.query,
+);
+
+export const getSearchResults = createStableSelector(
+  [getSearch, getFoundConversations],
+  ({ messages, query }, contactsAndGroups): SearchResults => ({
+    contactsAndGroups,
+    messages,
+    searchTerm: query,
   }),
 );

@@ -5,8 +5,10 @@ type Compare<T> = (left: T, right: T) => number;
 /** With more changes, sorting all of it is as quick. */
 const FEW = 30;
 
-/** An item changes when another object stands in its place among the `items`. */
-export function createSorter<T>(): (items: readonly T[], compare: Compare<T>) => readonly T[] {
+/** The list has only the items to keep. One changes when another object stands in its place among the `items`. */
+export function createSorter<T>(
+  keep: (item: T) => boolean,
+): (items: readonly T[], compare: Compare<T>) => readonly T[] {
   let lastItems: readonly T[] = [];
   let lastCompare: Compare<T> | undefined;
   let sorted: readonly T[] = [];
@@ -16,16 +18,19 @@ export function createSorter<T>(): (items: readonly T[], compare: Compare<T>) =>
       compare === lastCompare && places.length <= FEW
         ? moveItems(
             sorted,
-            places.flatMap(place => lastItems[place] ?? []),
-            places.flatMap(place => items[place] ?? []),
+            pick(lastItems, places).filter(keep),
+            pick(items, places).filter(keep),
             compare,
           )
-        : items.toSorted(compare);
+        : items.filter(keep).sort(compare);
     lastItems = items;
     lastCompare = compare;
     return sorted;
   };
 }
+
+const pick = <T>(items: readonly T[], places: readonly number[]): T[] =>
+  places.flatMap(place => items[place] ?? []);
 
 /** Stops once there are more than a few. */
 function findChanges<T>(before: readonly T[], after: readonly T[]): number[] {

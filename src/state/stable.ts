@@ -5,7 +5,7 @@
 import { createSelectorCreator, lruMemoize } from '@reduxjs/toolkit';
 import { shallowEqual } from 'react-redux';
 
-/** Like `createSelector`, for selectors that make a list or a record of their own. */
+/** Like `createSelector`, for selectors that make a plain list or record of their own. */
 export const createStableSelector = createSelectorCreator({
   memoize: lruMemoize,
   memoizeOptions: { resultEqualityCheck: isEqual },

@@ -78,16 +78,17 @@ export function useModuloWithTripleDots(text: string, loopBackAt: number, delay:
 }
 
 /** A list without repeats. */
-export function useSet<Value extends string>(initialValues: readonly Value[] = []) {
-  const [uniqueValues, setValues] = useState<readonly Value[]>(() => [...new Set(initialValues)]);
+export function useSet(initialValues: readonly string[] = []) {
+  const [uniqueValues, setValues] = useState<readonly string[]>(() => [...new Set(initialValues)]);
   return {
     uniqueValues,
     addTo: useCallback(
-      (value: Value) => setValues(values => (values.includes(value) ? values : [...values, value])),
+      (value: string) =>
+        setValues(values => (values.includes(value) ? values : [...values, value])),
       [],
     ),
     removeFrom: useCallback(
-      (value: Value) =>
+      (value: string) =>
         setValues(values =>
           values.includes(value) ? values.filter(other => other !== value) : values,
         ),

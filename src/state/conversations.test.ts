@@ -1,0 +1,154 @@
+import { expect, test } from 'vitest';
+import { makeConversation, makeMessage } from '../../tests/support/props';
+import {
+  type ConversationState,
+  conversationAdded,
+  conversationChanged,
+  conversationRemoved,
+  conversationsReducer,
+  getEmptyConversationState,
+  messageExpired,
+  messagesChanged,
+  openConversationExternal,
+  openConversationToSpecificMessage,
+  pageFetchEnded,
+  pageFetchStarted,
+  quoteMessage,
+  removeMessageIdFromSelection,
+  resetConversationExternal,
+  showScrollToBottomButton,
+  toggleSelectedMessageId,
+} from './conversations';
+
+type Action = Parameters<typeof conversationsReducer>[1];
+
+const run = (actions: Action[], state?: ConversationState) =>
+  actions.reduce<ConversationState>(conversationsReducer, state ?? getEmptyConversationState());
+
+const idsOf = ({ messages }: ConversationState) => messages.map(m => m.propsForMessage.id);
+
+/** Newest first. */
+const makePage = (convoId: string, length: number) =>
+  Array.from({ length }, (_, index) => makeMessage({ id: `${convoId}${index}`, convoId }));
+
+const open = (conversationKey: string, length = 3, firstUnreadIdOnOpen?: string) =>
+  openConversationExternal({
+    conversationKey,
+    firstUnreadIdOnOpen,
+    mostRecentMessageIdOnOpen: `${conversationKey}0`,
+    initialMessages: makePage(conversationKey, length),
+  });
+
+test('a conversation comes in by being added only, and the open one closes when it goes', () => {
+  const data = makeConversation({ id: 'a' });
+  expect(run([conversationChanged({ id: 'a', data })]).conversationLookup).toEqual({});
+  const state = run([conversationAdded({ id: 'a', data }), open('a'), conversationRemoved('a')]);
+  expect(state.conversationLookup).toEqual({});
+  expect(state.selectedConversation).toBeUndefined();
+});
+
+test.each([
+  [3, undefined, false],
+  [10, 'a9', false],
+  [11, 'a9', false],
+  [11, 'a10', true],
+  [60, 'not loaded', true],
+  [60, undefined, false],
+])('%i messages of which %s is the first unread: scroll button %s', (length, unread, isShown) => {
+  expect(run([open('a', length, unread)]).showScrollButton).toBe(isShown);
+});
+
+test('another conversation opens without what was going on in the last one; the same stays', () => {
+  const busy = run([
+    conversationAdded({ id: 'a', data: makeConversation({ id: 'a' }) }),
+    open('a'),
+    pageFetchStarted(),
+    quoteMessage({ author: 'x', id: '1' }),
+    toggleSelectedMessageId('a1'),
+  ]);
+  expect(run([open('a', 60, 'a20')], busy)).toBe(busy);
+  const { conversationLookup } = busy;
+  expect(run([open('b')], busy)).toEqual({ ...run([open('b')]), conversationLookup });
+  expect(run([resetConversationExternal()], busy)).toEqual({
+    ...getEmptyConversationState(),
+    conversationLookup,
+  });
+});
+
+test('a jump to a message works inside the open conversation, too, and keeps what goes on there', () => {
+  const jump = (messageIdToNavigateTo: string) =>
+    openConversationToSpecificMessage({
+      conversationKey: 'a',
+      messageIdToNavigateTo,
+      mostRecentMessageIdOnOpen: 'a0',
+      shouldHighlightMessage: true,
+      initialMessages: makePage('a', 5),
+    });
+  const quotedMessage = { author: 'x', id: '1' };
+  const state = run([open('a'), quoteMessage(quotedMessage), jump('a4')]);
+  expect(state).toMatchObject({
+    quotedMessage,
+    animateQuotedMessageId: 'a4',
+    shouldHighlightMessage: true,
+    showScrollButton: true,
+  });
+  expect(state.messages).toHaveLength(5);
+  expect(run([jump('a0')], state).showScrollButton).toBe(false);
+});
+
+test('new messages join the open conversation while its end is in view; loaded ones always change', () => {
+  const changes = messagesChanged([
+    makeMessage({ id: 'a1', convoId: 'a', text: 'changed' }),
+    makeMessage({ id: 'new', convoId: 'a' }),
+    makeMessage({ id: 'other', convoId: 'b' }),
+  ]);
+  const atTheEnd = run([open('a'), changes]);
+  expect(idsOf(atTheEnd)).toEqual(['a0', 'a1', 'a2', 'new']);
+  expect(atTheEnd.messages[1]?.propsForMessage.text).toBe('changed');
+  const furtherUp = run([open('a'), showScrollToBottomButton(true), changes]);
+  expect(idsOf(furtherUp)).toEqual(['a0', 'a1', 'a2']);
+  expect(furtherUp.messages[1]?.propsForMessage.text).toBe('changed');
+});
+
+test('an expired message goes, and with it the mark of the first unread one', () => {
+  const state = run([open('a', 3, 'a1')]);
+  expect(run([messageExpired({ conversationKey: 'b', messageId: 'a1' })], state)).toBe(state);
+  expect(run([messageExpired({ conversationKey: 'a', messageId: 'gone' })], state)).toBe(state);
+  const after = run([messageExpired({ conversationKey: 'a', messageId: 'a1' })], state);
+  expect(idsOf(after)).toEqual(['a0', 'a2']);
+  expect(after.firstUnreadMessageId).toBeUndefined();
+});
+
+test('a fetched page takes the place of the last one, unless another conversation was opened', () => {
+  const older = { conversationKey: 'a', messagesProps: makePage('a', 7), oldTopMessageId: 'a2' };
+  const newer = {
+    conversationKey: 'a',
+    messagesProps: makePage('a', 8),
+    oldBottomMessageId: 'a0',
+    newMostRecentMessageIdInConversation: 'newest',
+  };
+  const fetching = run([open('a'), pageFetchStarted()]);
+  expect(fetching.areMoreMessagesBeingFetched).toBe(true);
+  expect(run([pageFetchEnded(older)], fetching)).toEqual({
+    ...fetching,
+    messages: older.messagesProps,
+    oldTopMessageId: 'a2',
+    areMoreMessagesBeingFetched: false,
+  });
+  expect(run([pageFetchEnded(newer)], fetching)).toEqual({
+    ...fetching,
+    messages: newer.messagesProps,
+    oldBottomMessageId: 'a0',
+    mostRecentMessageId: 'newest',
+    areMoreMessagesBeingFetched: false,
+  });
+  expect(run([pageFetchEnded(null)], fetching)).toEqual(run([open('a')]));
+  const elsewhere = run([open('b'), pageFetchStarted()], fetching);
+  expect(run([pageFetchEnded(older)], elsewhere)).toBe(elsewhere);
+});
+
+test('one of several selected messages can be taken back', () => {
+  const selected = run(['x', 'y', 'z'].map(id => toggleSelectedMessageId(id)));
+  expect(run([removeMessageIdFromSelection('y')], selected).selectedMessageIds).toEqual(['x', 'z']);
+  expect(run([removeMessageIdFromSelection('other')], selected)).toBe(selected);
+});
