@@ -1,0 +1,63 @@
+/** Finds conversations by their names and messages by their words, for the search box. */
+import { log } from '../../core/log';
+import { getOurPubKeyStrFromCache } from '../../core/own-identity';
+import { cleanSearchTerm } from '../../core/search-term';
+import { Data } from '../../data/data';
+import type { SearchHit } from '../../data/message-record';
+import { type SearchResult, searchFinished } from '../../state/search';
+import { getConversationController } from '../conversations/controller';
+
+/** Words that narrow a search elsewhere. Here they are only left out. */
+const FILTER_WORD = /^(?:query|from|before|after):/i;
+
+/** Punctuation that people put between the digits and names of a contact. */
+const NOT_IN_NAMES = /[+,\-.()]/g;
+
+const HITS_PER_LETTER = 50;
+const MAX_HITS = 200;
+
+/** Shows what was found, unless the user has typed on meanwhile. */
+export async function search(query: string): Promise<void> {
+  try {
+    const result = await doSearch(query);
+    globalThis.inboxStore?.dispatch(searchFinished(result));
+  } catch (error) {
+    log.error('The search failed:', error);
+  }
+}
+
+async function doSearch(query: string): Promise<SearchResult> {
+  const text = query
+    .split(' ')
+    .filter(word => !FILTER_WORD.test(word))
+    .join(' ')
+    .trim();
+  const [contactsAndGroups, messages] = await Promise.all([
+    findConversations(text),
+    findMessages(text),
+  ]);
+  return { query, contactsAndGroups, messages };
+}
+
+/** Groups first, then we ourselves, then the contacts. */
+async function findConversations(text: string): Promise<string[]> {
+  const found = await Data.searchConversations(text.replace(NOT_IN_NAMES, ''));
+  const idsOf = (isGroup: boolean) =>
+    found.filter(({ type }) => (type === 'group') === isGroup).map(({ id }) => id);
+  const ourId = getOurPubKeyStrFromCache();
+  const isForUs =
+    i18n('noteToSelf').toLowerCase().includes(text.toLowerCase()) &&
+    getConversationController().get(ourId)?.isActive();
+  const contacts = isForUs ? [ourId, ...idsOf(false)] : idsOf(false);
+  return [...new Set([...idsOf(true), ...contacts])];
+}
+
+async function findMessages(text: string): Promise<SearchHit[]> {
+  const limit = Math.min(HITS_PER_LETTER * (text.length || 2), MAX_HITS);
+  try {
+    return await Data.searchMessages(cleanSearchTerm(text), limit);
+  } catch (error) {
+    log.warn('queryMessages failed with', (error as Error).message);
+    return [];
+  }
+}
