@@ -1,5 +1,10 @@
 /** Measures our work beside the floor of the same work, in turns within one run, so that a busy machine slows both. */
 
+/** What a run gives that measures something else than its own time. */
+export interface Measured {
+  readonly ms: number;
+}
+
 export interface BenchCase {
   readonly work: string;
   /** The ratio of our median to the floor's that we accept. */
@@ -7,6 +12,8 @@ export interface BenchCase {
   readonly runs?: number;
   /** Sets the scene before the first run. */
   readonly prepare?: () => unknown;
+  /** Sets the scene for each pair of runs. It is not timed. */
+  readonly beforeEach?: () => unknown;
   readonly ours: () => unknown;
   readonly floor: () => unknown;
 }
@@ -34,6 +41,7 @@ const MAX_ROUNDS = 5;
 export async function measure(benchCase: BenchCase): Promise<BenchRow> {
   await benchCase.prepare?.();
   for (let run = 0; run < WARM_UP_RUNS; run += 1) {
+    await benchCase.beforeEach?.();
     await benchCase.ours();
     await benchCase.floor();
   }
@@ -46,10 +54,11 @@ export async function measure(benchCase: BenchCase): Promise<BenchRow> {
 }
 
 async function measureRound(benchCase: BenchCase): Promise<BenchRow> {
-  const { work, aim, runs = DEFAULT_RUNS, ours, floor } = benchCase;
+  const { work, aim, runs = DEFAULT_RUNS, beforeEach, ours, floor } = benchCase;
   const oursTimes: number[] = [];
   const floorTimes: number[] = [];
   for (let run = 0; run < runs; run += 1) {
+    await beforeEach?.();
     oursTimes.push(await time(ours));
     floorTimes.push(await time(floor));
   }
@@ -60,8 +69,12 @@ async function measureRound(benchCase: BenchCase): Promise<BenchRow> {
 
 async function time(work: () => unknown): Promise<number> {
   const start = performance.now();
-  await work();
-  return performance.now() - start;
+  const result = await work();
+  return isMeasured(result) ? result.ms : performance.now() - start;
+}
+
+function isMeasured(result: unknown): result is Measured {
+  return typeof result === 'object' && result !== null && 'ms' in result;
 }
 
 function median(values: readonly number[]): number {

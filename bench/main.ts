@@ -4,6 +4,7 @@ import { conversations } from './conversations';
 import { crypto } from './crypto';
 import { type BenchGroup, type BenchRow, measure } from './harness';
 import { jobs } from './jobs';
+import { messages } from './messages';
 import { network } from './network';
 import { start } from './start';
 import { state } from './state';
@@ -17,6 +18,7 @@ const GROUPS: Record<string, () => Promise<BenchGroup>> = {
   start,
   jobs,
   conversations,
+  messages,
 };
 
 const args = process.argv.slice(2);

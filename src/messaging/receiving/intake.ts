@@ -5,12 +5,12 @@
 import { fromBase64ToArray } from '../../core/encoding';
 import { log } from '../../core/log';
 import { getOurPubKeyStrFromCache } from '../../core/own-identity';
-import { createTaskWithTimeout } from '../../core/promises';
+import { createTaskWithTimeout, sleepFor } from '../../core/promises';
 import { OstrelService } from '../../core/schema';
 import type { UnprocessedRow } from '../../data/records';
 import type { HandleRequest } from '../../network/surroundings';
 import { innerHandleSwarmContentMessage } from './content';
-import { getEnvelopeId, type SealedEnvelope } from './envelope';
+import { getEnvelopeId, type ReceivedEnvelope, type SealedEnvelope } from './envelope';
 import {
   addToCache,
   getAllFromCache,
@@ -125,7 +125,7 @@ function queueCached(row: UnprocessedRow): void {
     const { decrypted } = row;
     queueTask(known, () =>
       decrypted
-        ? innerHandleSwarmContentMessage(known, fromBase64ToArray(decrypted))
+        ? handleDecryptedEnvelope(known, fromBase64ToArray(decrypted))
         : handleSwarmEnvelope({ ...known, bytes }),
     );
   } catch (error) {
@@ -135,6 +135,9 @@ function queueCached(row: UnprocessedRow): void {
     );
   }
 }
+
+const LONGEST_TURN_MS = 10;
+let lastPause = 0;
 
 /** The last envelope that waits for its turn. */
 let tail: Promise<unknown> = Promise.resolve();
@@ -152,6 +155,18 @@ function queueTask(
 export async function whenHandled(): Promise<void> {
   await tail;
   await whenStored();
+}
+
+async function handleDecryptedEnvelope(
+  envelope: ReceivedEnvelope,
+  content: Uint8Array,
+): Promise<void> {
+  // Nothing here waits for another thread, so many in a row would hold up the window.
+  if (performance.now() - lastPause > LONGEST_TURN_MS) {
+    await sleepFor(0);
+    lastPause = performance.now();
+  }
+  await innerHandleSwarmContentMessage(envelope, content);
 }
 
 async function handleSwarmEnvelope(envelope: SealedEnvelope): Promise<void> {

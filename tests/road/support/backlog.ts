@@ -4,6 +4,8 @@ import { getIdentityKeyPair } from '../../../src/core/own-identity';
 import { removeMessagePadding } from '../../../src/core/padding';
 import { OstrelService } from '../../../src/core/schema';
 import { openSealedPayload } from '../../../src/core/sealed-payload';
+import { Storage } from '../../../src/data/item-store';
+import { getConversationController } from '../../../src/messaging/conversations/controller';
 import { saveMessage } from '../../../src/messaging/conversations/save-messages';
 import { handleRequest, whenHandled } from '../../../src/messaging/receiving/intake';
 import { createPeer, writeEnvelope } from '../../support/peer';
@@ -24,6 +26,13 @@ async function getOurKeyPair(): Promise<ECKeyPair> {
 }
 
 /** Messages of one sender and time would be the same one. */
+/** As a start does it. */
+export async function prepare(): Promise<void> {
+  await new Promise<void>(ready => Storage.onready(ready));
+  const conversations = getConversationController();
+  await (conversations.loadPromise() ?? conversations.load());
+}
+
 export async function write(): Promise<void> {
   const ourKey = (await getOurKeyPair()).publicKeyData.subarray(1);
   envelopes = [];
@@ -40,6 +49,20 @@ export async function receive(): Promise<void> {
     envelopes.map((envelope, index) => handleRequest(envelope, {}, `${lastTime} ${index}`)),
   );
   await whenHandled();
+}
+
+/** The longest time in which the page could answer nobody while it received. */
+export async function measureStandstill(): Promise<{ ms: number }> {
+  let ms = 0;
+  let lastTurn = performance.now();
+  const turns = setInterval(() => {
+    const now = performance.now();
+    ms = Math.max(ms, now - lastTurn);
+    lastTurn = now;
+  });
+  await receive();
+  clearInterval(turns);
+  return { ms };
 }
 
 /** No receiver can do with less. */

@@ -13,5 +13,6 @@ export * as http from '../../../src/shell/page/http';
 export { deleteAllLogs } from '../../../src/shell/page/logs';
 export * as windowCalls from '../../../src/shell/page/window-calls';
 export * as screens from '../../../src/state/store';
+export * as backlog from './backlog';
 export * as correspondent from './correspondent';
 export { register } from './register';
