@@ -78,14 +78,15 @@ export function connectMessaging(network: NetworkFile): void {
     storeAvatar: notBuiltYet,
   });
   stateSurroundings.fill({
-    setIsRinging: notBuiltYet,
     blocked: BlockedNumberController,
+    // There are no calls and no files yet.
+    setIsRinging: () => {},
     media: {
-      getAlreadyDecryptedMediaUrl: notBuiltYet,
-      getDecryptedMediaUrl: notBuiltYet,
+      getAlreadyDecryptedMediaUrl: () => null,
+      getDecryptedMediaUrl: async url => url,
       computePeaks: notBuiltYet,
     },
-    callMedia: { addVideoEventsListener: notBuiltYet, removeVideoEventsListener: notBuiltYet },
+    callMedia: { addVideoEventsListener: () => {}, removeVideoEventsListener: () => {} },
   });
   sendingSurroundings.fill({
     pushServer: network.pushServer,
