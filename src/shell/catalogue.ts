@@ -44,7 +44,6 @@ export interface Sends {
   openExternal(url: string): void;
   /** What the system, or the user by its means, did with the window. */
   visibilityChanged(isVisible: boolean): void;
-  windowFocused(hasFocus: boolean): void;
   /** One database job: its id, the operation's name, then its arguments. */
   sqlJob(jobId: number, operation: string, ...args: unknown[]): void;
 }
@@ -90,12 +89,11 @@ export interface SyncRequests {
 export interface Pushes {
   askTheme(): void;
   getReadyForShutdown(): void;
-  focusChanged(hasFocus: boolean): void;
   /** The answer to a database job: its id, an error text or null, then the result. */
   sqlReply(jobId: number, error: string | null, result: unknown): void;
 }
 
-const everyWindow = ['getTranslations', 'log', 'visibilityChanged', 'windowFocused'] as const;
+const everyWindow = ['getTranslations', 'log', 'visibilityChanged'] as const;
 
 /** What each window may send. The database hands out keys and all messages, so only the main window has it. */
 export const allowedMessages: Record<

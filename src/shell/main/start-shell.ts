@@ -215,5 +215,4 @@ function answerSystemMessages(router: MessageRouter, userDataPath: string): void
   router.onSend('visibilityChanged', (window, isVisible) =>
     (window as BrowserAppWindow).setVisible(isVisible),
   );
-  router.onSend('windowFocused', (window, hasFocus) => window.push('focusChanged', hasFocus));
 }

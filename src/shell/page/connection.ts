@@ -78,7 +78,7 @@ function connection(): Connection {
   if (!opened) {
     opened = open();
     guardWindow(url => send('openExternal', url));
-    reportWindowState();
+    reportVisibility();
   }
   return opened;
 }
@@ -129,13 +129,9 @@ function receive(frame: MainFrame): void {
   }
 }
 
-/** The main process cannot see whether the user minimized a window or turned to another one. */
-function reportWindowState(): void {
+/** The main process cannot see whether the user minimized a window. */
+function reportVisibility(): void {
   document.addEventListener('visibilitychange', () =>
     send('visibilityChanged', document.visibilityState === 'visible'),
   );
-  const reportFocus = () => send('windowFocused', document.hasFocus());
-  addEventListener('focus', reportFocus);
-  addEventListener('blur', reportFocus);
-  reportFocus();
 }
