@@ -5,6 +5,7 @@
 import { fromHexToArray, fromUInt8ArrayToBase64, toHex } from '../core/encoding';
 import { log } from '../core/log';
 import { getSodiumRenderer, type Sodium } from '../core/sodium';
+import { callUtilsWorker } from '../core/worker/bridge';
 import { handleTimestampOffset } from './network-time';
 import { getRandomSnode } from './pool';
 import { snodeRpc } from './rpc';
@@ -21,9 +22,14 @@ interface NameRecord {
 export async function getMivraIDForWuxName(name: string): Promise<string> {
   try {
     const nameHash = await hashName(name);
+    let olderKey: Promise<Uint8Array> | undefined;
+    const getOlderKey = () => {
+      olderKey ??= callUtilsWorker('deriveOlderNameKey', name);
+      return olderKey;
+    };
     const answers = await Promise.all(
       Array.from({ length: REQUIRED_ANSWERS }, async () =>
-        decryptRecord(name, await requestRecord(nameHash)),
+        decryptRecord(name, await requestRecord(nameHash), getOlderKey),
       ),
     );
     const [first = ''] = answers;
@@ -66,12 +72,13 @@ export async function hashName(name: string): Promise<string> {
 export async function decryptRecord(
   name: string,
   { encrypted_value: encryptedValue, nonce }: NameRecord,
+  getOlderKey: () => Promise<Uint8Array>,
 ): Promise<string> {
   if (!encryptedValue) {
     throw new Error('WUXresolve: no encrypted_value');
   }
   const sodium = await getSodiumRenderer();
-  const key = deriveKey(sodium, name, nonce ? 'current' : 'older');
+  const key = await deriveKey(sodium, name, nonce ? undefined : getOlderKey);
   try {
     const ciphertext = fromHexToArray(encryptedValue);
     const value = nonce
@@ -93,20 +100,17 @@ export async function decryptRecord(
   }
 }
 
-function deriveKey(sodium: Sodium, name: string, form: 'current' | 'older'): Uint8Array {
+async function deriveKey(
+  sodium: Sodium,
+  name: string,
+  getOlderKey: (() => Promise<Uint8Array>) | undefined,
+): Promise<Uint8Array> {
   try {
-    if (form === 'current') {
-      const bytes = nameBytes(name);
-      return sodium.crypto_generichash(32, bytes, sodium.crypto_generichash(32, bytes, null));
+    if (getOlderKey) {
+      return await getOlderKey();
     }
-    return sodium.crypto_pwhash(
-      32,
-      name.toLowerCase(),
-      new Uint8Array(sodium.crypto_pwhash_SALTBYTES),
-      sodium.crypto_pwhash_OPSLIMIT_MODERATE,
-      sodium.crypto_pwhash_MEMLIMIT_MODERATE,
-      sodium.crypto_pwhash_ALG_ARGON2ID13,
-    );
+    const bytes = nameBytes(name);
+    return sodium.crypto_generichash(32, bytes, sodium.crypto_generichash(32, bytes, null));
   } catch (error) {
     log.warn('WUXresolve: hashing failed', error);
     throw new Error('WUXresolve: Hashing failed');

@@ -4,6 +4,7 @@ import { type LocalNetwork, startLocalNetwork } from '../../localnet';
 import { type MemoryNetworkStore, makeSnodes } from '../../tests/support/network';
 import { joinNetwork, makeIdentity } from '../../tests/support/network-client';
 import { toHex } from '../core/encoding';
+import { jobs } from '../core/worker/jobs';
 import { memory } from './memory';
 import { getMivraIDForWuxName } from './name-service';
 import { forceNetworkDeletion, networkDeleteMessages } from './network-deletion';
@@ -136,6 +137,13 @@ describe('a name', () => {
   test('leads to the account that three nodes agree on', async () => {
     network.registerName('alice.zqv', accountId);
     expect(await getMivraIDForWuxName('Alice.zqv')).toBe(accountId);
+  });
+
+  test('with a record of the older form costs one slow key, in the worker', async () => {
+    network.registerName('bob.zqv', accountId, 'older');
+    const derive = vi.spyOn(jobs, 'deriveOlderNameKey');
+    expect(await getMivraIDForWuxName('bob.zqv')).toBe(accountId);
+    expect(derive).toHaveBeenCalledOnce();
   });
 
   test('that nobody registered leads nowhere', async () => {

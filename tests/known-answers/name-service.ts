@@ -1,4 +1,5 @@
 import { expect } from 'vitest';
+import { deriveOlderNameKey } from '../../src/core/worker/name-key';
 import { decryptRecord, hashName } from '../../src/network/name-service';
 import { type ExpectedError, expectOutcome } from '../support/known-answer';
 
@@ -18,5 +19,6 @@ export async function run(testCase: NameCase): Promise<void> {
     return;
   }
   expect(await hashName(name)).toBe(name_hash);
-  await expectOutcome(() => decryptRecord(name, result), { result: account_id, error });
+  const open = () => decryptRecord(name, result, () => deriveOlderNameKey(name));
+  await expectOutcome(open, { result: account_id, error });
 }

@@ -3,6 +3,7 @@ import { fromBase64ToArray, fromHexToArray, fromUInt8ArrayToBase64 } from '../en
 import { sealPayload } from '../sealed-payload';
 import { decryptAttachmentBuffer, encryptAttachmentBuffer } from './file-at-rest';
 import { decryptAesGcm, deriveSymmetricKey, encryptForPubkey } from './layer-cipher';
+import { deriveOlderNameKey } from './name-key';
 import { encryptOnionLayers } from './onion-layers';
 import { openMessage } from './open-message';
 import { verifyXeddsa } from './xeddsa';
@@ -47,6 +48,7 @@ export const jobs = {
   DecryptAESGCM: decryptAesGcm,
   deriveSymmetricKey,
   verifyAllSignatures,
+  deriveOlderNameKey,
   encryptAttachmentBufferNode: encryptAttachmentBuffer,
   decryptAttachmentBufferNode: decryptAttachmentBuffer,
 };
