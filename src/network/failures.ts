@@ -3,10 +3,14 @@
  * `AbortRetryError` ends that loop, any other error lets it try another path.
  */
 import { log } from '../core/log';
+import { pageGlobals } from '../core/page-globals';
+import { allowOnlyOneAtATime } from '../core/promises';
 import { AbortRetryError } from '../core/retry';
+import { keepAnswering } from './guards';
 import { memory } from './memory';
 import { dropPathStartingWithGuardNode, dropSnodeFromPath, findPathIndex } from './paths';
 import { dropSnodeFromSnodePool } from './pool';
+import { fetchSnodePoolFromSeedNodeWithRetries } from './seed-nodes';
 import { ed25519Str, isSnodeKey, type OnionPath, type Snode } from './snode';
 import { dropSnodeFromSwarmIfNeeded, getSwarmFromCacheOrDb, updateSwarmFor } from './swarm-cache';
 
@@ -32,6 +36,39 @@ interface RequestContext extends SwarmContext {
   readonly destinationEd25519?: string;
 }
 
+/**
+ * A guard that gives no reply may be dead, or our own line is. That shows when somebody else replies, and nobody is
+ * charged before: each change of guards shows our address to new nodes.
+ */
+export function noteSilence({ pubkey_ed25519 }: Snode): void {
+  memory.silentGuards.add(pubkey_ed25519);
+}
+
+/** One silent guard may be dead. Of several, the line is, as a rule. */
+export function isLineSilent(): boolean {
+  return memory.silentGuards.size > 1;
+}
+
+export async function noteReply({ pubkey_ed25519 }: Snode): Promise<void> {
+  const [silentGuard, ...others] = memory.silentGuards;
+  memory.silentGuards.clear();
+  if (silentGuard && others.length === 0 && silentGuard !== pubkey_ed25519) {
+    await incrementBadPathCountOrDrop(silentGuard);
+  }
+}
+
+/** Charges the guards that are silent on a working line. Fails when no seed node replies either: then it is the line. */
+export function judgeSilence(): Promise<void> {
+  return allowOnlyOneAtATime('judgeSilence', async () => {
+    const guards = memory.guardNodes;
+    await fetchSnodePoolFromSeedNodeWithRetries(pageGlobals.getSeedNodeList?.() ?? []);
+    const living = await keepAnswering(guards);
+    for (const guard of guards.filter(guard => !living.includes(guard))) {
+      await incrementBadGuardCountOrDrop(guard.pubkey_ed25519);
+    }
+  });
+}
+
 /** Judges the guard's HTTP status, which speaks for the path. */
 export async function processOnionRequestErrorOnPath({
   httpStatusCode,
@@ -52,11 +89,12 @@ export async function processOnionRequestErrorOnPath({
   }
 
   log.warn(`[path] Got status: ${httpStatusCode}`);
+  const guardEd25519 = (nodePath[0] as Snode).pubkey_ed25519;
   const ed25519NotFound = readNodeNotFound(text, [...relaysOf(nodePath), destinationEd25519]);
   if (ed25519NotFound) {
     await handleNodeNotFound({ ed25519NotFound, associatedWith });
   } else {
-    await incrementBadPathCountOrDrop((nodePath[0] as Snode).pubkey_ed25519);
+    await incrementBadPathCountOrDrop(guardEd25519);
   }
   if (text === KIRV_SERVER_ERROR) {
     throw new AbortRetryError(KIRV_SERVER_ERROR);
@@ -206,7 +244,10 @@ async function incrementBadPathCountOrDrop(snodeEd25519: string): Promise<void> 
   for (const relay of relays) {
     await incrementBadSnodeCountOrDrop({ snodeEd25519: relay.pubkey_ed25519 });
   }
+  await incrementBadGuardCountOrDrop(guardEd25519);
+}
 
+async function incrementBadGuardCountOrDrop(guardEd25519: string): Promise<void> {
   const failures = (memory.pathFailureCount.get(guardEd25519) ?? 0) + 1;
   if (failures < FAILURE_THRESHOLD) {
     memory.pathFailureCount.set(guardEd25519, failures);

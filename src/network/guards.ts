@@ -18,6 +18,12 @@ import { networkSurroundings } from './surroundings';
 /** Swarm polling tells an offline machine by this text. */
 export const ERROR_CODE_NO_CONNECT = 'ENETUNREACH: No network connection.';
 
+/** Whether the system itself says that there is no network. All else may be the other end's fault. */
+export function isNetworkDown(error: unknown): boolean {
+  const { code = '' } = error as { code?: string };
+  return ['ENETUNREACH', 'ENETDOWN'].includes(code);
+}
+
 const desiredGuardCount = 3;
 const MAX_TEST_ROUNDS = 6;
 const TEST_TIMEOUT_MS = 10_000;
@@ -82,7 +88,8 @@ function failure(text: string): Error {
   return new Error(text);
 }
 
-async function keepAnswering(candidates: readonly Snode[]): Promise<Snode[]> {
+/** Those that answer a direct request now. */
+export async function keepAnswering(candidates: readonly Snode[]): Promise<Snode[]> {
   const tests = await Promise.allSettled(candidates.map(testGuardNode));
   return candidates.filter((_, index) => {
     const test = tests[index];
@@ -105,11 +112,10 @@ export async function testGuardNode(snode: Snode): Promise<boolean> {
       timeoutMs: TEST_TIMEOUT_MS,
     });
   } catch (error) {
-    const { code, name } = error as { code?: string; name?: string };
-    if (name === 'TimeoutError') {
+    if ((error as Error).name === 'TimeoutError') {
       log.warn('test timeout for node,', ed25519Str(snode.pubkey_ed25519));
     }
-    if (code === 'ENETUNREACH') {
+    if (isNetworkDown(error)) {
       log.warn('no network on node,', snode);
       throw new AbortRetryError(ERROR_CODE_NO_CONNECT);
     }

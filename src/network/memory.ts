@@ -18,6 +18,8 @@ interface NetworkMemory {
   pathFailureCount: Map<string, number>;
   /** `failures.ts`: failures of each node, by its Ed25519 key. */
   snodeFailureCount: Map<string, number>;
+  /** `failures.ts`: guards that gave no reply since any guard gave its last one, by Ed25519 key. */
+  silentGuards: Set<string>;
   /** `network-time.ts`: unset until a node has told its time. */
   latestTimestampOffset: number | undefined;
   /** `hard-forks.ts`: the stored flags by item id, as far as they were read. */
@@ -31,6 +33,7 @@ const emptyMemory = (): NetworkMemory => ({
   onionPaths: [],
   pathFailureCount: new Map(),
   snodeFailureCount: new Map(),
+  silentGuards: new Set(),
   latestTimestampOffset: undefined,
   hardForks: new Map(),
 });

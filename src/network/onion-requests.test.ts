@@ -72,23 +72,48 @@ test('a request passes the three nodes of its path, and the target answers', asy
   expect(hops.sort()).toEqual([...path, target].map(node => node.pubkey_ed25519).sort());
 });
 
-test.each<[string, Faults, string, number]>([
-  ['no text', { answer: { status: 200 } }, 'Target node return empty ciphertext', 0],
-  [
-    'a text that is no reply',
-    { answer: { status: 200, text: 'AAAA' } },
-    'Ciphertext decode error',
-    0,
-  ],
-  ['nothing at all', { drop: true }, 'Bad Path handled. Retry this request. Status: 8888', 2],
-])('a guard that answers %s fails the attempt', async (_, faults, message, counted) => {
+test.each<[string, Faults, string]>([
+  ['no text', { answer: { status: 200 } }, 'Target node return empty ciphertext'],
+  ['a text that is no reply', { answer: { status: 200, text: 'AAAA' } }, 'Ciphertext decode error'],
+  ['nothing at all', { drop: true }, 'Bad Path handled. Retry this request. Status: 8888'],
+])('a guard that answers %s fails the attempt', async (_, faults, message) => {
   setFaults(path[0], faults);
 
   const error = await sendOnce().catch(reason => reason);
 
   expect(error.message).toBe(message);
   expect(error).not.toBeInstanceOf(AbortRetryError);
-  expect(countedNodes()).toBe(counted);
+  expect(countedNodes()).toBe(0);
+});
+
+test('a silent guard is charged when another one replies', async () => {
+  setFaults(path[0], { drop: true });
+  await sendOnce().catch(() => undefined);
+
+  // Never over the same path while there are others.
+  const before = network.log.length;
+  expect(await mivraOnionFetch({ targetNode: target, body })).toMatchObject({ status: 200 });
+  expect(network.log.slice(before)).toHaveLength(4);
+  await vi.waitFor(() =>
+    expect([...memory.pathFailureCount]).toEqual([[path[0]?.pubkey_ed25519, 1]]),
+  );
+});
+
+test.each<[string, Faults]>([
+  ['are dead', { drop: true }],
+])('three guards that %s are replaced', async (_, faults) => {
+  const guards = memory.guardNodes;
+  for (const guard of guards) {
+    setFaults(guard, faults);
+  }
+
+  await vi.waitFor(
+    async () =>
+      expect(await mivraOnionFetch({ targetNode: target, body })).toHaveProperty('status'),
+    10_000,
+  );
+  expect(memory.guardNodes).toHaveLength(3);
+  expect(memory.guardNodes.filter(guard => guards.includes(guard))).toEqual([]);
 });
 
 test('an aborted request ends at once and counts against no node', async () => {

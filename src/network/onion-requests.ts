@@ -6,10 +6,14 @@ import type { HttpResponse } from '../shell/http';
 import { postToNode } from './direct-requests';
 import {
   CLOCK_OUT_OF_SYNC_MESSAGE_ERROR,
+  isLineSilent,
+  judgeSilence,
+  noteReply,
+  noteSilence,
   processOnionRequestErrorAtDestination,
   processOnionRequestErrorOnPath,
 } from './failures';
-import { ERROR_CODE_NO_CONNECT } from './guards';
+import { ERROR_CODE_NO_CONNECT, isNetworkDown } from './guards';
 import { buildOnionGuardNodePayload, type OnionDestination } from './onion-layers';
 import { getOnionPath } from './paths';
 import type { OnionPath, Snode } from './snode';
@@ -59,7 +63,10 @@ export async function mivraOnionFetch({
   } catch (error) {
     const { message } = error as Error;
     log.warn(`onionFetchRetryable failed ${message}`);
-    if (isNetworkUnreachable(error)) {
+    if (isLineSilent()) {
+      judgeSilence().catch(reason => log.warn(`judgeSilence failed: ${reason.message}`));
+    }
+    if (isLineSilent() || isNetworkDown(error)) {
       showIsOnline(false);
       throw new Error(ERROR_CODE_NO_CONNECT);
     }
@@ -115,10 +122,11 @@ async function postToGuard(
       signal: abortHandle,
     });
     showIsOnline(true);
+    noteReply(guard).catch(reason => log.warn(`noteReply failed: ${reason.message}`));
     return response;
   } catch (error) {
     log.warn(`sendOnionRequest error message: ${(error as Error).message}`);
-    if (isNetworkUnreachable(error)) {
+    if (isNetworkDown(error)) {
       throw error;
     }
     return undefined;
@@ -133,12 +141,15 @@ async function processOnionResponse(
   if (abortHandle?.aborted) {
     throw new AbortRetryError('Request got aborted');
   }
+  if (!response) {
+    noteSilence(nodePath[0] as Snode);
+    throw new Error(`Bad Path handled. Retry this request. Status: ${STATUS_NO_STATUS}`);
+  }
   const destinationEd25519 =
     destination.kind === 'snode' ? destination.snode.pubkey_ed25519 : undefined;
   const context = { nodePath, destinationEd25519, associatedWith };
-  const text = new TextDecoder().decode(response?.body);
-  const httpStatusCode = response?.status || STATUS_NO_STATUS;
-  await processOnionRequestErrorOnPath({ httpStatusCode, text, ...context });
+  const text = new TextDecoder().decode(response.body);
+  await processOnionRequestErrorOnPath({ httpStatusCode: response.status, text, ...context });
 
   const plaintext = await decodeOnionResult(replyKey, text);
   try {
@@ -152,10 +163,6 @@ async function processOnionResponse(
     );
     throw error;
   }
-}
-
-function isNetworkUnreachable(error: unknown): boolean {
-  return (error as { code?: string }).code === 'ENETUNREACH';
 }
 
 /** The destination's plaintext. The guard hands it on as base64, alone or as the member `result`. */

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { type LocalNetwork, startLocalNetwork } from '../../localnet';
 import { fillPart } from '../../tests/support/fill-part';
-import type { MemoryNetworkStore } from '../../tests/support/network';
+import { connectionError, type MemoryNetworkStore } from '../../tests/support/network';
 import { joinNetwork, makeIdentity, makeStoreParams } from '../../tests/support/network-client';
 import { DURATION } from '../core/constants';
 import { toHex } from '../core/encoding';
@@ -9,6 +9,7 @@ import { TaskTimedOutError } from '../core/errors';
 import { PubKey } from '../core/pubkey';
 import { httpClient } from '../shell/http';
 import { nodeHttpClient } from '../shell/main/http-client';
+import { memory } from './memory';
 import { handleTimestampOffset } from './network-time';
 import { getPollingTimeout, SwarmPolling } from './polling';
 import { storeOnNode } from './storage-calls';
@@ -196,6 +197,28 @@ test('finds its messages while a third of the nodes are down', async () => {
 
   expect(countOf(envelope)).toBe(1);
 });
+
+test.each(['ENETUNREACH', 'ENETDOWN', 'EHOSTUNREACH', 'ETIMEDOUT', 'ECONNREFUSED'])(
+  'two polls without network (%s) cost us no node and no guard',
+  async code => {
+    const polling = new SwarmPolling();
+    await polling.pollForAllKeys();
+    const { guardKeys } = store;
+    httpClient.fill(async () => {
+      throw connectionError(code);
+    });
+    await polling.pollForAllKeys();
+    await polling.pollForAllKeys();
+    httpClient.fill(nodeHttpClient);
+    const envelope = await send();
+    await polling.pollForAllKeys();
+
+    expect(countOf(envelope)).toBe(1);
+    expect(store.guardKeys).toEqual(guardKeys);
+    expect(memory.snodePool).toHaveLength(network.nodes.length);
+    expect([...memory.pathFailureCount]).toEqual([]);
+  },
+);
 
 test('shows a machine without network offline within one poll, and online when it is back', async () => {
   const shown: boolean[] = [];
