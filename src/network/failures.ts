@@ -93,6 +93,8 @@ export async function processOnionRequestErrorOnPath({
   const ed25519NotFound = readNodeNotFound(text, [...relaysOf(nodePath), destinationEd25519]);
   if (ed25519NotFound) {
     await handleNodeNotFound({ ed25519NotFound, associatedWith });
+    // A guard that misses every node is no guard.
+    await incrementBadGuardCountOrDrop(guardEd25519);
   } else {
     await incrementBadPathCountOrDrop(guardEd25519);
   }

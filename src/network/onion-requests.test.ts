@@ -101,6 +101,7 @@ test('a silent guard is charged when another one replies', async () => {
 
 test.each<[string, Faults]>([
   ['are dead', { drop: true }],
+  ['miss every next node', { nextNodeMissing: true }],
 ])('three guards that %s are replaced', async (_, faults) => {
   const guards = memory.guardNodes;
   for (const guard of guards) {
