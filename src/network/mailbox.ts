@@ -44,8 +44,8 @@ export class Mailbox {
     return timeout(reply, PATIENCE_MS);
   }
 
-  /** The node goes on after this message when it is asked again. */
-  async updateLastHash(node: Snode, { hash, expiration }: RetrievedMessage): Promise<void> {
+  /** The node goes on after this message when it is asked again. Gives whether it is another than before. */
+  async updateLastHash(node: Snode, { hash, expiration }: RetrievedMessage): Promise<boolean> {
     await networkSurroundings.get().store.updateLastHash({
       convoId: this.id,
       snode: node.pubkey_ed25519,
@@ -53,7 +53,9 @@ export class Mailbox {
       expiresAt: expiration,
       namespace: this.namespace ?? 0,
     });
+    const isOther = this.lastHashes.get(node.pubkey_ed25519) !== hash;
     this.lastHashes.set(node.pubkey_ed25519, hash);
+    return isOther;
   }
 
   private async askMember(): Promise<MailboxReply | undefined> {

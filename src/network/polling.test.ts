@@ -291,6 +291,18 @@ test('polls the groups that we are in, and hands their messages on by their name
   expect(retrievals(`c7${'8'.repeat(64)}`, before)).toEqual([]);
 });
 
+test('old messages hold up no new one: a full reply is followed by the next question', async () => {
+  await send();
+  await Promise.all(Array.from({ length: 250 }, () => send()));
+  const envelope = await send();
+  const polling = new SwarmPolling();
+
+  await polling.start();
+  // With a rest of 5 s after each reply of 100, it would take 10 s.
+  await vi.waitFor(() => expect(countOf(envelope)).toBe(1), 8000);
+  polling.stop();
+});
+
 test('a quiet group rests between polls, but not while a reply was full', async () => {
   store.items.set('hasSeenHardfork170', true).set('hasSeenHardfork180', true);
   const group = new PubKey(`c7${'7'.repeat(64)}`);

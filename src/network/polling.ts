@@ -15,7 +15,7 @@ import { ed25519Str } from './snode';
 import { showIsOnline } from './status-view';
 import { networkSurroundings } from './surroundings';
 
-/** A reply this long was probably cut: the rest is fetched at the next tick. */
+/** A reply this long was probably cut: the next tick follows at once and fetches more. */
 const FULL_REPLY = 95;
 /** More than any group rests between polls. */
 const OVERDUE_MS = SWARM_POLLING_TIMEOUT.INACTIVE + SWARM_POLLING_TIMEOUT.ACTIVE;
@@ -41,6 +41,8 @@ export class SwarmPolling {
   private runningTick: Promise<void> | undefined;
   private nextTick: ReturnType<typeof setTimeout> | undefined;
   private isStarted = false;
+  /** Whether the last tick left messages behind. */
+  private isMoreWaiting = false;
 
   /** Begins to poll. When polling has begun already, it only takes over new groups. */
   async start(waitForFirstPoll = false): Promise<void> {
@@ -101,11 +103,13 @@ export class SwarmPolling {
     }
     if (this.isStarted) {
       clearTimeout(this.nextTick);
-      this.nextTick = setTimeout(() => this.keepPolling(), SWARM_POLLING_TIMEOUT.ACTIVE);
+      const rest = this.isMoreWaiting ? 0 : SWARM_POLLING_TIMEOUT.ACTIVE;
+      this.nextTick = setTimeout(() => this.keepPolling(), rest);
     }
   }
 
   private async tick(): Promise<void> {
+    this.isMoreWaiting = false;
     if (pageGlobals.getGlobalOnlineStatus?.() === false) {
       log.error('pollForAllKeys: offline');
       showIsOnline(false);
@@ -165,7 +169,9 @@ export class SwarmPolling {
     const options = isGroup ? { conversationId: pubkey.key } : {};
     const last = await handOn(reply.messages, pubkey.key, options);
     if (last) {
-      await mailbox.updateLastHash(reply.node, last);
+      const hasMoved = await mailbox.updateLastHash(reply.node, last);
+      // Otherwise the same messages would come again at once, and again.
+      this.isMoreWaiting ||= hasMoved && reply.messages.length >= FULL_REPLY;
     }
   }
 
