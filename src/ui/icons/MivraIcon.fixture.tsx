@@ -1,14 +1,7 @@
-import type { Fixtures } from '../../../tests/fixtures/fixtures';
+import { type Fixtures, row } from '../../../tests/fixtures/fixtures';
 import { icons, MivraIcon, MivraIconButton, type MivraIconType } from './index';
 
 const names = Object.keys(icons) as MivraIconType[];
-const row = {
-  alignItems: 'center',
-  display: 'flex',
-  flexWrap: 'wrap',
-  gap: 14,
-  padding: 14,
-} as const;
 
 export default {
   'the whole registry': () => (

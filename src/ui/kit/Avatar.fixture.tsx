@@ -1,14 +1,7 @@
-import type { Fixtures } from '../../../tests/fixtures/fixtures';
+import { type Fixtures, row } from '../../../tests/fixtures/fixtures';
 import { Avatar, AvatarSize, ClosedGroupAvatar, CrownIcon } from './Avatar';
 import { MemberListItem } from './MemberListItem';
 
-const row = {
-  alignItems: 'center',
-  display: 'flex',
-  flexWrap: 'wrap',
-  gap: 20,
-  padding: 20,
-} as const;
 const sizes = Object.values(AvatarSize).filter(size => typeof size === 'number') as AvatarSize[];
 const ids = ['maren', 'emil', 'oskar', 'priya', 'jonas', 'lake house'];
 

@@ -1,15 +1,8 @@
-import type { Fixtures } from '../../../tests/fixtures/fixtures';
+import { type Fixtures, row } from '../../../tests/fixtures/fixtures';
 import { MivraButton, MivraButtonColor, MivraButtonType } from './MivraButton';
 
 const { Default, DefaultOutline, Brand, Medium } = MivraButtonType;
 const { Primary, Secondary, Danger, Red, Success, Enable } = MivraButtonColor;
-const row = {
-  alignItems: 'center',
-  display: 'flex',
-  flexWrap: 'wrap',
-  gap: 14,
-  padding: 14,
-} as const;
 
 const all = (disabled: boolean) =>
   [Default, Brand, Medium].map(buttonType => (

@@ -216,8 +216,6 @@ const Column = styled.div`
   flex: 1;
   flex-direction: column;
   min-width: 0;
-  /* A title may be longer than the window is high. */
-  overflow-y: auto;
 `;
 
 export const Header = styled.div`
@@ -227,9 +225,13 @@ export const Header = styled.div`
   gap: 10px;
   margin: 4px 0 6px;
 
+  /* It may hold a name, of any length. */
   h3 {
-    flex: 0 1 auto;
+    -webkit-box-orient: vertical;
+    display: -webkit-box;
+    -webkit-line-clamp: 3;
     min-width: 0;
+    overflow: hidden;
     overflow-wrap: anywhere;
   }
 `;
@@ -241,7 +243,6 @@ const ExitButton = styled.span`
 
 const Body = styled.div`
   max-height: 65cqh;
-  min-height: min(100%, 60px);
   overflow-y: auto;
   overflow-wrap: anywhere;
 `;
@@ -253,4 +254,15 @@ const Footer = styled.div`
   gap: 14px;
   justify-content: center;
   margin-top: 24px;
+
+  button {
+    height: auto;
+    max-width: 100%;
+    min-height: 60px;
+    white-space: normal;
+
+    &.medium {
+      min-height: 50px;
+    }
+  }
 `;

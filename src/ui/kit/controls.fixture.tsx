@@ -1,4 +1,4 @@
-import type { Fixtures } from '../../../tests/fixtures/fixtures';
+import { type Fixtures, row } from '../../../tests/fixtures/fixtures';
 import { CopyIconButton } from './CopyIconButton';
 import { DropDownAndToggleButton } from './DropDownAndToggleButton';
 import { MivraDropDownItemType, MivraDropdown } from './MivraDropdown';
@@ -8,13 +8,6 @@ import { PillContainerHoverable, PillDivider, PillTooltipWrapper } from './Pill'
 import { MivraSpinner, Spinner } from './Spinner';
 import { H3, Text } from './Text';
 
-const row = {
-  alignItems: 'center',
-  display: 'flex',
-  flexWrap: 'wrap',
-  gap: 20,
-  padding: 14,
-} as const;
 const nothing = () => {};
 
 export default {
