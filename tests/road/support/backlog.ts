@@ -4,8 +4,6 @@ import { getIdentityKeyPair } from '../../../src/core/own-identity';
 import { removeMessagePadding } from '../../../src/core/padding';
 import { OstrelService } from '../../../src/core/schema';
 import { openSealedPayload } from '../../../src/core/sealed-payload';
-import { Storage } from '../../../src/data/item-store';
-import { getConversationController } from '../../../src/messaging/conversations/controller';
 import { saveMessage } from '../../../src/messaging/conversations/save-messages';
 import { handleRequest, whenHandled } from '../../../src/messaging/receiving/intake';
 import { createPeer, writeEnvelope } from '../../support/peer';
@@ -26,13 +24,6 @@ async function getOurKeyPair(): Promise<ECKeyPair> {
 }
 
 /** Messages of one sender and time would be the same one. */
-/** As a start does it. */
-export async function prepare(): Promise<void> {
-  await new Promise<void>(ready => Storage.onready(ready));
-  const conversations = getConversationController();
-  await (conversations.loadPromise() ?? conversations.load());
-}
-
 export async function write(): Promise<void> {
   const ourKey = (await getOurKeyPair()).publicKeyData.subarray(1);
   envelopes = [];
