@@ -1,6 +1,6 @@
 /**
  * `npm run fixtures -- [--shoot] [NAME]` shows the states of components in both themes, or writes pictures of them into
- * `build/fixtures/`. With a part of their names it takes only those. `tests/fixtures/fixtures.ts` tells how to add some.
+ * `build/fixtures/`. With a part of a file's name it takes only its states. `tests/fixtures/fixtures.ts` tells how to add some.
  */
 import { mkdir, readdir } from 'node:fs/promises';
 import path from 'node:path';
@@ -55,8 +55,8 @@ function provideFixtures(bundle) {
       .filter(name => name.endsWith('.fixture.tsx'))
       .sort()
       .map(name => {
-        const file = JSON.stringify(`./src/${name.replaceAll('\\', '/')}`);
-        return `${JSON.stringify(path.basename(name, '.fixture.tsx'))}: () => import(${file}),`;
+        const file = name.replaceAll('\\', '/');
+        return `'${file.replace('.fixture.tsx', '')}': () => import('./src/${file}'),`;
       });
     return { contents: `export default {\n${lines.join('\n')}\n};`, resolveDir: root };
   });
@@ -84,15 +84,19 @@ export async function loadFixtures(page, address) {
 
 async function shoot({ browser, addressOf }, name) {
   await mkdir(FOLDER, { recursive: true });
-  for (const theme of THEMES) {
+  const shootIn = async theme => {
     const page = await browser.newPage();
     for (const error of await loadFixtures(page, addressOf(name, theme))) {
       console.error(error);
     }
+    if (!(await page.$('.state'))) {
+      throw new Error(`There is no state called "${name}"`);
+    }
     const file = path.join(FOLDER, `${name.replaceAll(/[^\w-]+/g, '-') || 'all'}-${theme}.png`);
     await page.screenshot({ path: file, fullPage: true });
     console.log(path.relative(process.cwd(), file));
-  }
+  };
+  await Promise.all(THEMES.map(shootIn));
 }
 
 if (process.argv[1] === fileURLToPath(import.meta.url)) {

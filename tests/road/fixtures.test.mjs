@@ -7,7 +7,7 @@ test('all fixtures draw without an error on the console, in both themes', async 
   for (const theme of ['dark', 'light']) {
     const page = await browser.newPage();
     expect(await loadFixtures(page, addressOf('', theme))).toEqual([]);
-    expect(await page.$$('.state > *')).not.toHaveLength(0);
+    expect(await page.$('.state > *')).not.toBeNull();
   }
   await end();
 });
