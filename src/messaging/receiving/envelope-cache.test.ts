@@ -1,6 +1,7 @@
 /** What comes back from the cache, and when: after a restart, and when a closed group gets a new key. */
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { openTestAccount, type TestAccount } from '../../../tests/support/account';
+import { fillPart } from '../../../tests/support/fill-part';
 import { createPeer, type Peer, writeEnvelope } from '../../../tests/support/peer';
 import {
   type ECKeyPair,
@@ -12,16 +13,13 @@ import { OstrelService } from '../../core/schema';
 import { channels } from '../../data/channel';
 import { Data } from '../../data/data';
 import { getConversationController } from '../conversations/controller';
-import {
-  type ConversationsSurroundings,
-  conversationsSurroundings,
-} from '../conversations/surroundings';
+import { conversationsSurroundings } from '../conversations/surroundings';
 import {
   addKeyPairToCacheAndDBIfNeeded,
   innerRemoveAllClosedGroupEncryptionKeyPairs,
 } from './closed-group-key-pairs';
 import { handleRequest, queueAllCached, queueAllCachedFromSource, whenHandled } from './intake';
-import { type ReceivingSurroundings, receivingSurroundings } from './surroundings';
+import { receivingSurroundings } from './surroundings';
 
 vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
 
@@ -31,10 +29,8 @@ let peer: Peer;
 beforeEach(async () => {
   us = await openTestAccount();
   peer = await createPeer();
-  conversationsSurroundings.fill({
-    addNotification: () => {},
-  } as Partial<ConversationsSurroundings> as ConversationsSurroundings);
-  receivingSurroundings.fill({} as ReceivingSurroundings);
+  fillPart(conversationsSurroundings, { addNotification: () => {} });
+  fillPart(receivingSurroundings, {});
 });
 afterEach(async () => {
   await whenHandled();
@@ -131,9 +127,7 @@ test('a message that cannot be stored waits in the cache, and does not hold back
 
 test('a message and the files that it brings survive a crash between them', async () => {
   const queueAttachmentDownloads = vi.fn().mockRejectedValueOnce(new Error('crash'));
-  receivingSurroundings.fill({
-    queueAttachmentDownloads,
-  } as Partial<ReceivingSurroundings> as ReceivingSurroundings);
+  fillPart(receivingSurroundings, { queueAttachmentDownloads });
   const dataMessage = { body: 'A picture', attachments: [{ id: 1, url: 'http://files.test/1' }] };
   const key = us.identity.pubKey.subarray(1);
   await handleRequest(await writeEnvelope(peer, key, { dataMessage }), {}, 'hash');

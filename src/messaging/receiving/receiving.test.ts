@@ -1,6 +1,7 @@
 /** From the door for polled envelopes to the messages in the database. */
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { openTestAccount, type TestAccount } from '../../../tests/support/account';
+import { fillPart } from '../../../tests/support/fill-part';
 import { createPeer, type Peer, writeEnvelope } from '../../../tests/support/peer';
 import { DURATION } from '../../core/constants';
 import { channels } from '../../data/channel';
@@ -9,10 +10,7 @@ import { Storage } from '../../data/item-store';
 import { BlockedNumberController } from '../conversations/blocked-contacts';
 import { getConversationController } from '../conversations/controller';
 import { saveMessage } from '../conversations/save-messages';
-import {
-  type ConversationsSurroundings,
-  conversationsSurroundings,
-} from '../conversations/surroundings';
+import { conversationsSurroundings } from '../conversations/surroundings';
 import { handleRequest, queueAllCached, whenHandled } from './intake';
 import {
   type ContentHandlers,
@@ -45,10 +43,10 @@ beforeEach(async () => {
   us = await openTestAccount();
   peer = await createPeer();
   hashes = 0;
-  conversationsSurroundings.fill({
-    addNotification: vi.fn(),
-    clearByConversationID: vi.fn(),
-  } as Partial<ConversationsSurroundings> as ConversationsSurroundings);
+  fillPart(conversationsSurroundings, {
+    addNotification: () => {},
+    clearByConversationID: () => {},
+  });
   vi.clearAllMocks();
   receivingSurroundings.fill(surroundings);
 });

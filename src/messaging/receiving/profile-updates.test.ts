@@ -1,0 +1,87 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { openTestAccount, type TestAccount } from '../../../tests/support/account';
+import { fillPart } from '../../../tests/support/fill-part';
+import { toHex } from '../../core/encoding';
+import { encryptProfile } from '../../core/profile-cipher';
+import { hasAlreadyOneAtaTimeMatching } from '../../core/promises';
+import { channels } from '../../data/channel';
+import { getConversationController } from '../conversations/controller';
+import type { ConversationModel } from '../conversations/conversation';
+import { appendFetchAvatarAndProfileJob, updateOurProfileSync } from './profile-updates';
+import { receivingSurroundings } from './surroundings';
+
+vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
+
+const KEY = new Uint8Array(32).fill(1);
+const OTHER_KEY = new Uint8Array(32).fill(2);
+const PICTURE = Uint8Array.of(1, 2, 3);
+const URL = 'http://files.test/files/1';
+
+const downloadAvatar = vi.fn(async (_url: string): Promise<Uint8Array> => {
+  return encryptProfile(PICTURE, KEY);
+});
+/** Names the file after its content. */
+const storeAvatar = async (image: Uint8Array) => toHex(image);
+
+let us: TestAccount;
+let contact: ConversationModel;
+
+beforeEach(async () => {
+  us = await openTestAccount();
+  contact = await getConversationController().getOrCreateAndWait(`c7${'a'.repeat(64)}`, 'private');
+  vi.clearAllMocks();
+  fillPart(receivingSurroundings, { downloadAvatar, storeAvatar });
+});
+afterEach(() => us.database.end());
+
+type Profile = Parameters<typeof appendFetchAvatarAndProfileJob>[1];
+
+/** Completes when the profile is applied. */
+async function receive(profile: Profile, profileKey?: Uint8Array): Promise<void> {
+  appendFetchAvatarAndProfileJob(contact, profile, profileKey);
+  const job = `appendFetchAvatarAndProfileJob:${contact.id}`;
+  await vi.waitUntil(() => !hasAlreadyOneAtaTimeMatching(job));
+}
+
+const readAvatar = async () => {
+  const { avatar, avatarPointer, profileKey } =
+    (await channels.getConversationById(contact.id)) ?? {};
+  return { avatar, avatarPointer, profileKey };
+};
+
+test('an avatar is fetched once, and goes when its owner takes it away', async () => {
+  await receive({ displayName: 'Ann', profilePicture: URL }, KEY);
+  const shown = { avatar: { path: '010203' }, avatarPointer: URL, profileKey: toHex(KEY) };
+  expect(await readAvatar()).toEqual(shown);
+  expect(contact.getProfileName()).toBe('Ann');
+
+  await receive({ displayName: 'Anna', profilePicture: URL }, KEY);
+  await receive({ displayName: 'Anne' });
+  expect(downloadAvatar).toHaveBeenCalledOnce();
+  expect(await readAvatar()).toEqual(shown);
+
+  await receive({ displayName: 'Annie' }, OTHER_KEY);
+  expect(await readAvatar()).toEqual({ avatar: null, profileKey: toHex(OTHER_KEY) });
+});
+
+test.each([
+  ['cannot be fetched', () => downloadAvatar.mockRejectedValueOnce(new Error('expired'))],
+  ['does not open', () => downloadAvatar.mockResolvedValueOnce(new Uint8Array(99))],
+])('an avatar that %s leaves the old one, and is tried again', async (_what, fail) => {
+  await receive({ displayName: 'Ann', profilePicture: URL }, KEY);
+  fail();
+  const changed = `${URL}2`;
+  await receive({ displayName: 'Anna', profilePicture: changed }, KEY);
+  expect(contact.attributes).toMatchObject({ avatar: { path: '010203' }, avatarPointer: URL });
+  await receive({ displayName: 'Anne', profilePicture: changed }, KEY);
+  expect(contact.get('avatarPointer')).toBe(changed);
+});
+
+test('of two changes of our own profile only the last one counts', async () => {
+  const ours = await getConversationController().getOrCreateAndWait(us.id, 'private');
+  await Promise.all([
+    updateOurProfileSync({ displayName: 'Old', profilePicture: URL }, KEY),
+    updateOurProfileSync({ displayName: 'New' }, KEY),
+  ]);
+  expect(ours.attributes).toMatchObject({ profile: { displayName: 'New' }, avatar: null });
+});
