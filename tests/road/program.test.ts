@@ -278,3 +278,12 @@ test('the debug-log window shows the log and saves it to the desktop', async () 
     expect(saved).toEqual([text]);
   });
 });
+
+test("a window has the fonts that its page's modules import", async () => {
+  const program = await start();
+  const page = await program.page('main');
+  await program.run(page, ({ connection }) => connection.send('openDebugLog'));
+  const window = await program.page('debug-log');
+  const load = () => document.fonts.load('16px Poppins').then(faces => faces.length);
+  expect(await window.evaluate(load)).toBeGreaterThan(0);
+});
