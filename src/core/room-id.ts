@@ -23,3 +23,19 @@ export function getOpenGroupV2FromConversationId(conversationId: string): {
   const [roomId = '', ...serverUrl] = conversationId.replace(openGroupPrefixRegex, '').split('@');
   return { roomId, serverUrl: serverUrl.join('@') };
 }
+
+/** The address by which others join a room. */
+export function getCompleteUrlFromRoom({
+  serverUrl,
+  roomId,
+  serverPublicKey,
+}: {
+  readonly serverUrl?: string;
+  readonly roomId?: string;
+  readonly serverPublicKey?: string;
+}): string {
+  if (!serverUrl || !roomId || !serverPublicKey) {
+    throw new Error('getCompleteUrlFromRoom needs serverPublicKey, roomid and serverUrl to be set');
+  }
+  return `${serverUrl}/${roomId}?public_key=${serverPublicKey}`;
+}

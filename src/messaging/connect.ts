@@ -15,6 +15,11 @@ import {
 } from '../network/surroundings';
 import { updateIsOnline, updateOnionPaths } from '../state/network-status';
 import { stateSurroundings } from '../state/surroundings';
+import {
+  deleteMessagesFromSwarmAndCompletelyLocally,
+  deleteMessagesFromSwarmAndMarkAsDeletedLocally,
+} from './actions/delete-messages';
+import { actionsSurroundings } from './actions/surroundings';
 import { BlockedNumberController } from './conversations/blocked-contacts';
 import { getConversationController } from './conversations/controller';
 import type { ConversationModel } from './conversations/conversation';
@@ -70,8 +75,8 @@ export function connectMessaging(network: NetworkFile): void {
       configurationMessage: drop,
       closedGroupControlMessage: drop,
     },
-    deleteMessagesFromSwarmAndCompletelyLocally: notBuiltYet,
-    deleteMessagesFromSwarmAndMarkAsDeletedLocally: notBuiltYet,
+    deleteMessagesFromSwarmAndCompletelyLocally,
+    deleteMessagesFromSwarmAndMarkAsDeletedLocally,
     // Nobody fetches files yet.
     queueAttachmentDownloads: async () => {},
     downloadAvatar: notBuiltYet,
@@ -87,6 +92,12 @@ export function connectMessaging(network: NetworkFile): void {
       computePeaks: notBuiltYet,
     },
     callMedia: { addVideoEventsListener: () => {}, removeVideoEventsListener: () => {} },
+  });
+  actionsSurroundings.fill({
+    deleteMessageByServerIds: notBuiltYet,
+    uploadFileToFsV2: notBuiltYet,
+    processNewAttachment: notBuiltYet,
+    callRecipient: notBuiltYet,
   });
   sendingSurroundings.fill({
     pushServer: network.pushServer,

@@ -64,6 +64,10 @@ export interface LastMessageProps {
   readonly text: string;
 }
 
+/** What the user calls a conversation; its id if it has no name. */
+export const getUsername = ({ id, profileName, name }: ConversationModelProps): string =>
+  profileName || name || id;
+
 type RequestProps = Pick<ConversationModelProps, 'isMe' | 'isApproved' | 'isPrivate' | 'isBlocked'>;
 
 /** A stranger wrote to us, and we have not answered. */

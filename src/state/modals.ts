@@ -33,10 +33,12 @@ export interface ConfirmModalProps {
   readonly onClickClose?: () => unknown;
   readonly showExitIcon?: boolean;
 
-  /** Shows the tile with `mivraIcon` at `iconSize`, else with `customIcon`. */
+  /** Shows the tile with `mivraIcon` at `iconSize`, else with `picture`, else with `customIcon`. */
   readonly iconShow?: boolean;
   readonly mivraIcon?: MivraIconType;
   readonly iconSize?: IconSize;
+  /** For those who ask from below the screens. */
+  readonly picture?: 'declineRequest' | 'leaveGroup';
   readonly customIcon?: ReactNode;
 
   /** Read by the toggle, which asks first only when it is set. */

@@ -2,6 +2,7 @@
 import { log } from '../../core/log';
 import { Data } from '../../data/data';
 import type { ConversationModel } from './conversation';
+import { getConversation } from './registry';
 import { conversationsSurroundings } from './surroundings';
 
 /** Whoever writes into a conversation accepts it. */
@@ -21,6 +22,23 @@ export async function handleMessageApproval(conversation: ConversationModel): Pr
     .get()
     .forceSyncConfigurationNowIfNeeded()
     .catch(error => log.error('The accepted request is not known to our other devices:', error));
+}
+
+/** The user accepts without writing. With `syncToDevices` our other devices learn of it. */
+export async function approveConvoAndSendResponse(
+  conversationId: string,
+  syncToDevices = true,
+): Promise<void> {
+  const conversation = getConversation(conversationId);
+  if (!conversation || conversation.isApproved()) {
+    log.info('Conversation is already approved.');
+    return;
+  }
+  await conversation.setIsApproved(true);
+  await conversation.sendMessageRequestResponse(true);
+  if (syncToDevices) {
+    await conversationsSurroundings.get().forceSyncConfigurationNowIfNeeded();
+  }
 }
 
 export async function sendMessageRequestResponse(

@@ -103,7 +103,8 @@ export interface ConversationsSurroundings {
     conversationId: string,
     sentTimestamp: number,
   ) => Promise<void>;
-  readonly forceSyncConfigurationNowIfNeeded: () => Promise<unknown>;
+  /** Tells our other devices what we have; waits for the message to leave only when asked to. */
+  readonly forceSyncConfigurationNowIfNeeded: (waitForMessageSent?: boolean) => Promise<unknown>;
 
   readonly leaveClosedGroup: (groupId: string) => Promise<void>;
   readonly removeRoomFromPolledRooms: (room: RoomLocation) => void;

@@ -4,10 +4,16 @@ import { styled } from 'styled-components';
 import { log } from '../../core/log';
 import { type ConfirmModalProps, updateConfirmModal } from '../../state/modals';
 import { MivraIcon } from '../icons';
+import { DeclineMessageRequest } from '../icons/pictures/DeclineMessageRequest';
 import { MivraHtmlRenderer } from './MivraHtmlRenderer';
 import { MivraWrapperModal } from './MivraWrapperModal';
 import { SpacerLG } from './Text';
 import { useWindowKey } from './use-window-key';
+
+const pictures = {
+  declineRequest: <DeclineMessageRequest iconSize={30} />,
+  leaveGroup: <MivraIcon iconType="leaveGroup" iconSize={30} iconColor="#FF3E3E" />,
+};
 
 const WARNINGS = new Set(['warning', 'warningCircle']);
 
@@ -33,6 +39,7 @@ export function MivraConfirm({
   iconShow,
   mivraIcon,
   iconSize,
+  picture,
   customIcon,
 }: ConfirmModalProps) {
   const [isBusy, setIsBusy] = useState(false);
@@ -84,7 +91,7 @@ export function MivraConfirm({
             clipRule="evenodd"
           />
         ) : (
-          customIcon
+          (picture && pictures[picture]) || customIcon
         )
       }
       isloading={isBusy}

@@ -1,0 +1,56 @@
+/** What the user sets for one conversation. */
+import type { ConversationNotificationSetting } from '../../data/conversation-record';
+import { getNumberOfPinnedConversations } from '../../state/conversation-list';
+import { ToastUtils } from '../../state/toasts';
+import { getConversationController } from '../conversations/controller';
+
+const getConversation = (id: string) => getConversationController().get(id);
+
+export const maxNumberOfPinnedConversations = 5;
+
+export async function togglePinByConvoId(conversationId: string): Promise<void> {
+  const conversation = getConversation(conversationId);
+  const state = globalThis.inboxStore?.getState();
+  const pinnedCount = state ? getNumberOfPinnedConversations(state) : 0;
+  if (conversation?.isPinned() || pinnedCount < maxNumberOfPinnedConversations) {
+    await conversation?.setIsPinned(!conversation.isPinned());
+    return;
+  }
+  ToastUtils.pushToastWarning(
+    'pinConversationLimitToast',
+    i18n('pinConversationLimitTitle'),
+    i18n('pinConversationLimitToastDescription', String(maxNumberOfPinnedConversations)),
+  );
+}
+
+export async function setNotificationForConvoId(
+  conversationId: string,
+  setting: ConversationNotificationSetting,
+): Promise<void> {
+  const conversation = getConversation(conversationId);
+  if (conversation && conversation.get('triggerNotificationsFor') !== setting) {
+    conversation.set({ triggerNotificationsFor: setting });
+    await conversation.commit();
+  }
+}
+
+/** Without seconds messages stay. */
+export async function setDisappearingMessagesByConvoId(
+  conversationId: string,
+  seconds: number | undefined,
+): Promise<void> {
+  const conversation = getConversation(conversationId);
+  if (conversation?.isIncomingRequest() || conversation?.isOutgoingRequest()) {
+    ToastUtils.pushMustBeApproved();
+    return;
+  }
+  await conversation?.updateExpireTimer(seconds && seconds > 0 ? seconds : undefined);
+}
+
+export async function clearNickNameByConvoId(conversationId: string): Promise<void> {
+  await getConversation(conversationId)?.setNickname(undefined);
+}
+
+export async function markAllReadByConvoId(conversationId: string): Promise<void> {
+  await getConversation(conversationId)?.markReadBouncy(Date.now());
+}

@@ -1,0 +1,217 @@
+/**
+ * Every way in which messages go: for us or for everyone, here, in our swarm and on other devices. What a room has is
+ * deleted by its server alone.
+ */
+import { log } from '../../core/log';
+import { getOurPubKeyStrFromCache } from '../../core/own-identity';
+import { PubKey } from '../../core/pubkey';
+import { networkDeleteMessages } from '../../network/network-deletion';
+import { resetSelectedMessageIds } from '../../state/conversations';
+import { MivraButtonColor } from '../../state/look';
+import { ToastUtils } from '../../state/toasts';
+import {
+  deleteAllMessagesByConvoIdNoConfirmation,
+  getConversationController,
+} from '../conversations/controller';
+import type { ConversationModel } from '../conversations/conversation';
+import { getMessageById } from '../conversations/load-messages';
+import type { MessageModel } from '../conversations/message';
+import { getMessageQueue } from '../sending/message-queue';
+import { UnsendMessage } from '../sending/messages/control-messages';
+import { askToConfirm, closeConfirmation } from './confirmation';
+import { actionsSurroundings } from './surroundings';
+
+/** A message goes for good, or leaves a placeholder. */
+type DeletionType = 'complete' | 'markDeleted';
+
+export function deleteAllMessagesByConvoIdWithConfirmation(conversationId: string): void {
+  askToConfirm({
+    title: i18n('deleteMessages'),
+    message: i18n('deleteConversationConfirmation'),
+    okText: i18n('delete'),
+    okTheme: MivraButtonColor.Danger,
+    onClickOk: () => deleteAllMessagesByConvoIdNoConfirmation(conversationId),
+  });
+}
+
+export const deleteMessagesById = (messageIds: readonly string[], conversationId: string) =>
+  askToDelete(messageIds, conversationId, false);
+
+export const deleteMessagesByIdForEveryone = (
+  messageIds: readonly string[],
+  conversationId: string,
+) => askToDelete(messageIds, conversationId, true);
+
+async function askToDelete(
+  messageIds: readonly string[],
+  conversationId: string,
+  isForEveryone: boolean,
+): Promise<void> {
+  const conversation = getConversationController().getOrThrow(conversationId);
+  const messages = await loadMessages(messageIds);
+  askToConfirm({
+    title: isForEveryone ? i18n('deleteForEveryone') : 'Delete selected messages?',
+    message:
+      messages.length > 1
+        ? i18n('deleteMessagesQuestion', String(messages.length))
+        : i18n('deleteMessageQuestion'),
+    okText: i18n(isForEveryone ? 'deleteForEveryone' : 'delete'),
+    okTheme: MivraButtonColor.Danger,
+    // After a failure the user can try again.
+    closeAfterInput: false,
+    onClickOk: async () => {
+      await deleteMessages(conversation, messages, isForEveryone);
+      closeConfirmation();
+    },
+  });
+}
+
+async function loadMessages(ids: readonly string[]): Promise<MessageModel[]> {
+  const messages = await Promise.all(ids.map(getMessageById));
+  return messages.filter(message => message !== null);
+}
+
+async function deleteMessages(
+  conversation: ConversationModel,
+  messages: readonly MessageModel[],
+  isForEveryone: boolean,
+): Promise<void> {
+  const ourId = getOurPubKeyStrFromCache();
+  const areAllOurs = messages.every(message => message.getSource() === ourId);
+  const mayDelete = conversation.isPublic()
+    ? areAllOurs || conversation.isAdmin(ourId)
+    : areAllOurs || !isForEveryone;
+  if (!mayDelete) {
+    ToastUtils.pushMessageDeleteForbidden();
+    endSelection();
+    return;
+  }
+  if (conversation.isPublic()) {
+    await deleteFromRoom(conversation, messages);
+    return;
+  }
+  const deleted = isForEveryone ? await unsendForEveryone(conversation, messages) : messages;
+  if (!isForEveryone && conversation.isPrivate()) {
+    await Promise.allSettled(messages.map(message => askToUnsend(message, unsendOnOurDevices)));
+  }
+  await deleteMessagesFromSwarmAndCompletelyLocally(conversation, deleted);
+  endSelection();
+  if (deleted.length > 0) {
+    ToastUtils.pushDeleted(deleted.length);
+  }
+  if (deleted.length < messages.length) {
+    ToastUtils.someDeletionsFailed();
+  }
+}
+
+const endSelection = () => globalThis.inboxStore?.dispatch(resetSelectedMessageIds());
+
+/** All or none: the server's answer does not tell which ones it deleted. */
+async function deleteFromRoom(
+  conversation: ConversationModel,
+  messages: readonly MessageModel[],
+): Promise<void> {
+  const posted = messages.filter(message => message.get('serverId'));
+  const serverIds = posted.map(message => Number(message.get('serverId')));
+  const { deleteMessageByServerIds } = actionsSurroundings.get();
+  if (
+    posted.length === 0 ||
+    !(await deleteMessageByServerIds(serverIds, conversation.toOpenGroupV2()))
+  ) {
+    return;
+  }
+  await deleteLocally(conversation, posted, 'complete');
+  ToastUtils.pushDeleted(posted.length);
+  endSelection();
+}
+
+type SendUnsend = (request: UnsendMessage) => Promise<void>;
+
+const unsendOnOurDevices: SendUnsend = request => getMessageQueue().sendSyncMessage(request);
+
+/**
+ * Gives the messages whose deletion is on its way to all others. One that failed stays here, too, so that it can be
+ * tried again.
+ */
+async function unsendForEveryone(
+  conversation: ConversationModel,
+  messages: readonly MessageModel[],
+): Promise<MessageModel[]> {
+  const recipient = new PubKey(conversation.id);
+  const send: SendUnsend = conversation.isPrivate()
+    ? async request => {
+        await getMessageQueue().sendToPubKey(recipient, request);
+        await unsendOnOurDevices(request);
+      }
+    : request => getMessageQueue().sendToGroup(request, undefined, recipient);
+  const outcomes = await Promise.allSettled(messages.map(message => askToUnsend(message, send)));
+  return messages.filter((_, index) => outcomes[index]?.status === 'fulfilled');
+}
+
+async function askToUnsend(message: MessageModel, send: SendUnsend): Promise<void> {
+  const { sent_at: timestamp, source: author } = message.attributes;
+  if (!timestamp || !author) {
+    log.error('cannot find timestamp - aborting unsend request');
+    return;
+  }
+  try {
+    await send(new UnsendMessage({ timestamp, author }));
+  } catch (error) {
+    log.error('An unsend request could not be queued:', error);
+    throw error;
+  }
+}
+
+export const deleteMessagesFromSwarmAndCompletelyLocally = (
+  conversation: ConversationModel,
+  messages: readonly MessageModel[],
+) => deleteFromSwarmAndLocally(conversation, messages, 'complete');
+
+export const deleteMessagesFromSwarmAndMarkAsDeletedLocally = (
+  conversation: ConversationModel,
+  messages: readonly MessageModel[],
+) => deleteFromSwarmAndLocally(conversation, messages, 'markDeleted');
+
+async function deleteFromSwarmAndLocally(
+  conversation: ConversationModel,
+  messages: readonly MessageModel[],
+  type: DeletionType,
+): Promise<void> {
+  // Only the members' own swarms take deletions, not that of a group.
+  if (!conversation.isMediumGroup() && !(await deleteMessagesFromSwarmOnly(messages))) {
+    log.warn('Our swarm may still hold messages that are deleted here.');
+  }
+  await deleteLocally(conversation, messages, type);
+}
+
+/** Gives true once the whole swarm has proven the deletion. */
+export async function deleteMessagesFromSwarmOnly(
+  messages: readonly MessageModel[],
+): Promise<boolean> {
+  const hashes = messages
+    .map(message => message.get('messageHash'))
+    .filter(hash => hash !== undefined);
+  if (hashes.length === 0) {
+    log.warn('deleteMessagesFromSwarmOnly: We do not have hashes for some of those messages');
+    return false;
+  }
+  try {
+    return (await networkDeleteMessages(hashes))?.length === 0;
+  } catch (error) {
+    log.error('Messages could not be deleted from our swarm:', error);
+    return false;
+  }
+}
+
+async function deleteLocally(
+  conversation: ConversationModel,
+  messages: readonly MessageModel[],
+  type: DeletionType,
+): Promise<void> {
+  await Promise.all(
+    messages.map(message =>
+      type === 'complete' ? conversation.removeMessage(message.id) : message.markAsDeleted(),
+    ),
+  );
+  conversation.updateLastMessage();
+}

@@ -1,0 +1,89 @@
+/** Answers to strangers who wrote to us. */
+import { log } from '../../core/log';
+import { getSelectedConversationKey, resetConversationExternal } from '../../state/conversations';
+import { MivraButtonColor } from '../../state/look';
+import { SectionType, setOverlayMode, showLeftPaneSection } from '../../state/section';
+import { BlockedNumberController } from '../conversations/blocked-contacts';
+import { getConversationController } from '../conversations/controller';
+import { approveConvoAndSendResponse } from '../conversations/message-requests';
+import { conversationsSurroundings } from '../conversations/surroundings';
+import { blockConvoById } from './blocking';
+import { askToConfirm } from './confirmation';
+
+export async function acceptMessageRequest(conversationId: string): Promise<void> {
+  const conversation = getConversationController().getOrThrow(conversationId);
+  await conversation.setDidApproveMe(true);
+  await conversation.addOutgoingApprovalMessage(Date.now());
+  await approveConvoAndSendResponse(conversationId);
+}
+
+/** Asks first. Whoever is declined is blocked as well. */
+export function declineConversationWithConfirm(conversationId: string, syncToDevices = true): void {
+  askToConfirm({
+    title: 'Decline Request?',
+    message: i18n('declineRequestMessage'),
+    okText: i18n('decline'),
+    okTheme: MivraButtonColor.Red,
+    cancelText: i18n('cancel'),
+    iconShow: true,
+    picture: 'declineRequest',
+    onClickOk: async () => {
+      await declineConversationWithoutConfirm(conversationId, syncToDevices);
+      await blockConvoById(conversationId);
+      await syncConfiguration();
+      globalThis.inboxStore?.dispatch(resetConversationExternal());
+    },
+  });
+}
+
+export async function declineConversationWithoutConfirm(
+  conversationId: string,
+  syncToDevices = true,
+): Promise<void> {
+  const conversation = getConversationController().get(conversationId);
+  if (!conversation || conversation.isApproved()) {
+    log.info('Conversation is already declined.');
+    return;
+  }
+  await conversation.setIsApproved(false);
+  if (syncToDevices) {
+    await syncConfiguration();
+  }
+}
+
+/** Asks first. Everybody who waits for an answer is blocked. */
+export function declineAllWithConfirm(conversationIds: readonly string[]): void {
+  askToConfirm({
+    title: i18n('clearAllConfirmationTitle'),
+    message: i18n('clearAllConfirmationBody'),
+    okTheme: MivraButtonColor.Danger,
+    onClickOk: async () => {
+      log.info('Blocking all conversations');
+      const outcomes = await Promise.allSettled(conversationIds.map(declineAndBlock));
+      for (const outcome of outcomes) {
+        if (outcome.status === 'rejected') {
+          log.error('A message request could not be declined:', outcome.reason);
+        }
+      }
+      await syncConfiguration();
+      globalThis.inboxStore?.dispatch(setOverlayMode(undefined));
+      globalThis.inboxStore?.dispatch(showLeftPaneSection(SectionType.Message));
+      globalThis.inboxStore?.dispatch(resetConversationExternal());
+    },
+  });
+}
+
+async function declineAndBlock(conversationId: string): Promise<void> {
+  const conversation = getConversationController().getOrThrow(conversationId);
+  if (!conversation.isBlocked()) {
+    await BlockedNumberController.block(conversationId);
+    await conversation.commit();
+  }
+  await conversation.setIsApproved(false);
+  const state = globalThis.inboxStore?.getState();
+  if (state && getSelectedConversationKey(state) === conversationId) {
+    globalThis.inboxStore?.dispatch(resetConversationExternal());
+  }
+}
+
+const syncConfiguration = () => conversationsSurroundings.get().forceSyncConfigurationNowIfNeeded();

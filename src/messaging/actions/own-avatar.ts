@@ -1,0 +1,83 @@
+/** Puts our avatar on the file server, where our contacts fetch it. The server forgets it after some weeks. */
+import { fromHexToArray, toHex } from '../../core/encoding';
+import { log } from '../../core/log';
+import { getOurPubKeyStrFromCache } from '../../core/own-identity';
+import { encryptProfile } from '../../core/profile-cipher';
+import { Storage, setLastProfileUpdateTimestamp } from '../../data/item-store';
+import { lastAvatarUploadTimestamp } from '../../data/items';
+import { getConversationController } from '../conversations/controller';
+import type { ConversationModel } from '../conversations/conversation';
+import { conversationsSurroundings } from '../conversations/surroundings';
+import { actionsSurroundings } from './surroundings';
+
+const PROFILE_KEY_LENGTH = 32;
+
+interface Avatar {
+  readonly picture: Uint8Array;
+  readonly profileKey: Uint8Array;
+}
+
+/** Without a new picture the present one is uploaded again, under its key: whoever has the key can go on reading. */
+export async function uploadOurAvatar(newPicture?: Uint8Array): Promise<void> {
+  const us = getConversationController().get(getOurPubKeyStrFromCache());
+  if (!us) {
+    log.warn('ourConvo not found... This is not a valid case');
+    return;
+  }
+  const avatar = newPicture
+    ? {
+        picture: newPicture,
+        profileKey: crypto.getRandomValues(new Uint8Array(PROFILE_KEY_LENGTH)),
+      }
+    : await readPresentAvatar(us);
+  if (!avatar) {
+    return;
+  }
+  const { picture, profileKey } = avatar;
+  if (picture.length === 0) {
+    log.warn('Could not read content of avatar ...');
+    return;
+  }
+  const { uploadFileToFsV2, processNewAttachment } = actionsSurroundings.get();
+  const upload = await uploadFileToFsV2(await encryptProfile(picture, profileKey));
+  if (!upload) {
+    log.warn('failed to upload avatar to fsv2');
+    return;
+  }
+  const { path } = await processNewAttachment({ data: picture, contentType: 'image/unknown' });
+  // Together: a pointer with another picture's key would leave our contacts without any.
+  us.set({ avatarPointer: upload.fileUrl, profileKey: toHex(profileKey), avatar: null });
+  await us.setMivraProfile({ displayName: us.getProfileName() ?? undefined, avatar: path });
+  await Storage.put(lastAvatarUploadTimestamp, Date.now());
+  if (newPicture) {
+    await setLastProfileUpdateTimestamp(Date.now());
+    await conversationsSurroundings.get().forceSyncConfigurationNowIfNeeded(true);
+  } else {
+    log.info(
+      `Reuploading avatar finished at ${Date.now()}, newAttachmentPointer ${upload.fileUrl}`,
+    );
+  }
+}
+
+async function readPresentAvatar(us: ConversationModel): Promise<Avatar | undefined> {
+  const profileKey = us.get('profileKey');
+  if (!profileKey) {
+    log.info('our profileKey not found. Not reuploading our avatar');
+    return undefined;
+  }
+  const path = us.getAvatarPath();
+  if (!path) {
+    log.warn('No attachment currently set for our convo.. Nothing to do.');
+    return undefined;
+  }
+  const url = await conversationsSurroundings.get().getDecryptedMediaUrl(path, 'image/jpeg', true);
+  if (!url) {
+    log.warn('Could not decrypt avatar stored locally..');
+    return undefined;
+  }
+  const response = await fetch(url);
+  return {
+    picture: new Uint8Array(await response.arrayBuffer()),
+    profileKey: fromHexToArray(profileKey),
+  };
+}

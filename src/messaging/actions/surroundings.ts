@@ -1,0 +1,24 @@
+/** What actions call of the servers for files and rooms, and of calls. `connectMessaging` fills it. */
+import { createHook } from '../../core/hook';
+import type { AttachmentRecord } from '../../data/message-record';
+import type { RoomLocation } from '../conversations/surroundings';
+
+export interface ActionsSurroundings {
+  /** Gives false unless the room's server has deleted them all. */
+  readonly deleteMessageByServerIds: (
+    serverIds: readonly number[],
+    room: RoomLocation,
+  ) => Promise<boolean>;
+  /** Gives nothing when the file server did not take the file. */
+  readonly uploadFileToFsV2: (
+    content: Uint8Array,
+  ) => Promise<{ readonly fileUrl: string } | null | undefined>;
+  /** Keeps a file, encrypted, on this device. */
+  readonly processNewAttachment: (file: {
+    readonly data: Uint8Array;
+    readonly contentType: string;
+  }) => Promise<AttachmentRecord>;
+  readonly callRecipient: (contactId: string) => Promise<unknown>;
+}
+
+export const actionsSurroundings = createHook<ActionsSurroundings>('actions');
