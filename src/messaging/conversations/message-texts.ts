@@ -13,9 +13,12 @@ const MENTION = new RegExp(`@${PubKey.regexForPubkeys}`, 'g');
 
 const SCREENSHOT = 1;
 
+/** More than any line shows. The conversation keeps it, and is saved often. */
+const MAX_LENGTH = 500;
+
 /** May be empty. */
 export function getNotificationText(message: MessageModel): string {
-  const description = getDescription(message);
+  const description = getDescription(message)?.slice(0, MAX_LENGTH);
   if (description) {
     return description.replace(MENTION, mention => {
       const name = getShortName(mention.slice(1));

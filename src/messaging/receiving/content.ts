@@ -87,12 +87,12 @@ function shouldDropBlockedUserMessage({ dataMessage, ...others }: OstrelService.
 
 /** Everybody who writes to us has a conversation, which shows only once it is active. */
 async function meetSender(envelope: ReceivedEnvelope): Promise<ConversationModel> {
-  const { source, senderIdentity, walletAddress } = envelope;
-  const conversations = getConversationController();
-  const sender = await conversations.getOrCreateAndWait(getSender(envelope), 'private');
-  if (senderIdentity) {
-    await conversations.getOrCreateAndWait(source, 'group');
-  } else {
+  const { senderIdentity, walletAddress } = envelope;
+  const sender = await getConversationController().getOrCreateAndWait(
+    getSender(envelope),
+    'private',
+  );
+  if (!senderIdentity) {
     vynVerificationConvo(sender, envelope);
   }
   if (walletAddress && walletAddress !== sender.get('walletAddress')) {

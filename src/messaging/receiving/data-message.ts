@@ -49,13 +49,13 @@ export async function handleSwarmDataMessage(
     await removeFromCache(envelope);
     return;
   }
-  const conversation = await getConversationController().getOrCreateAndWait(
-    target,
-    envelope.senderIdentity ? 'group' : 'private',
-  );
-  if (envelope.senderIdentity && !isOurs && !isMember(conversation, sender)) {
-    // Whoever was removed may still hold a key. Should the news of a new member be late, it stays in the cache.
-    log.warn(`${getEnvelopeId(envelope)} waits: its sender is no member of the group`);
+  const conversations = getConversationController();
+  const conversation = envelope.senderIdentity
+    ? conversations.get(target)
+    : await conversations.getOrCreateAndWait(target, 'private');
+  if (!conversation || (envelope.senderIdentity && !isOurs && !isMember(conversation, sender))) {
+    // Whoever was removed may still hold a key. The news of a new member may only be late.
+    log.warn(`${getEnvelopeId(envelope)} stays in the cache: its sender is no member of the group`);
     return;
   }
   const { messageHash, timestamp: sentAt } = envelope;

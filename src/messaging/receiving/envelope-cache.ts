@@ -81,10 +81,8 @@ export async function getAllFromCache(): Promise<UnprocessedRow[]> {
 
 /** The envelopes of all closed groups: the new key pair of one may open what was cached for any. */
 export async function getAllFromCacheForSource(groupId: string): Promise<UnprocessedRow[]> {
-  const rows = (await load()).filter(
-    ({ senderIdentity }) => senderIdentity || senderIdentity === groupId,
-  );
-  log.info(`getAllFromCacheForSource loaded ${rows.length} saved envelopes`);
+  const rows = (await load()).filter(({ senderIdentity }) => senderIdentity);
+  log.info(`getAllFromCacheForSource loaded ${rows.length} saved envelopes for ${groupId}`);
   await countAttempt(rows);
   return rows;
 }

@@ -21,6 +21,8 @@ import { receivingSurroundings } from './surroundings';
 
 const { REACT } = OstrelService.DataMessage.Reaction.Action;
 
+/** In UTF-16 units. The longest emoji, a family with skin tones, has half as many. */
+const MAX_EMOJI_LENGTH = 64;
 /** The main process answers nobody else while it stores them. */
 const MOST_AT_ONCE = 50;
 
@@ -89,8 +91,16 @@ async function handleReaction(
 ): Promise<void> {
   const reaction = { id, author, emoji, action };
   try {
-    await handleMessageReaction(reaction, sender.id, false, envelope?.messageHash, conversation.id);
-    if (action === REACT && conversation.isPrivate() && model.isUnread()) {
+    const reacted =
+      emoji.length <= MAX_EMOJI_LENGTH &&
+      (await handleMessageReaction(
+        reaction,
+        sender.id,
+        false,
+        envelope?.messageHash,
+        conversation.id,
+      ));
+    if (reacted && action === REACT && conversation.isPrivate() && model.isUnread()) {
       model.set({ reaction });
       conversation.throttledNotify(model);
     }

@@ -157,6 +157,15 @@ const BAD_INPUT: [string, () => Promise<unknown>][] = [
     () => receive({ dataMessage: { profile: { displayName: 'x'.repeat(1e6) } } }),
   ],
   [
+    'a reaction of a megabyte',
+    async () => {
+      const [message] = await channels.getMessagesByConversation(peer.id);
+      const reaction = { id: message?.sent_at ?? 0, author: peer.id, action: 0 };
+      await receive({ dataMessage: { reaction: { ...reaction, emoji: 'x'.repeat(1e6) } } });
+      expect(await channels.getMessagesByConversation(peer.id)).toEqual([message]);
+    },
+  ],
+  [
     'an unsend request for another one’s message',
     () => receive({ unsendMessage: { author: us.id, timestamp: 1 } }),
   ],
@@ -193,6 +202,13 @@ test('what came together is stored in its order', async () => {
   const messages = await channels.getLastMessagesByConversation(peer.id, 200);
   expect(messages.map(({ body }) => body).reverse()).toEqual(bodies);
   expect(getConversationController().get(peer.id)?.get('unreadCount')).toBe(120);
+});
+
+test('a text of a megabyte is kept whole, but not in the list of conversations', async () => {
+  const body = 'long '.repeat(200_000);
+  await receive(text(body));
+  expect(await readTexts()).toEqual([body]);
+  expect(getConversationController().get(peer.id)?.get('lastMessage')?.length).toBeLessThan(1000);
 });
 
 test('a copy of our own message goes where we sent it, and leaves the rest alone', async () => {
