@@ -14,7 +14,7 @@ npm run localnet -- [OPTIONS]
   --write FILE      where to write the network file that the program reads
                     (build/localnet.json)
   --nodes N         how many service nodes (30)
-  --state DIR       keep nodes, messages and names in this folder across restarts
+  --state DIR       keep nodes, messages, rooms and files in this folder across restarts
   --linger SECONDS  end when nobody has asked anything for so long
   --help            this text
 

@@ -135,7 +135,7 @@ async function askServer(
   const frame = { ciphertext, record: { ephemeral_key } };
   try {
     const answer = own
-      ? await ask(network, own, () => answerServerRequest(network.log, own, frame))
+      ? await ask(network, own, () => answerServerRequest(network.log, own, target, frame))
       : await askLoopback(network, { host, protocol, port }, target, frame);
     if (!answer) {
       throw new Error('the server does not answer');

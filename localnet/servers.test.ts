@@ -58,7 +58,8 @@ async function ask(
     'push.test': pushServer.publicKey,
   };
   const [method = '', endpoint = ''] = request.split(' ');
-  const hop = { host, target: '/torvia/v3/zfrpc', method: 'POST' };
+  const version = host === 'push.test' ? 'v2' : 'v3';
+  const hop = { host, target: `/torvia/${version}/zfrpc`, method: 'POST' };
   const text = typeof body === 'string' ? body : JSON.stringify(body);
   const { reply, http } = await askServer(randomPath(network), `${publicKeys[host]}`, hop, {
     method,

@@ -33,9 +33,13 @@ export interface Server extends Peer {
 export async function answerServerRequest(
   log: RequestLog,
   server: Server,
+  target: string,
   frame: Frame,
 ): Promise<Answer> {
   try {
+    if (target !== targetOf(server.name)) {
+      throw new Error(`${server.name} does not listen at ${target}`);
+    }
     const { plaintext, key } = peel(frame, server.keys);
     const request = JSON.parse(plaintext.toString()) as ServerRequest;
     const reply = await replyOf(server, request);
@@ -52,6 +56,11 @@ export async function answerServerRequest(
     log.add({ node: server.name, method: 'unread', status: 400, reason });
     return { status: 400, body: reason };
   }
+}
+
+/** Only the push server still listens at the older path. */
+function targetOf(host: ServerHost): string {
+  return host === 'push.test' ? '/torvia/v2/zfrpc' : '/torvia/v3/zfrpc';
 }
 
 async function replyOf({ faults, answer }: Server, request: ServerRequest): Promise<unknown> {

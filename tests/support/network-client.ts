@@ -24,7 +24,10 @@ export function joinNetwork(
   store = createMemoryNetworkStore(),
 ): MemoryNetworkStore {
   forgetNetwork();
-  fillPart(networkSurroundings, { store });
+  fillPart(networkSurroundings, {
+    store,
+    pushServerHost: new URL(network.configuration.pushServer.url).hostname,
+  });
   httpClient.fill(nodeHttpClient);
   startUtilsWorker.fill(() => new InProcessWorker());
   pageGlobals.getSeedNodeList = () => network.configuration.seedNodes.mainnet;
