@@ -1,0 +1,67 @@
+/** Dates and times as the user's language writes them. */
+
+const MINUTE = 60;
+const HOUR = 60 * MINUTE;
+const DAY = 24 * HOUR;
+const MONTH = 30.4 * DAY;
+const YEAR = 12 * MONTH;
+
+/** A unit is used from about three quarters of it on: after 45 minutes an hour has passed. In seconds. */
+const STEPS = [
+  { from: 320 * DAY, unit: 'year', length: YEAR },
+  { from: 26 * DAY, unit: 'month', length: MONTH },
+  { from: 22 * HOUR, unit: 'day', length: DAY },
+  { from: 45 * MINUTE, unit: 'hour', length: HOUR },
+  { from: 45, unit: 'minute', length: MINUTE },
+] as const;
+
+/** How long ago something was, roughly. What lies ahead, since clocks differ, is now. */
+export function formatTimeAgo(timestamp: number, now = Date.now()): string {
+  const seconds = (now - timestamp) / 1000;
+  const step = STEPS.find(({ from }) => seconds >= from);
+  const isEnglish = i18n.getLocale().startsWith('en');
+  if (!step && isEnglish) {
+    return 'a few seconds ago';
+  }
+  const text = step
+    ? getFormatters().ago.format(-Math.max(1, Math.round(seconds / step.length)), step.unit)
+    : getFormatters().now.format(0, 'second');
+  return isEnglish ? text.replace(/^1 (?=hour)/, 'an ').replace(/^1 /, 'a ') : text;
+}
+
+/** As in "Nov 14, 2023, 10:13 PM". */
+export const formatDateTime = (timestamp: number): string =>
+  getFormatters().dateTime.format(timestamp);
+
+/** As in "Tue, Nov 14, 2023, 10:13 PM". */
+export const formatFullDateTime = (timestamp: number): string =>
+  getFormatters().fullDateTime.format(timestamp);
+
+/** Making one takes longer than using it a hundred times. */
+let formatters: ReturnType<typeof createFormatters> | undefined;
+
+function getFormatters() {
+  const locale = i18n.getLocale().replace('_', '-');
+  if (formatters?.locale !== locale) {
+    formatters = createFormatters(locale);
+  }
+  return formatters;
+}
+
+function createFormatters(locale: string) {
+  const [supported = 'en'] = Intl.DateTimeFormat.supportedLocalesOf([locale]);
+  const dateTime = {
+    year: 'numeric',
+    month: 'short',
+    day: 'numeric',
+    hour: 'numeric',
+    minute: '2-digit',
+  } as const;
+  return {
+    locale,
+    ago: new Intl.RelativeTimeFormat(supported),
+    now: new Intl.RelativeTimeFormat(supported, { numeric: 'auto' }),
+    dateTime: new Intl.DateTimeFormat(supported, dateTime),
+    fullDateTime: new Intl.DateTimeFormat(supported, { ...dateTime, weekday: 'short' }),
+  };
+}

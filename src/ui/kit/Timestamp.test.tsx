@@ -1,0 +1,45 @@
+import { act, screen } from '@testing-library/react';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { render } from '../../../tests/support/render';
+import { Timestamp } from './Timestamp';
+
+const NOW = 1_700_000_000_000;
+const SECOND = 1000;
+const MINUTE = 60 * SECOND;
+const HOUR = 60 * MINUTE;
+const DAY = 24 * HOUR;
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: NOW });
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+test.each([
+  [-HOUR, 'a few seconds ago'],
+  [44 * SECOND, 'a few seconds ago'],
+  [45 * SECOND, 'a min ago'],
+  [5 * MINUTE, '5 mins ago'],
+  [44 * MINUTE, '44 mins ago'],
+  [45 * MINUTE, 'an hour ago'],
+  [3 * HOUR, '3 hours ago'],
+  [22 * HOUR, 'a day ago'],
+  [2 * DAY, '2 days ago'],
+  [60 * DAY, '2 months ago'],
+  [400 * DAY, 'a year ago'],
+])('%i ms later it reads "%s"', (age, text) => {
+  render(<Timestamp timestamp={NOW - age} relativeFromNow />);
+  expect(screen.getByText(text)).toBeTruthy();
+});
+
+test('a label ages while it shows', () => {
+  render(<Timestamp timestamp={NOW - 5 * MINUTE} relativeFromNow />);
+  act(() => vi.advanceTimersByTime(MINUTE));
+  expect(screen.getByText('6 mins ago')).toBeTruthy();
+});
+
+test('without a time there is nothing', () => {
+  const { container } = render(<Timestamp timestamp={0} />);
+  expect(container.querySelector('time')).toBeNull();
+});
