@@ -4,6 +4,7 @@ import { openTestAccount, type TestAccount } from '../../../tests/support/accoun
 import { fillPart } from '../../../tests/support/fill-part';
 import { createPeer, type Peer, writeEnvelope } from '../../../tests/support/peer';
 import { DURATION } from '../../core/constants';
+import { sleepFor } from '../../core/promises';
 import { channels } from '../../data/channel';
 import { Data } from '../../data/data';
 import { Storage } from '../../data/item-store';
@@ -66,6 +67,20 @@ async function receive(
   const envelope = await writeEnvelope(sender, us.identity.pubKey.subarray(1), content, changes);
   hashes += 1;
   await handleRequest(envelope, {}, `hash${hashes}`);
+  await whenHandled();
+}
+
+/** As one poll brings them, each a millisecond younger than the one before it. */
+async function receiveTogether(contents: Content[], timestamp: number): Promise<void> {
+  const ourKey = us.identity.pubKey.subarray(1);
+  const envelopes = await Promise.all(
+    contents.map((content, index) =>
+      writeEnvelope(peer, ourKey, content, { timestamp: timestamp + index }),
+    ),
+  );
+  await Promise.all(
+    envelopes.map((envelope, index) => handleRequest(envelope, {}, `together ${index}`)),
+  );
   await whenHandled();
 }
 
@@ -187,18 +202,8 @@ test.each(BAD_INPUT)('%s changes nothing and stops nothing', async (_what, send)
 });
 
 test('what came together is stored in its order', async () => {
-  const key = us.identity.pubKey.subarray(1);
   const bodies = Array.from({ length: 120 }, (_, number) => `Text ${number}`);
-  const start = Date.now() - 1000;
-  const envelopes = await Promise.all(
-    bodies.map((body, number) =>
-      writeEnvelope(peer, key, text(body), { timestamp: start + number }),
-    ),
-  );
-  await Promise.all(
-    envelopes.map((envelope, number) => handleRequest(envelope, {}, `together ${number}`)),
-  );
-  await whenHandled();
+  await receiveTogether(bodies.map(text), Date.now());
   const messages = await channels.getLastMessagesByConversation(peer.id, 200);
   expect(messages.map(({ body }) => body).reverse()).toEqual(bodies);
   expect(getConversationController().get(peer.id)?.get('unreadCount')).toBe(120);
@@ -292,15 +297,9 @@ test('a quoted picture that we have is not fetched again', async () => {
 test('a reaction changes its message, also when both come together', async () => {
   const timestamp = Date.now();
   const reaction = { id: timestamp, author: peer.id, emoji: '👍', action: 0 };
-  const key = us.identity.pubKey.subarray(1);
-  const envelopes = [
-    await writeEnvelope(peer, key, text('Good?'), { timestamp }),
-    await writeEnvelope(peer, key, { dataMessage: { reaction } }, { timestamp: timestamp + 1 }),
-  ];
-  await Promise.all(envelopes.map((envelope, index) => handleRequest(envelope, {}, `${index}`)));
-  await whenHandled();
+  await receiveTogether([text('Good?'), { dataMessage: { reaction } }], timestamp);
   expect(await channels.getMessagesByConversation(peer.id)).toMatchObject([
-    { body: 'Good?', reacts: { '👍': { count: 1, senders: { [peer.id]: '1' } } } },
+    { body: 'Good?', reacts: { '👍': { count: 1, senders: { [peer.id]: 'together 1' } } } },
   ]);
 });
 
@@ -324,9 +323,13 @@ describe('what concerns a message that we have', () => {
   });
 
   test('only its author takes it back', async () => {
-    const theirs = { dataMessage: { body: 'Oops' } };
-    await receive(theirs, { timestamp: timestamp + 1 });
-    await receive({ unsendMessage: { author: peer.id, timestamp: timestamp + 1 } });
+    const sentAt = Date.now();
+    const unsendMessage = { author: peer.id, timestamp: sentAt };
+    // The message has to wait while we send something.
+    getConversationController()
+      .getOrThrow(peer.id)
+      .queueJob(() => sleepFor(100));
+    await receiveTogether([text('Oops'), { unsendMessage }], sentAt);
     await receive({ unsendMessage: { author: us.id, timestamp } });
     await receive({ unsendMessage: { author: us.id, timestamp } }, {}, us);
     const { deleteMessagesFromSwarmAndCompletelyLocally: remove } = surroundings;
