@@ -48,7 +48,6 @@ type StoredIdentity = Pick<IdentityKeyPair, 'pubKey' | 'privKey'> & {
   readonly ed25519KeyPair?: Ed25519KeyPair;
 };
 
-/** A page has one source, and so one identity while it lives: a new account starts with a new page. */
 const cachedIdentities = new WeakMap<IdentitySources, StoredIdentity>();
 
 export function getOurPubKeyStrFromCache(): string {
@@ -84,6 +83,11 @@ export async function getIdentityKeyPair(): Promise<StoredIdentity | undefined> 
   const identity = readIdentity(item.value as StoredIdentity);
   cachedIdentities.set(sources, identity);
   return identity;
+}
+
+/** For a new account in the same page: it must not sign with the keys of an earlier one. */
+export function forgetIdentityKeyPair(): void {
+  cachedIdentities.delete(identitySources.get());
 }
 
 export async function getUserED25519KeyPair(): Promise<Ed25519KeyPairHex | undefined> {

@@ -9,6 +9,8 @@ export interface SharedPageGlobals {
   networkType: 'mainnet' | 'testnet';
   getSeedNodeList: () => string[];
   getGlobalOnlineStatus: () => boolean;
+  /** Whether the messenger has connected since the window opened. */
+  isOnline: boolean;
   /** Holds the page-wide event bus. */
   Quellin: { events: EventBus };
 }

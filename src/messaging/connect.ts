@@ -6,6 +6,7 @@
 import { log } from '../core/log';
 import type { NetworkFile } from '../core/network-file';
 import { identitySources } from '../core/own-identity';
+import { pageGlobals } from '../core/page-globals';
 import { Data } from '../data/data';
 import { getNumber, Storage } from '../data/item-store';
 import {
@@ -61,7 +62,7 @@ export function connectMessaging(network: NetworkFile): void {
     addNotification: notBuiltYet,
     clearByConversationID: notBuiltYet,
     clearByMessageId: notBuiltYet,
-    isOnline: notBuiltYet,
+    isOnline: () => pageGlobals.isOnline === true,
     uploadFiles: notBuiltYet,
     deleteExternalMessageFiles: notBuiltYet,
     deleteExternalFilesOfConversation: notBuiltYet,

@@ -1,13 +1,16 @@
-/** Shows a window's component in place of its loading screen. */
+/** Shows a window's component in place of its loading screen, or of the component before. */
 import type { ReactNode } from 'react';
-import { createRoot } from 'react-dom/client';
+import { createRoot, type Root } from 'react-dom/client';
 import '../ui/theme/fonts.css';
 
+let root: Root | undefined;
+
 export function renderRoot(view: ReactNode): void {
-  const root = document.getElementById('root');
-  if (!root) {
+  const container = document.getElementById('root');
+  if (!container) {
     console.error('Root container not found');
     return;
   }
-  createRoot(root).render(view);
+  root ??= createRoot(container);
+  root.render(view);
 }

@@ -3,6 +3,7 @@ import { readFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { MAX_LOGIN_TRIES } from '../../src/pages/password/PasswordPrompt';
+import { createAccount } from './support/accounts';
 import {
   clickCloseButton,
   clickToClose,
@@ -10,12 +11,12 @@ import {
   findPage,
   inspectBrowser,
 } from './support/inspector';
-import { createHome, endPrograms, Program } from './support/program';
+import { endPrograms, Program } from './support/program';
 
 let home: string;
 
 beforeEach(async () => {
-  home = await createHome();
+  ({ home } = await createAccount());
 });
 afterEach(endPrograms);
 

@@ -4,6 +4,7 @@ import path from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { version } from '../../package.json';
 import type { PageGlobals } from '../../src/pages/globals';
+import { createAccount } from './support/accounts';
 import {
   clickCloseButton,
   clickToClose,
@@ -167,6 +168,7 @@ test("the utility worker's base64 is that of the browser, but takes odd texts to
 });
 
 test('the close button ends the program in order, and the theme comes back with the next start', async () => {
+  ({ home } = await createAccount());
   const program = await start();
   const page = await program.page('main');
   await page.waitForFunction(() => 'Events' in globalThis);
@@ -175,7 +177,7 @@ test('the close button ends the program in order, and the theme comes back with 
   await program.run(page, ({ Storage }) => Storage.put('theme-setting', 'light'));
   await clickCloseButton(page);
   expect(await program.ended).toBe(0);
-  expect(await linesOf(program, 'shutdown:')).toEqual([
+  expect((await linesOf(program, 'shutdown:')).slice(-4)).toEqual([
     'shutdown: asking the main window to get ready',
     'shutdown: the main window is ready',
     'shutdown: the database is closed',

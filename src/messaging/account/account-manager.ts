@@ -1,0 +1,82 @@
+/** Makes an account from its recovery phrase. The same phrase gives the same account everywhere; no server is asked. */
+import { type IdentityKeyPair, mivraGenerateKeyPair } from '../../core/account-keys';
+import { fromHexToArray, toHex } from '../../core/encoding';
+import { trigger } from '../../core/events';
+import { forgetIdentityKeyPair, getOurPubKeyStrFromCache } from '../../core/own-identity';
+import { mnDecode } from '../../core/recovery-phrase';
+import { Storage, saveRecoveryPhrase, setLocalPubKey } from '../../data/item-store';
+import { Registration } from '../../data/registration';
+import { SettingsKey } from '../../data/settings-key';
+import { setOpengroupPruning } from '../../shell/page/window-calls';
+import { userChanged } from '../../state/user';
+import { getConversationController } from '../conversations/controller';
+
+const SEED_HEX_LENGTH = 64;
+
+/** What an earlier account may have left. Without the last one the inbox makes a new key for files. */
+const ITEMS_OF_AN_ACCOUNT = [
+  'identityKey',
+  'password',
+  'registrationId',
+  'number_id',
+  'device_name',
+  'userAgent',
+  SettingsKey.settingsReadReceipt,
+  SettingsKey.settingsTypingIndicator,
+  'regionCode',
+  'local_attachment_encrypted_key',
+];
+
+/** Fails with a text for the user when the phrase is none. */
+export async function generateKeypair(
+  mnemonic: string,
+  mnemonicLanguage: string,
+): Promise<IdentityKeyPair> {
+  const seed = mnDecode(mnemonic, mnemonicLanguage).slice(0, SEED_HEX_LENGTH);
+  return mivraGenerateKeyPair(fromHexToArray(seed));
+}
+
+/** Nothing is undone if it fails: the caller wipes all data, before and then. */
+export async function registerSingleDevice(
+  mnemonic: string,
+  mnemonicLanguage: string,
+  profileName: string,
+): Promise<void> {
+  if (!mnemonic) {
+    throw new Error('Mivra always needs a mnemonic. Either generated or given by the user');
+  }
+  if (!profileName) {
+    throw new Error('We always needs a profileName');
+  }
+  if (!mnemonicLanguage) {
+    throw new Error('We always needs a mnemonicLanguage');
+  }
+  const identityKeyPair = await generateKeypair(mnemonic, mnemonicLanguage);
+  await createAccount(identityKeyPair);
+  await saveRecoveryPhrase(mnemonic);
+  await registrationDone(toHex(identityKeyPair.pubKey), profileName);
+}
+
+async function createAccount(identityKeyPair: IdentityKeyPair): Promise<void> {
+  await Promise.all(ITEMS_OF_AN_ACCOUNT.map(Storage.remove));
+  await Storage.put('identityKey', identityKeyPair);
+  forgetIdentityKeyPair();
+  await Storage.put(SettingsKey.settingsReadReceipt, false);
+  await Storage.put(SettingsKey.settingsTypingIndicator, false);
+  await Storage.put(SettingsKey.settingsOpengroupPruning, true);
+  await setOpengroupPruning(true);
+  await setLocalPubKey(toHex(identityKeyPair.pubKey));
+}
+
+async function registrationDone(ourPubkey: string, displayName: string): Promise<void> {
+  await Storage.put('primaryDevicePubKey', ourPubkey);
+  const ourselves = await getConversationController().getOrCreateAndWait(ourPubkey, 'private');
+  await ourselves.setMivraProfile({ displayName });
+  await ourselves.setIsApproved(true);
+  await ourselves.setDidApproveMe(true);
+  await ourselves.commit();
+  const user = { ourNumber: getOurPubKeyStrFromCache(), ourPrimary: ourPubkey };
+  globalThis.inboxStore?.dispatch(userChanged(user));
+  await Registration.markDone();
+  trigger('registration_done');
+}

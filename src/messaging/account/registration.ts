@@ -1,0 +1,111 @@
+/** The two ways to an account, a new one and one restored from its phrase. Each attempt begins with an empty database. */
+import { toHex } from '../../core/encoding';
+import { trigger } from '../../core/events';
+import { log } from '../../core/log';
+import { createWallet } from '../../core/wallet';
+import { Data } from '../../data/data';
+import { Storage, setSignWithRecoveryPhrase } from '../../data/item-store';
+import { hasSyncedInitialConfigurationItem } from '../../data/items';
+import { ToastUtils } from '../../state/toasts';
+import { BlockedNumberController } from '../conversations/blocked-contacts';
+import { getConversationController } from '../conversations/controller';
+import { generateKeypair, registerSingleDevice } from './account-manager';
+import { storeWalletAddressOf } from './wallet-address';
+
+const LANGUAGE = 'english';
+
+/** An account that only exists on screen yet. */
+export interface NewAccount {
+  readonly recoveryPhrase: string;
+  readonly id: string;
+  readonly address: string;
+}
+
+export async function generateAccount(): Promise<NewAccount> {
+  const { recoveryPhrase, address } = await createWallet('mainnet');
+  const { pubKey } = await generateKeypair(recoveryPhrase, LANGUAGE);
+  return { recoveryPhrase, id: toHex(pubKey), address };
+}
+
+let lastWipe: Promise<void> = Promise.resolve();
+
+/** Deletes all stored data. A wipe under way ends first: it must not delete what came after it was asked for. */
+export function resetRegistration(): Promise<void> {
+  lastWipe = lastWipe.catch(() => {}).then(wipe);
+  return lastWipe;
+}
+
+async function wipe(): Promise<void> {
+  await Data.removeAll();
+  Storage.reset();
+  await Storage.fetch();
+  BlockedNumberController.reset();
+  const conversations = getConversationController();
+  conversations.reset();
+  await conversations.load();
+}
+
+export function signUp({
+  displayName,
+  generatedRecoveryPhrase,
+}: {
+  readonly displayName: string;
+  readonly generatedRecoveryPhrase: string;
+}): Promise<boolean> {
+  return register(displayName, generatedRecoveryPhrase, async () => {
+    // No other device has sent a configuration that this one would have to wait for.
+    await Data.createOrUpdateItem({
+      id: hasSyncedInitialConfigurationItem,
+      value: true,
+      timestamp: Date.now(),
+    });
+    await setSignWithRecoveryPhrase(false);
+  });
+}
+
+export function signInWithRecovery({
+  displayName,
+  userRecoveryPhrase,
+}: {
+  readonly displayName: string;
+  readonly userRecoveryPhrase: string;
+}): Promise<boolean> {
+  return register(displayName, userRecoveryPhrase, () => setSignWithRecoveryPhrase(true));
+}
+
+/** Opens the inbox at the end, or tells the user what failed. Gives whether there is an account now. */
+async function register(
+  displayName: string,
+  recoveryPhrase: string,
+  finish: () => Promise<void>,
+): Promise<boolean> {
+  const name = displayName.trim();
+  if (!name) {
+    pushDisplayNameEmpty();
+    return false;
+  }
+  try {
+    await storeWalletAddressOf(recoveryPhrase);
+    await resetRegistration();
+    await registerSingleDevice(recoveryPhrase, LANGUAGE, name);
+    await finish();
+    trigger('openInbox');
+    return true;
+  } catch (error) {
+    log.error('The registration failed:', error);
+    await resetRegistration().catch(wipeError =>
+      log.error('The data of a failed registration could not be deleted:', wipeError),
+    );
+    pushRegistrationError(error);
+    return false;
+  }
+}
+
+export function pushDisplayNameEmpty(): void {
+  ToastUtils.pushToastError('invalidDisplayName', i18n('displayNameEmpty'));
+}
+
+export function pushRegistrationError(error: unknown): void {
+  const message = (error instanceof Error && error.message) || 'Something went wrong';
+  ToastUtils.pushToastError('registrationError', `Error: ${message}`);
+}

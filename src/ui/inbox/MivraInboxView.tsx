@@ -1,0 +1,48 @@
+/** The main window once there is an account. It is mounted once, and stays until the window closes. */
+import { useEffect, useState } from 'react';
+import { Provider, useSelector } from 'react-redux';
+import { PersistGate } from 'redux-persist/integration/react';
+import { styled } from 'styled-components';
+import { doAppStartUp } from '../../messaging/start-up';
+import { getTheme } from '../../state/theme';
+import { MivraToastContainer } from '../kit/MivraToastContainer';
+import { TooltipHost } from '../kit/TooltipHost';
+import { AudioPlayerProvider } from '../media/AudioPlayer';
+import { MivraTheme } from '../theme/MivraTheme';
+import { createInboxStore } from './inbox-store';
+import { MivraMainPanel } from './MivraMainPanel';
+import { ModalContainer } from './ModalContainer';
+
+export function MivraInboxView() {
+  const [{ store, persistor }] = useState(createInboxStore);
+  useEffect(doAppStartUp, []);
+
+  return (
+    <Provider store={store}>
+      <PersistGate persistor={persistor}>
+        <Inbox />
+      </PersistGate>
+    </Provider>
+  );
+}
+
+function Inbox() {
+  return (
+    <MivraTheme mode={useSelector(getTheme)}>
+      <AudioPlayerProvider>
+        <Columns>
+          <MivraMainPanel />
+        </Columns>
+      </AudioPlayerProvider>
+      <ModalContainer />
+      <TooltipHost />
+      <MivraToastContainer />
+    </MivraTheme>
+  );
+}
+
+const Columns = styled.div`
+  background: var(--color-inbox-background);
+  display: flex;
+  height: 100%;
+`;

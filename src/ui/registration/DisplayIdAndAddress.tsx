@@ -1,0 +1,54 @@
+/** Shows a new account's id and wallet address, as soon as there are any. */
+import { styled } from 'styled-components';
+import type { NewAccount } from '../../messaging/account/registration';
+import { MivraButtonType } from '../kit/MivraButton';
+import { BusyCover } from './BusyCover';
+import { Paragraph, Stack, WideButton } from './layout';
+
+interface Props {
+  readonly account: NewAccount | undefined;
+  readonly onNext: () => void;
+}
+
+export function DisplayIdAndAddress({ account, onNext }: Props) {
+  return (
+    <Stack>
+      <h2>{i18n('welcome')}!</h2>
+      <Label>{i18n('mIvraID')}</Label>
+      <Code $lines={2}>{account?.id}</Code>
+      <Hint>{i18n('yourMivraName')}</Hint>
+      <Label>{i18n('torviaAddress')}</Label>
+      <Code $lines={3}>{account?.address}</Code>
+      <Hint>{i18n('torviaAddressConnection')}</Hint>
+      <WideButton
+        buttonType={MivraButtonType.Brand}
+        text={i18n('next')}
+        disabled={!account}
+        onClick={onNext}
+      />
+      {!account && <BusyCover />}
+    </Stack>
+  );
+}
+
+const Label = styled.div`
+  color: var(--color-text-subtle);
+  font-size: 13px;
+  margin-bottom: -8px;
+`;
+
+/** As high before it has its text as with it. */
+const Code = styled.div<{ $lines: number }>`
+  background: var(--color-input-background);
+  border-radius: 14px;
+  font: 14px / 1.6 var(--font-mono), monospace;
+  min-height: ${({ $lines }) => `calc(${$lines} * 1.6em + 24px)`};
+  overflow-wrap: anywhere;
+  padding: 12px 16px;
+`;
+
+const Hint = styled(Paragraph)`
+  color: var(--color-text-subtle);
+  font-size: 13px;
+  margin: -6px 0 6px;
+`;

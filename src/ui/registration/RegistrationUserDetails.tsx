@@ -1,0 +1,45 @@
+/** Asks for the name that others see. */
+import { sanitizeMivraUsername } from '../../core/encoding';
+import { MivraButtonType } from '../kit/MivraButton';
+import { MivraInput } from '../kit/MivraInput';
+import { Stack, TitleWithBack, WideButton } from './layout';
+
+const MAX_USERNAME_LENGTH = 26;
+
+interface Props {
+  readonly title: string;
+  readonly buttonText: string;
+  readonly displayName: string;
+  readonly onChange: (displayName: string) => void;
+  readonly onBack: () => void;
+  readonly onSubmit: () => void;
+}
+
+export function RegistrationUserDetails({
+  title,
+  buttonText,
+  displayName,
+  onChange,
+  onBack,
+  onSubmit,
+}: Props) {
+  return (
+    <Stack>
+      <TitleWithBack onBack={onBack}>{title}</TitleWithBack>
+      <MivraInput
+        autoFocus
+        value={displayName}
+        placeholder={i18n('enterDisplayName')}
+        maxLength={MAX_USERNAME_LENGTH}
+        onValueChanged={text => onChange(sanitizeMivraUsername(text))}
+        onEnterPressed={onSubmit}
+      />
+      <WideButton
+        buttonType={MivraButtonType.Brand}
+        text={buttonText}
+        disabled={!displayName}
+        onClick={onSubmit}
+      />
+    </Stack>
+  );
+}

@@ -1,0 +1,54 @@
+/** Shows a new account's recovery phrase. Only who has copied it goes on. */
+import { useState } from 'react';
+import { styled } from 'styled-components';
+import { clipboard } from '../../shell/page/clipboard';
+import { ToastUtils } from '../../state/toasts';
+import { MivraIcon } from '../icons';
+import { MivraButtonType } from '../kit/MivraButton';
+import { Paragraph, Stack, WideButton } from './layout';
+import { SeedBox } from './SeedBox';
+
+interface Props {
+  readonly phrase: string;
+  readonly onContinue: () => void;
+}
+
+export function ShowRecoveryPhase({ phrase, onContinue }: Props) {
+  const [isCopied, setIsCopied] = useState(false);
+
+  async function copy() {
+    await clipboard.writeText(phrase);
+    ToastUtils.pushUserCopySuccess();
+    setIsCopied(true);
+  }
+
+  return (
+    <Stack>
+      <h2>{i18n('recoveryPhrase')}</h2>
+      <SeedBox
+        label={i18n('editMenuCopy')}
+        icon={<MivraIcon iconType="copy" iconSize={20} />}
+        onClick={copy}
+      >
+        <p>{phrase}</p>
+      </SeedBox>
+      <Note>
+        <b>Note :</b> {i18n('saveYourRecoveryPhrase')} <b>{i18n('copyToContinueRecovery')}</b>
+      </Note>
+      <WideButton
+        buttonType={MivraButtonType.Brand}
+        text={i18n('continue')}
+        disabled={!isCopied}
+        onClick={onContinue}
+      />
+    </Stack>
+  );
+}
+
+const Note = styled(Paragraph)`
+  font-size: 13px;
+
+  b {
+    font-weight: 600;
+  }
+`;
