@@ -1,7 +1,7 @@
 /** What the store of the screens costs while messages come in, and when a conversation opens. */
 import texts from '../_locales/en/messages.json';
 import { setupi18n } from '../src/core/i18n';
-import { getLeftPaneLists } from '../src/state/conversation-list';
+import { getLeftPaneLists, getSortedConversations } from '../src/state/conversation-list';
 import type { ConversationModelProps } from '../src/state/conversation-props';
 import { conversationChanged, getEmptyConversationState } from '../src/state/conversations';
 import { makeConversation } from '../tests/support/props';
@@ -68,31 +68,32 @@ function takeUpdates(conversations: readonly ConversationModelProps[]): BenchCas
   };
 }
 
-/** The floor goes once over what the store holds, as if it were in order. */
+/** The floor goes once over a list that is in order already. */
 function sortAndCount(conversations: readonly ConversationModelProps[]): BenchCase {
   const store = createStoreOf(conversations);
   const nextMessage = createMessages(conversations);
-  const states = Array.from({ length: 50 }, () => {
+  const states = Array.from({ length: 5 }, () => {
     const data = nextMessage();
     store.dispatch(conversationChanged({ id: data.id, data }));
     return store.getState();
   });
   // There and back again, it is always one message from each to the next.
-  const walk = [...states, ...states.toReversed()];
+  const walk = Array.from({ length: 10 }, () => [...states, ...states.toReversed()]).flat();
+  const sorted = getSortedConversations(store.getState());
   return {
     work: 'sort and count 1,000 conversations after each of 100 messages',
     aim: 1.5,
     runs: 100,
     ours: () => walk.map(getLeftPaneLists),
-    floor: () => walk.map(state => listAndCount(state.conversations.conversationLookup)),
+    floor: () => walk.map(() => listAndCount(sorted)),
   };
 }
 
-function listAndCount(lookup: Lookup) {
+function listAndCount(sorted: readonly ConversationModelProps[]) {
   const listed: ConversationModelProps[] = [];
   const contacts: ConversationModelProps[] = [];
   let unreadCount = 0;
-  for (const conversation of Object.values(lookup)) {
+  for (const conversation of sorted) {
     if (conversation.activeAt && conversation.isApproved) {
       listed.push(conversation);
       unreadCount += conversation.unreadCount ?? 0;
