@@ -12,8 +12,8 @@ export const createStableSelector = createSelectorCreator({
   argsMemoize: lruMemoize,
 });
 
-/** A cleared memory costs some drawing, nothing else. */
-const MAX_REMEMBERED = 1000;
+/** More than anybody has on screen. A cleared memory costs some drawing, nothing else. */
+const MAX_REMEMBERED = 10_000;
 
 /** Gives the last result for an id again if the new one is equal. */
 export function createMemory<T>(): (id: string, result: T) => T {
