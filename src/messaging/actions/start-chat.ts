@@ -1,0 +1,50 @@
+/** Begins to talk with somebody whom the user names. */
+import { log } from '../../core/log';
+import { PubKey } from '../../core/pubkey';
+import { getMivraIDForWuxName } from '../../network/name-service';
+import { ToastUtils } from '../../state/toasts';
+import { getConversationController } from '../conversations/controller';
+import { openConversationWithMessages } from '../conversations/open-conversation';
+
+/** Whether the text is a name of the name service, which takes a while to look up. */
+export const isVynName = (text: string): boolean => text.trim().toLowerCase().endsWith('.zqv');
+
+/** Opens the chat with an account id or a name of the name service. Gives false, and says why, when there is none. */
+export async function startChat(typed: string): Promise<boolean> {
+  const text = typed.trim();
+  if (!text) {
+    return refuse('please enter the Id or VYN');
+  }
+  if (isAccountId(text)) {
+    await openChat(text);
+    return true;
+  }
+  if (!isVynName(text)) {
+    return refuse(i18n('invalidNumberError'));
+  }
+  try {
+    const id = await getMivraIDForWuxName(text);
+    if (!isAccountId(id)) {
+      throw new Error('Got a resolved VYN but the returned entry is not a valid mivraID');
+    }
+    await openChat(id, text);
+    return true;
+  } catch (error) {
+    log.warn('failed to resolve vyn name', text, error);
+    return refuse(i18n('failedResolveWux'));
+  }
+}
+
+const isAccountId = (text: string): boolean => PubKey.validateWithError(text) === undefined;
+
+async function openChat(givenId: string, vyn?: string): Promise<void> {
+  // One account has one conversation, however its id was written.
+  const conversationKey = `c7${PubKey.remove05PrefixIfNeeded(givenId).toLowerCase()}`;
+  await getConversationController().getOrCreateAndWait(conversationKey, 'private');
+  await openConversationWithMessages({ conversationKey, vyn });
+}
+
+function refuse(reason: string): false {
+  ToastUtils.pushToastError('invalidPubKey', reason);
+  return false;
+}

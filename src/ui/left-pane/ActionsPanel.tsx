@@ -1,0 +1,167 @@
+/** The narrow column at the window's edge: who we are, whether we are connected, and the way to every section. */
+import { useDispatch, useSelector } from 'react-redux';
+import { styled } from 'styled-components';
+import { Storage } from '../../data/item-store';
+import { getVersion } from '../../shell/page/window-info';
+import { getUnreadMessageCount } from '../../state/conversation-list';
+import { closeRightPanel } from '../../state/conversations';
+import { useConversationVynHolder } from '../../state/hooks';
+import { clearSearch } from '../../state/search';
+import {
+  getFocusedSection,
+  SectionType,
+  setOverlayMode,
+  showLeftPaneSection,
+} from '../../state/section';
+import { applyTheme, getTheme, type ThemeState } from '../../state/theme';
+import { getOurNumber } from '../../state/user';
+import { MivraIcon, type MivraIconType } from '../icons';
+import { Avatar, AvatarSize } from '../kit/Avatar';
+import { tooltip } from '../kit/TooltipHost';
+import { shortenCount } from './CountPill';
+import { NewChatMenu } from './NewChatMenu';
+import { OnionStatusLight } from './OnionStatusLight';
+import { SectionButton } from './SectionButton';
+
+export function ActionsPanel() {
+  const ourId = useSelector(getOurNumber);
+  const isVynHolder = useConversationVynHolder(ourId);
+  return (
+    <Rail aria-label="Sections">
+      <Us>
+        <Avatar size={AvatarSize.L} pubkey={ourId} isVynHolder={isVynHolder} />
+        <OnionStatusLight />
+      </Us>
+      <Sections>
+        <NewChatMenu />
+        <ChatsButton />
+      </Sections>
+      <ThemeSwitch />
+      <Version>V {getVersion()}</Version>
+    </Rail>
+  );
+}
+
+function ChatsButton() {
+  const dispatch = useDispatch();
+  const unreadCount = useSelector(getUnreadMessageCount);
+  return (
+    <SectionButton
+      icon="chatBubble"
+      label="All Chats"
+      isFocused={useSelector(getFocusedSection) === SectionType.Message}
+      {...tooltip('All Chats')}
+      data-tooltip-place="right"
+      onClick={() => {
+        dispatch(closeRightPanel());
+        dispatch(clearSearch());
+        dispatch(setOverlayMode(undefined));
+        dispatch(showLeftPaneSection(SectionType.Message));
+      }}
+    >
+      {unreadCount > 0 && <Badge>{shortenCount(unreadCount)}</Badge>}
+    </SectionButton>
+  );
+}
+
+const THEMES: readonly { name: ThemeState; icon: MivraIconType; label: string }[] = [
+  { name: 'light', icon: 'sun', label: 'Light theme' },
+  { name: 'dark', icon: 'moon', label: 'Dark theme' },
+];
+
+function ThemeSwitch() {
+  const dispatch = useDispatch();
+  const theme = useSelector(getTheme);
+  return (
+    <Themes>
+      {THEMES.map(({ name, icon, label }) => (
+        <button
+          key={name}
+          type="button"
+          aria-label={label}
+          aria-pressed={name === theme}
+          onClick={() => {
+            Storage.put('theme-setting', name);
+            dispatch(applyTheme(name));
+          }}
+        >
+          <MivraIcon iconType={icon} iconSize={20} />
+        </button>
+      ))}
+    </Themes>
+  );
+}
+
+const Rail = styled.nav`
+  align-items: center;
+  display: flex;
+  flex: none;
+  flex-direction: column;
+  padding: 20px 0 16px;
+  width: 125px;
+`;
+
+const Us = styled.div`
+  position: relative;
+`;
+
+const Sections = styled.div`
+  display: grid;
+  gap: 10px;
+  margin-top: 32px;
+`;
+
+const Badge = styled.span`
+  background: var(--color-destructive);
+  border: 3px solid var(--color-inbox-background);
+  border-radius: 13px;
+  color: #fff;
+  font-size: 12px;
+  font-weight: 600;
+  line-height: 20px;
+  min-width: 26px;
+  padding: 0 6px;
+  position: absolute;
+  right: -3px;
+  text-align: center;
+  top: -3px;
+`;
+
+const Themes = styled.div`
+  background: var(--color-action-btn-bg);
+  border-radius: 14px;
+  display: flex;
+  gap: 2px;
+  margin-top: auto;
+  padding: 4px;
+
+  button {
+    align-items: center;
+    background: none;
+    border: 0;
+    border-radius: 10px;
+    color: var(--color-action-btn-icon);
+    cursor: pointer;
+    display: flex;
+    height: 32px;
+    justify-content: center;
+    padding: 0;
+    transition: background-color var(--default-duration), color var(--default-duration);
+    width: 36px;
+
+    &:hover {
+      color: var(--color-text);
+    }
+    &[aria-pressed='true'] {
+      background: var(--color-theme-selected-bg);
+      box-shadow: var(--color-mivra-shadow);
+      color: var(--color-text);
+    }
+  }
+`;
+
+const Version = styled.span`
+  color: var(--color-text-subtle);
+  font-size: 12px;
+  margin-top: 12px;
+`;

@@ -1,0 +1,154 @@
+import type { ReactNode } from 'react';
+import type { Fixtures } from '../../../tests/fixtures/fixtures';
+import { makeConversation } from '../../../tests/support/props';
+import { OUR_ID } from '../../../tests/support/stage';
+import type { ConversationModelProps } from '../../state/conversation-props';
+import { conversationAdded, openConversationExternal } from '../../state/conversations';
+import { updateIsOnline, updateOnionPaths } from '../../state/network-status';
+import { searchFinished, updateSearchTerm } from '../../state/search';
+import { SectionType, setOverlayMode, showLeftPaneSection } from '../../state/section';
+import type { MivraStore } from '../../state/store';
+import { LeftPane } from './LeftPane';
+
+const MINUTE = 60_000;
+const HOUR = 60 * MINUTE;
+
+const idOf = (digit: string) => `c7${digit.repeat(64)}`;
+
+const friends: readonly (Partial<ConversationModelProps> & { id: string; age: number })[] = [
+  {
+    id: OUR_ID,
+    isMe: true,
+    isPinned: true,
+    profileName: 'Me',
+    age: 48 * HOUR,
+    lastMessage: { text: 'Boat shed key: under the blue pot' },
+  },
+  {
+    id: idOf('1'),
+    profileName: 'Maren',
+    age: 2 * MINUTE,
+    avatarPath: '/images/mivra/loginPageSeed.png',
+    lastMessage: { text: 'Train gets in at 10:45. Shall I bring bread?' },
+  },
+  {
+    id: idOf('2'),
+    type: 'group',
+    name: 'Lake House',
+    age: 14 * MINUTE,
+    unreadCount: 3,
+    mentionedUs: true,
+    lastMessage: { text: `@${OUR_ID} can you take the long ladder?` },
+  },
+  {
+    id: idOf('3'),
+    profileName: 'Emil',
+    age: 26 * MINUTE,
+    isTyping: true,
+    lastMessage: { text: 'Hm' },
+  },
+  {
+    id: idOf('4'),
+    profileName: 'Priya',
+    age: HOUR,
+    unreadCount: 12,
+    isVynHolder: true,
+    lastMessage: { text: 'The pears are **ready**. All of them.\nAt once.' },
+  },
+  {
+    id: idOf('5'),
+    profileName: 'Harbour Market',
+    age: 3 * HOUR,
+    currentNotificationSetting: 'disabled',
+    lastMessage: { text: 'Stalls 12 to 20 move to the north pier' },
+  },
+  {
+    id: idOf('6'),
+    profileName: 'Wilhelmina Elisabeth Charlotte von und zu Oberwittelsbach',
+    age: 24 * HOUR,
+    unreadCount: 234,
+    mentionedUs: true,
+    currentNotificationSetting: 'mentions_only',
+    isPinned: true,
+    lastMessage: { text: '<img src=x> https://example.org/an/address/without/any/blank/in/it' },
+  },
+  { id: idOf('7'), age: 25 * HOUR },
+  { id: idOf('8'), profileName: 'محمد', age: 26 * HOUR, unreadCount: 1 },
+];
+
+function fill(store: MivraStore, others: typeof friends = friends): void {
+  for (const { age, ...props } of others) {
+    const data = makeConversation({ activeAt: Date.now() - age, ...props });
+    store.dispatch(conversationAdded({ id: props.id, data }));
+  }
+  for (const digit of ['a', 'b']) {
+    const data = makeConversation({ id: idOf(digit), isApproved: false, unreadCount: 1 });
+    store.dispatch(conversationAdded({ id: data.id, data }));
+  }
+  store.dispatch(updateIsOnline(true));
+  store.dispatch(updateOnionPaths(Array(2).fill([{ ip: '1' }, { ip: '2' }, { ip: '3' }])));
+}
+
+const inWindow = (content: ReactNode) => (
+  <div style={{ background: 'var(--color-inbox-background)', height: 700 }}>{content}</div>
+);
+
+export default {
+  'many conversations, one open': store => {
+    fill(store);
+    store.dispatch(
+      openConversationExternal({
+        conversationKey: idOf('1'),
+        firstUnreadIdOnOpen: undefined,
+        mostRecentMessageIdOnOpen: null,
+        initialMessages: [],
+      }),
+    );
+    return inWindow(<LeftPane />);
+  },
+  'what a search found': store => {
+    fill(store);
+    const query = 'ma';
+    store.dispatch(updateSearchTerm(query));
+    const hit = { type: 'incoming', direction: 'incoming', sent_at: 1_700_000_000_000 } as const;
+    store.dispatch(
+      searchFinished({
+        query,
+        contactsAndGroups: [idOf('1'), idOf('5')],
+        messages: [
+          {
+            ...hit,
+            id: '1',
+            conversationId: idOf('2'),
+            source: idOf('3'),
+            snippet: '...there are too <<left>>many<<right>> pears in this **house**...',
+          },
+          {
+            ...hit,
+            id: '2',
+            conversationId: OUR_ID,
+            source: OUR_ID,
+            snippet: '<<left>>Mail<<right>> the form',
+          },
+        ],
+      }),
+    );
+    return inWindow(<LeftPane />);
+  },
+  'a search that found nothing': store => {
+    fill(store);
+    store.dispatch(updateSearchTerm('nowhere to be found at all'));
+    return inWindow(<LeftPane />);
+  },
+  'message requests': store => {
+    fill(store);
+    store.dispatch(setOverlayMode('message-requests'));
+    return inWindow(<LeftPane />);
+  },
+  'a new chat': store => {
+    fill(store);
+    store.dispatch(showLeftPaneSection(SectionType.NewChat));
+    return inWindow(<LeftPane />);
+  },
+  'nobody yet, connecting': () => inWindow(<LeftPane />),
+} satisfies Fixtures;

@@ -1,0 +1,37 @@
+/** The left part of the main window: the navigation rail, and the list that belongs to its section. */
+import { useSelector } from 'react-redux';
+import { styled } from 'styled-components';
+import { getFocusedSection, SectionType } from '../../state/section';
+import { ActionsPanel } from './ActionsPanel';
+import { LeftPaneMessageSection } from './LeftPaneMessageSection';
+import { NetworkBanner } from './NetworkBanner';
+import { OverlayMessage } from './OverlayMessage';
+
+export function LeftPane() {
+  return (
+    <Columns>
+      <ActionsPanel />
+      <LeftPaneSection />
+      <NetworkBanner />
+    </Columns>
+  );
+}
+
+function LeftPaneSection() {
+  const section = useSelector(getFocusedSection);
+  switch (section) {
+    case SectionType.Message:
+      return <LeftPaneMessageSection />;
+    case SectionType.NewChat:
+      return <OverlayMessage />;
+    default:
+      return null;
+  }
+}
+
+const Columns = styled.div`
+  display: flex;
+  flex: none;
+  height: 100%;
+  position: relative;
+`;

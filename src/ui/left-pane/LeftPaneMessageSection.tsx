@@ -1,0 +1,67 @@
+/** The chats: the search box, those who wait for an answer, and the conversations or what was found. */
+import { useMemo } from 'react';
+import { useSelector } from 'react-redux';
+import { search } from '../../messaging/actions/search';
+import {
+  getLeftPaneConversationIds,
+  getUnreadConversationRequests,
+} from '../../state/conversation-list';
+import { getSelectedConversationKey } from '../../state/conversations';
+import { getSearchResults, isSearching } from '../../state/search';
+import { getOverlayMode } from '../../state/section';
+import { MivraSearchInput } from '../kit/MivraSearchInput';
+import { VirtualRows } from '../kit/VirtualRows';
+import { CONVERSATION_ROW_HEIGHT, ConversationListItem } from './ConversationListItem';
+import { WithConversationMenus } from './ConversationMenus';
+import { MessageRequestsBanner } from './MessageRequestsBanner';
+import { OverlayMessage } from './OverlayMessage';
+import { OverlayMessageRequest } from './OverlayMessageRequest';
+import { Panel } from './Panel';
+import { SearchResults } from './SearchResults';
+
+export function LeftPaneMessageSection() {
+  const conversationIds = useSelector(getLeftPaneConversationIds);
+  const hasUnreadRequests = useSelector(getUnreadConversationRequests).length > 0;
+  const overlayMode = useSelector(getOverlayMode);
+  if (conversationIds.length === 0 && !hasUnreadRequests) {
+    return null;
+  }
+  switch (overlayMode) {
+    case undefined:
+      return (
+        <Panel>
+          <MivraSearchInput search={search} />
+          <WithConversationMenus>
+            <Chats conversationIds={conversationIds} />
+          </WithConversationMenus>
+        </Panel>
+      );
+    case 'message':
+      return <OverlayMessage />;
+    case 'message-requests':
+      return <OverlayMessageRequest />;
+    default:
+      return <Panel />;
+  }
+}
+
+function Chats({ conversationIds }: { readonly conversationIds: readonly string[] }) {
+  const isSearchOn = useSelector(isSearching);
+  const results = useSelector(getSearchResults);
+  const openId = useSelector(getSelectedConversationKey);
+  const rows = useMemo(
+    () => conversationIds.map(id => ({ id, height: CONVERSATION_ROW_HEIGHT })),
+    [conversationIds],
+  );
+  if (isSearchOn) {
+    return <SearchResults {...results} />;
+  }
+  return (
+    <>
+      <MessageRequestsBanner />
+      <VirtualRows rows={rows} startId={openId}>
+        {({ id }, tabIndex) => <ConversationListItem conversationId={id} tabIndex={tabIndex} />}
+      </VirtualRows>
+    </>
+  );
+}

@@ -1,0 +1,94 @@
+/** What stands at the end of a conversation's name: how it notifies, and what waits there unread. */
+import type { MouseEvent } from 'react';
+import { useSelector } from 'react-redux';
+import { styled } from 'styled-components';
+import { openAtUnreadMention } from '../../messaging/actions/open-mention';
+import type { ConversationModelProps } from '../../state/conversation-props';
+import { getFocusedSection, SectionType } from '../../state/section';
+import { MivraIcon } from '../icons';
+import { tooltip } from '../kit/TooltipHost';
+import { CountPill, shortenCount } from './CountPill';
+
+interface Props {
+  readonly conversation: ConversationModelProps;
+  readonly tabIndex: 0 | -1 | undefined;
+}
+
+const NOTIFICATION_ICONS = { all: undefined, disabled: 'mute', mentions_only: 'bell' } as const;
+
+export function ListItemBadges({ conversation, tabIndex }: Props) {
+  const isInChats = useSelector(getFocusedSection) === SectionType.Message;
+  const {
+    id,
+    isPinned,
+    currentNotificationSetting = 'all',
+    unreadCount = 0,
+    mentionedUs,
+  } = conversation;
+  const notificationIcon = NOTIFICATION_ICONS[currentNotificationSetting];
+  return (
+    <>
+      {isInChats && notificationIcon && (
+        <Muted role="img" aria-label={i18n(`notificationForConvo_${currentNotificationSetting}`)}>
+          <MivraIcon iconType={notificationIcon} iconSize="medium" />
+        </Muted>
+      )}
+      {unreadCount > 0 && mentionedUs && (
+        <MentionPill
+          type="button"
+          tabIndex={tabIndex}
+          {...tooltip('Open to latest mention')}
+          aria-label="Open to latest mention"
+          onMouseDown={(event: MouseEvent) => {
+            event.preventDefault();
+            event.stopPropagation();
+            if (event.button === 0) {
+              openAtUnreadMention(id);
+            }
+          }}
+          onClick={(event: MouseEvent) => {
+            if (event.detail === 0) {
+              openAtUnreadMention(id);
+            }
+          }}
+        >
+          @
+        </MentionPill>
+      )}
+      {unreadCount > 0 && <CountPill>{shortenCount(unreadCount)}</CountPill>}
+      {isInChats && isPinned && (
+        <Pin>
+          <MivraIcon iconType="pin" iconSize={14} />
+        </Pin>
+      )}
+    </>
+  );
+}
+
+const Muted = styled.span`
+  color: var(--color-text-subtle);
+  flex: none;
+`;
+
+const MentionPill = styled.button`
+  background: var(--color-accent);
+  border: 0;
+  border-radius: 10px;
+  color: var(--color-body-bg);
+  cursor: pointer;
+  flex: none;
+  font-size: 12px;
+  font-weight: 600;
+  line-height: 20px;
+  padding: 0 6px;
+`;
+
+const Pin = styled.span`
+  background: var(--color-conversation-list);
+  border-radius: 50%;
+  color: var(--color-text-subtle);
+  padding: 3px;
+  position: absolute;
+  right: -9px;
+  top: -16px;
+`;

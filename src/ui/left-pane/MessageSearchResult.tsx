@@ -1,0 +1,105 @@
+/** A message that the search found. A click opens its conversation there. */
+import { memo } from 'react';
+import { styled } from 'styled-components';
+import type { SearchHit } from '../../data/message-record';
+import { openConversationToSpecificMessage } from '../../messaging/conversations/open-conversation';
+import {
+  useConversationUsername,
+  useConversationVynHolder,
+  useIsMe,
+  useIsPrivate,
+} from '../../state/hooks';
+import { Avatar, AvatarSize } from '../kit/Avatar';
+import { ContactName } from '../kit/ContactName';
+import { MessageBodyHighlight } from '../kit/message-body/MessageBodyHighlight';
+import { oneLine } from '../kit/Text';
+import { Timestamp } from '../kit/Timestamp';
+import { CONVERSATION_ROW_HEIGHT } from './ConversationListItem';
+
+interface Props {
+  readonly message: SearchHit;
+  readonly tabIndex?: 0 | -1;
+}
+
+export const MessageSearchResult = memo(function MessageSearchResult({ message, tabIndex }: Props) {
+  const { id, conversationId, source, snippet } = message;
+  const isNoteToSelf = useIsMe(conversationId);
+  const isPrivate = useIsPrivate(conversationId);
+  const isVynHolder = useConversationVynHolder(isPrivate ? source : conversationId);
+  return (
+    <Hit
+      type="button"
+      tabIndex={tabIndex}
+      onClick={() =>
+        openConversationToSpecificMessage({
+          conversationKey: conversationId,
+          messageIdToNavigateTo: id,
+          shouldHighlightMessage: true,
+        })
+      }
+    >
+      <Avatar size={AvatarSize.L} pubkey={conversationId} isVynHolder={isVynHolder} />
+      <Texts>
+        <Title>{isNoteToSelf ? i18n('noteToSelf') : <ContactName pubkey={conversationId} />}</Title>
+        <Timestamp timestamp={message.serverTimestamp || message.sent_at || message.received_at} />
+        <Excerpt>
+          {!isPrivate && source && <Author id={source} />}
+          <MessageBodyHighlight text={snippet ?? ''} isGroup={!isPrivate} />
+        </Excerpt>
+      </Texts>
+    </Hit>
+  );
+});
+
+function Author({ id }: { readonly id: string }) {
+  const username = useConversationUsername(id);
+  return <span dir="auto">{`${useIsMe(id) ? i18n('you') : username}: `}</span>;
+}
+
+const Texts = styled.span`
+  display: grid;
+  flex: 1;
+  line-height: 1.35;
+  min-width: 0;
+`;
+
+const Title = styled.span`
+  font-size: var(--font-size-md);
+  font-weight: 500;
+  ${oneLine}
+`;
+
+const Excerpt = styled.span`
+  color: var(--color-last-msg-txt);
+  font-size: 13px;
+  ${oneLine}
+
+  * {
+    display: inline;
+    user-select: none;
+  }
+`;
+
+const Hit = styled.button`
+  align-items: center;
+  background: none;
+  border: 0;
+  border-radius: 16px;
+  color: inherit;
+  cursor: pointer;
+  display: flex;
+  font: inherit;
+  gap: 11px;
+  height: ${CONVERSATION_ROW_HEIGHT - 4}px;
+  padding: 9px;
+  text-align: start;
+  transition: background-color var(--default-duration);
+  width: 100%;
+
+  &:hover {
+    background: var(--color-conversation-item-selected);
+  }
+  &:focus-visible {
+    outline-offset: -2px;
+  }
+`;

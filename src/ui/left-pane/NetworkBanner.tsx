@@ -1,0 +1,70 @@
+/** Tells why nothing arrives, while nothing does. */
+import { useEffect } from 'react';
+import { useDispatch, useSelector } from 'react-redux';
+import { styled } from 'styled-components';
+import { getIsOnline, updateIsOnline } from '../../state/network-status';
+import { getTheme } from '../../state/theme';
+import { useNetworkStatus } from '../../state/view-hooks';
+import { MivraIcon } from '../icons';
+
+export function NetworkBanner() {
+  const dispatch = useDispatch();
+  const hasNetwork = useNetworkStatus();
+  const isConnected = useSelector(getIsOnline);
+  const picture = useSelector(getTheme) === 'dark' ? 'dark' : 'white';
+  useEffect(() => {
+    if (!hasNetwork) {
+      // Sooner than the next poll would find out.
+      dispatch(updateIsOnline(false));
+    }
+  }, [dispatch, hasNetwork]);
+
+  if (isConnected) {
+    return null;
+  }
+  return (
+    <Banner role="status">
+      {hasNetwork ? (
+        <>
+          <MivraIcon iconType="circle" iconSize={10} iconColor="var(--color-warning)" />
+          <span>Connecting..</span>
+          <img src={`images/mivra/connect_loading_${picture}.gif`} width="30" height="30" alt="" />
+        </>
+      ) : (
+        <>
+          <MivraIcon iconType="warning" iconSize="huge" iconColor="var(--color-destructive)" />
+          <span>
+            You are not connected to the Hop. Check your internet connection or Restart the app!
+          </span>
+        </>
+      )}
+    </Banner>
+  );
+}
+
+const Banner = styled.div`
+  align-items: center;
+  background: var(--color-offline-content-bg);
+  border-radius: 16px;
+  bottom: 20px;
+  box-shadow: 0 12px 32px #0000003d;
+  display: flex;
+  font-size: 13px;
+  gap: 12px;
+  left: 133px;
+  min-height: 50px;
+  padding: 10px 14px;
+  position: absolute;
+  width: calc(clamp(290px, 27vw, 360px) - 16px);
+  z-index: 20;
+
+  span {
+    flex: 1;
+  }
+
+  @media (prefers-reduced-motion: reduce) {
+    img {
+      display: none;
+    }
+  }
+`;

@@ -1,0 +1,135 @@
+/** Everything new begins here. The menu shows under the pointer, and after a click. */
+import { type FocusEvent, type ReactNode, useState } from 'react';
+import { useDispatch, useSelector } from 'react-redux';
+import { styled } from 'styled-components';
+import { closeRightPanel } from '../../state/conversations';
+import {
+  getFocusedSection,
+  type OverlayMode,
+  SectionType,
+  setOverlayMode,
+  showLeftPaneSection,
+} from '../../state/section';
+import { NewChatIcon } from '../icons/pictures/NewChatIcon';
+import { SubMenuConnectIcon } from '../icons/pictures/SubMenuConnectIcon';
+import { SectionButton } from './SectionButton';
+
+interface Entry {
+  readonly section: SectionType;
+  readonly overlayMode: OverlayMode;
+  readonly label: string;
+  readonly picture: ReactNode;
+}
+
+const ENTRIES: readonly Entry[] = [
+  {
+    section: SectionType.NewChat,
+    overlayMode: 'message',
+    label: 'New Chat',
+    picture: <NewChatIcon />,
+  },
+];
+
+export function NewChatMenu() {
+  const dispatch = useDispatch();
+  const focusedSection = useSelector(getFocusedSection);
+  const [isOpen, setIsOpen] = useState(false);
+  const close = () => setIsOpen(false);
+
+  function choose({ section, overlayMode }: Entry) {
+    dispatch(closeRightPanel());
+    close();
+    dispatch(showLeftPaneSection(section));
+    dispatch(setOverlayMode(overlayMode));
+  }
+
+  return (
+    <Place
+      onMouseEnter={() => setIsOpen(true)}
+      onMouseLeave={close}
+      onKeyDown={({ key }) => key === 'Escape' && close()}
+      onBlur={(event: FocusEvent) => {
+        if (!event.currentTarget.contains(event.relatedTarget)) {
+          close();
+        }
+      }}
+    >
+      <SectionButton
+        icon="newChat"
+        label="New chat"
+        isFocused={isOpen || ENTRIES.some(({ section }) => section === focusedSection)}
+        aria-expanded={isOpen}
+        onClick={() => {
+          dispatch(closeRightPanel());
+          setIsOpen(true);
+        }}
+      />
+      {isOpen && (
+        <PopOut>
+          <SubMenuConnectIcon />
+          <Box>
+            {ENTRIES.map(entry => (
+              <button
+                key={entry.label}
+                type="button"
+                className={entry.section === focusedSection ? 'focused' : undefined}
+                onClick={() => choose(entry)}
+              >
+                {entry.picture}
+                {entry.label}
+              </button>
+            ))}
+          </Box>
+        </PopOut>
+      )}
+    </Place>
+  );
+}
+
+const Place = styled.div`
+  position: relative;
+`;
+
+/** Begins at the control, so that the pointer can cross over. */
+const PopOut = styled.div`
+  align-items: center;
+  display: flex;
+  left: 100%;
+  padding-left: 10px;
+  position: absolute;
+  top: 50%;
+  translate: 0 -50%;
+  z-index: 50;
+`;
+
+const Box = styled.div`
+  background: var(--color-modal-bg);
+  border-radius: 16px;
+  box-shadow: 0 12px 32px #0000003d;
+  margin-left: -1px;
+  padding: 8px;
+
+  button {
+    align-items: center;
+    background: none;
+    border: 0;
+    border-radius: 10px;
+    color: var(--color-text);
+    cursor: pointer;
+    display: flex;
+    font: inherit;
+    gap: 12px;
+    height: 48px;
+    padding: 0 16px 0 10px;
+    white-space: nowrap;
+    width: 168px;
+
+    &:hover,
+    &.focused {
+      background: var(--color-confirm-modal-hover-bg);
+    }
+    &:focus-visible {
+      outline-offset: -2px;
+    }
+  }
+`;

@@ -1,0 +1,93 @@
+/** Everybody who wrote to us and waits for an answer. */
+import { useMemo } from 'react';
+import { useDispatch, useSelector } from 'react-redux';
+import { styled } from 'styled-components';
+import { declineAllWithConfirm } from '../../messaging/actions/message-requests';
+import { getConversationRequests } from '../../state/conversation-list';
+import { setOverlayMode } from '../../state/section';
+import { MivraIconButton } from '../icons';
+import { MivraButton, MivraButtonColor, MivraButtonType } from '../kit/MivraButton';
+import { useEscape } from '../kit/use-escape';
+import { VirtualRows } from '../kit/VirtualRows';
+import { CONVERSATION_ROW_HEIGHT, ConversationListItem } from './ConversationListItem';
+import { WithConversationMenus } from './ConversationMenus';
+import { Panel } from './Panel';
+
+export function OverlayMessageRequest() {
+  const dispatch = useDispatch();
+  const requests = useSelector(getConversationRequests);
+  const rows = useMemo(
+    () => requests.map(({ id }) => ({ id, height: CONVERSATION_ROW_HEIGHT })),
+    [requests],
+  );
+  const close = () => dispatch(setOverlayMode(undefined));
+  useEscape(close);
+
+  if (rows.length === 0) {
+    return (
+      <Panel>
+        <Empty>{i18n('noMessageRequestsPending')}</Empty>
+      </Panel>
+    );
+  }
+  return (
+    <Panel>
+      <Header>
+        <MivraIconButton
+          iconType="chevron"
+          iconSize="large"
+          iconRotation={90}
+          aria-label={i18n('goBack')}
+          onClick={close}
+        />
+        <h3>{i18n('messageRequests')}</h3>
+      </Header>
+      <WithConversationMenus>
+        <VirtualRows rows={rows} aria-label={i18n('messageRequests')}>
+          {({ id }, tabIndex) => <ConversationListItem conversationId={id} tabIndex={tabIndex} />}
+        </VirtualRows>
+      </WithConversationMenus>
+      <MivraButton
+        text={i18n('clearAll')}
+        buttonType={MivraButtonType.Brand}
+        buttonColor={MivraButtonColor.Danger}
+        style={{ flex: 'none', margin: 10 }}
+        onClick={() => declineAllWithConfirm(rows.map(({ id }) => id))}
+      />
+    </Panel>
+  );
+}
+
+const Header = styled.header`
+  align-items: center;
+  display: flex;
+  flex: none;
+  gap: 8px;
+  height: 46px;
+  margin-bottom: 6px;
+  padding: 0 8px;
+
+  h3 {
+    font-size: var(--font-size-h3);
+    margin: 0;
+  }
+`;
+
+/** A little above the middle. */
+const Empty = styled.div`
+  align-items: center;
+  color: var(--color-text-subtle);
+  display: flex;
+  flex: 1;
+  flex-direction: column;
+  gap: 16px;
+  justify-content: center;
+  padding-bottom: 80px;
+
+  &::before {
+    background: var(--image-MsgReq) center / contain no-repeat;
+    content: '';
+    height: 120px;
+    width: 160px;
+  }
+`;

@@ -1,0 +1,75 @@
+/** What the search found: conversations by their names, then messages by their words. */
+import { useMemo } from 'react';
+import { styled } from 'styled-components';
+import type { SearchHit } from '../../data/message-record';
+import type { SearchResults as Found } from '../../state/search';
+import { Text } from '../kit/Text';
+import { type VirtualRow, VirtualRows } from '../kit/VirtualRows';
+import { CONVERSATION_ROW_HEIGHT, ConversationListItem } from './ConversationListItem';
+import { MessageSearchResult } from './MessageSearchResult';
+
+const HEADING_HEIGHT = 40;
+
+type Row = VirtualRow &
+  (
+    | { readonly heading: string }
+    | { readonly conversationId: string }
+    | { readonly message: SearchHit }
+  );
+
+export function SearchResults({ contactsAndGroups, messages, searchTerm }: Found) {
+  const rows = useMemo<Row[]>(
+    () => [
+      ...headingOf(i18n('conversationsHeader'), contactsAndGroups),
+      ...contactsAndGroups.map(({ id }) => ({
+        id,
+        conversationId: id,
+        height: CONVERSATION_ROW_HEIGHT,
+      })),
+      ...headingOf(`${i18n('messagesHeader')}: ${messages.length}`, messages),
+      ...messages.map(message => ({ id: message.id, message, height: CONVERSATION_ROW_HEIGHT })),
+    ],
+    [contactsAndGroups, messages],
+  );
+  if (rows.length === 0) {
+    return (
+      <Text
+        role="status"
+        subtle
+        textAlign="center"
+        padding="20px 14px"
+        style={{ overflowWrap: 'anywhere' }}
+        text={i18n('noSearchResults', searchTerm)}
+      />
+    );
+  }
+  return (
+    <VirtualRows rows={rows}>
+      {(row, tabIndex) => {
+        if ('heading' in row) {
+          return <Heading>{row.heading}</Heading>;
+        }
+        return 'message' in row ? (
+          <MessageSearchResult message={row.message} tabIndex={tabIndex} />
+        ) : (
+          <ConversationListItem
+            conversationId={row.conversationId}
+            tabIndex={tabIndex}
+            isSearchHit
+          />
+        );
+      }}
+    </VirtualRows>
+  );
+}
+
+const headingOf = (heading: string, found: readonly unknown[]): Row[] =>
+  found.length > 0 ? [{ id: heading, heading, isHeading: true, height: HEADING_HEIGHT }] : [];
+
+const Heading = styled.h3`
+  color: var(--color-text-subtle);
+  font: 500 13px / ${HEADING_HEIGHT}px var(--font-default), OpenSans, sans-serif;
+  letter-spacing: 0;
+  margin: 0;
+  padding: 0 14px;
+`;
