@@ -7,6 +7,7 @@ import { doAppStartUp } from '../../messaging/start-up';
 import { getTheme } from '../../state/theme';
 import { MivraToastContainer } from '../kit/MivraToastContainer';
 import { TooltipHost } from '../kit/TooltipHost';
+import { LeftPane } from '../left-pane/LeftPane';
 import { AudioPlayerProvider } from '../media/AudioPlayer';
 import { MivraTheme } from '../theme/MivraTheme';
 import { createInboxStore } from './inbox-store';
@@ -31,6 +32,7 @@ function Inbox() {
     <MivraTheme mode={useSelector(getTheme)}>
       <AudioPlayerProvider>
         <Columns>
+          <LeftPane />
           <MivraMainPanel />
         </Columns>
       </AudioPlayerProvider>
