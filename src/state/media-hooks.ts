@@ -21,12 +21,12 @@ export function useEncryptedFileFetch(
 ): { urlToLoad: string; loading: boolean } {
   const { media } = stateSurroundings.get();
   const cachedUrl = media.getAlreadyDecryptedMediaUrl(url);
-  const isCached = Boolean(cachedUrl);
+  const isReady = Boolean(cachedUrl) || !url;
   const [decrypted, setDecrypted] = useState<{ from?: string; urlToLoad: string }>({
     urlToLoad: '',
   });
   useEffect(() => {
-    if (isCached) {
+    if (isReady) {
       return;
     }
     let isWanted = true;
@@ -44,9 +44,9 @@ export function useEncryptedFileFetch(
     return () => {
       isWanted = false;
     };
-  }, [isCached, url, contentType, isAvatar]);
-  return cachedUrl
-    ? { urlToLoad: cachedUrl, loading: false }
+  }, [isReady, url, contentType, isAvatar]);
+  return isReady
+    ? { urlToLoad: cachedUrl ?? '', loading: false }
     : { urlToLoad: decrypted.urlToLoad, loading: decrypted.from !== url };
 }
 

@@ -6,3 +6,6 @@ import { requestSync } from '../../shell/page/connection';
 import { installBridge } from './bridge';
 
 installBridge(requestSync('getNetwork'));
+
+// With these the development build of React reports every drawing to the browser's profiler, and takes twice as long.
+Object.assign(console, { createTask: undefined, timeStamp: undefined });

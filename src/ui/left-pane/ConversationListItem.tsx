@@ -1,19 +1,20 @@
-/** One conversation in a list. It reads its own record, and is drawn again only when that changes. */
-import { type MouseEvent, memo, useId } from 'react';
+/**
+ * One conversation in a list. It reads its own record, and is drawn again only when that changes. Scrolling draws many
+ * at once, hence one styled element for the whole of it.
+ */
+import { memo, useId } from 'react';
 import { useSelector } from 'react-redux';
 import { styled } from 'styled-components';
 import { openConversationWithMessages } from '../../messaging/conversations/open-conversation';
-import type { ConversationModelProps } from '../../state/conversation-props';
-import { getSelectedConversationKey } from '../../state/conversations';
+import { type ConversationModelProps, getUsername } from '../../state/conversation-props';
+import { getSelectedConversationKey, type WithConversations } from '../../state/conversations';
 import { useConversationPropsById } from '../../state/hooks';
-import type { StoreState } from '../../state/store';
 import { Avatar, AvatarSize } from '../kit/Avatar';
 import { MessageBody } from '../kit/message-body/MessageBody';
 import { oneLine } from '../kit/Text';
 import { Timestamp } from '../kit/Timestamp';
 import { TypingAnimation } from '../kit/TypingAnimation';
 import { ListItemBadges } from './ListItemBadges';
-import { UserItem } from './UserItem';
 
 /** Pixels, with the gap below it. */
 export const CONVERSATION_ROW_HEIGHT = 82;
@@ -21,7 +22,6 @@ export const CONVERSATION_ROW_HEIGHT = 82;
 interface Props {
   readonly conversationId: string;
   readonly tabIndex?: 0 | -1;
-  /** A found one shows no bar for mentions. */
   readonly isSearchHit?: boolean;
 }
 
@@ -31,61 +31,68 @@ export const ConversationListItem = memo(function ConversationListItem({
   isSearchHit,
 }: Props) {
   const conversation = useConversationPropsById(id);
-  const isSelected = useSelector((state: StoreState) => getSelectedConversationKey(state) === id);
+  const isSelected = useSelector(
+    (state: WithConversations) => getSelectedConversationKey(state) === id,
+  );
   const textId = useId();
   if (!conversation) {
     return null;
   }
-  const { unreadCount, mentionedUs } = conversation;
+  const { unreadCount, mentionedUs, isVynHolder } = conversation;
   const open = () => openConversationWithMessages({ conversationKey: id });
   const looks = [
-    Boolean(unreadCount) && 'unread',
-    Boolean(unreadCount && mentionedUs) && !isSearchHit && 'mentioned',
+    unreadCount && 'unread',
+    unreadCount && mentionedUs && !isSearchHit && 'mentioned',
     isSelected && 'selected',
   ];
   return (
     <Row
       className={looks.filter(Boolean).join(' ')}
       data-conversation-id={id}
-      onMouseDown={(event: MouseEvent) => {
-        if (event.button === 0) {
-          open();
-        }
-      }}
+      onMouseDown={({ button }) => button === 0 && open()}
     >
-      <OpenButton
+      <button
         type="button"
+        className="open"
         tabIndex={tabIndex}
         aria-labelledby={textId}
         aria-current={isSelected || undefined}
-        onClick={event => {
-          // By keyboard: a mouse has opened it before.
-          if (event.detail === 0) {
-            open();
-          }
-        }}
+        // By keyboard: a mouse has opened it before.
+        onClick={({ detail }) => detail === 0 && open()}
       />
-      <Avatar size={AvatarSize.L} pubkey={id} isVynHolder={conversation.isVynHolder} />
-      <Texts id={textId}>
-        <Line>
-          <UserItem conversation={conversation} />
+      <Avatar size={AvatarSize.L} pubkey={id} isVynHolder={isVynHolder} />
+      <div className="texts" id={textId}>
+        <div className="line">
+          <b dir="auto" className={getUsername(conversation) === id ? 'id' : undefined}>
+            {nameOf(conversation, isSearchHit)}
+          </b>
           <ListItemBadges conversation={conversation} tabIndex={tabIndex} />
-        </Line>
+        </div>
         <LastMessage conversation={conversation} />
-      </Texts>
+      </div>
     </Row>
   );
 });
 
+/** The search finds contacts by both names. */
+function nameOf(conversation: ConversationModelProps, isSearchHit = false): string {
+  const { isMe, isPrivate, hasNickname, name } = conversation;
+  if (isMe) {
+    return i18n('noteToSelf');
+  }
+  const username = getUsername(conversation);
+  return isSearchHit && isPrivate && hasNickname && name ? `${name} (${username})` : username;
+}
+
 function LastMessage({ conversation }: { readonly conversation: ConversationModelProps }) {
   const { lastMessage, isTyping, isPrivate, activeAt, unreadCount } = conversation;
-  // Before the text of a first message is known, its place is there.
+  // The text of a first message comes after its count. Its place is there before.
   if (!lastMessage?.text && unreadCount !== 1) {
     return null;
   }
   return (
-    <Line>
-      <Snippet>
+    <div className="line">
+      <div className="snippet">
         {lastMessage?.text &&
           (isTyping ? (
             <TypingAnimation />
@@ -98,58 +105,11 @@ function LastMessage({ conversation }: { readonly conversation: ConversationMode
               isGroup={!isPrivate}
             />
           ))}
-      </Snippet>
+      </div>
       <Timestamp timestamp={activeAt} relativeFromNow isConversationListItem />
-    </Line>
+    </div>
   );
 }
-
-/** Lies under what the row shows, and makes the whole of it a button for the keyboard. */
-const OpenButton = styled.button`
-  background: none;
-  border: 0;
-  border-radius: inherit;
-  cursor: pointer;
-  inset: 0;
-  padding: 0;
-  position: absolute;
-
-  &:focus-visible {
-    outline: 2px solid var(--focus-ring);
-    outline-offset: -2px;
-  }
-`;
-
-const Texts = styled.div`
-  display: grid;
-  flex: 1;
-  gap: 3px;
-  min-width: 0;
-`;
-
-const Line = styled.div`
-  align-items: center;
-  display: flex;
-  gap: 6px;
-  min-width: 0;
-`;
-
-const Snippet = styled.div`
-  color: var(--color-last-msg-txt);
-  flex: 1;
-  font-size: 13px;
-  min-height: 20px;
-  ${oneLine}
-
-  * {
-    user-select: none;
-  }
-  .mention-profile-name-us {
-    background: none;
-    color: inherit;
-    padding: 0;
-  }
-`;
 
 const Row = styled.div`
   align-items: center;
@@ -163,17 +123,8 @@ const Row = styled.div`
   transition: background-color var(--default-duration);
   user-select: none;
 
-  /* Stands over the button, whose ring it must not cover. */
-  > :not(${OpenButton}) {
-    position: relative;
-  }
-
   &.unread {
     background: var(--color-conversation-item-has-unread);
-
-    ${Snippet} {
-      color: var(--color-text);
-    }
   }
   &:hover,
   &.selected {
@@ -182,7 +133,6 @@ const Row = styled.div`
   [data-theme='light'] &.selected {
     box-shadow: var(--color-mivra-shadow);
   }
-
   &.mentioned::before {
     background: #108d32;
     border-radius: 0 4px 4px 0;
@@ -192,5 +142,69 @@ const Row = styled.div`
     position: absolute;
     top: 16px;
     width: 4px;
+  }
+
+  /* Lies under the rest, and makes the whole row a button for the keyboard. */
+  .open {
+    background: none;
+    border: 0;
+    border-radius: inherit;
+    cursor: pointer;
+    inset: 0;
+    padding: 0;
+    position: absolute;
+
+    &:focus-visible {
+      outline-offset: -2px;
+    }
+  }
+
+  .texts {
+    display: grid;
+    flex: 1;
+    gap: 3px;
+    min-width: 0;
+    position: relative;
+  }
+  .line {
+    align-items: center;
+    display: flex;
+    gap: 6px;
+    min-width: 0;
+  }
+
+  b {
+    flex: 1;
+    font-size: var(--font-size-md);
+    font-weight: 500;
+    text-transform: capitalize;
+    ${oneLine}
+
+    &.id {
+      text-transform: none;
+    }
+  }
+  &.unread b {
+    font-weight: 600;
+  }
+
+  .snippet {
+    color: var(--color-last-msg-txt);
+    flex: 1;
+    font-size: 13px;
+    min-height: 20px;
+    ${oneLine}
+
+    * {
+      user-select: none;
+    }
+    .mention-profile-name-us {
+      background: none;
+      color: inherit;
+      padding: 0;
+    }
+  }
+  &.unread .snippet {
+    color: var(--color-text);
   }
 `;

@@ -150,5 +150,17 @@ export default {
     store.dispatch(showLeftPaneSection(SectionType.NewChat));
     return inWindow(<LeftPane />);
   },
+  'a thousand conversations': store => {
+    fill(
+      store,
+      Array.from({ length: 1000 }, (_, index) => ({
+        id: `c7${String(index).padStart(64, '0')}`,
+        profileName: `Friend ${index}`,
+        age: index * MINUTE,
+        lastMessage: { text: `Message ${index}` },
+      })),
+    );
+    return inWindow(<LeftPane />);
+  },
   'nobody yet, connecting': () => inWindow(<LeftPane />),
 } satisfies Fixtures;

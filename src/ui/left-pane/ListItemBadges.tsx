@@ -1,10 +1,8 @@
 /** What stands at the end of a conversation's name: how it notifies, and what waits there unread. */
 import type { MouseEvent } from 'react';
-import { useSelector } from 'react-redux';
 import { styled } from 'styled-components';
 import { openAtUnreadMention } from '../../messaging/actions/open-mention';
 import type { ConversationModelProps } from '../../state/conversation-props';
-import { getFocusedSection, SectionType } from '../../state/section';
 import { MivraIcon } from '../icons';
 import { tooltip } from '../kit/TooltipHost';
 import { CountPill, shortenCount } from './CountPill';
@@ -17,7 +15,6 @@ interface Props {
 const NOTIFICATION_ICONS = { all: undefined, disabled: 'mute', mentions_only: 'bell' } as const;
 
 export function ListItemBadges({ conversation, tabIndex }: Props) {
-  const isInChats = useSelector(getFocusedSection) === SectionType.Message;
   const {
     id,
     isPinned,
@@ -28,7 +25,7 @@ export function ListItemBadges({ conversation, tabIndex }: Props) {
   const notificationIcon = NOTIFICATION_ICONS[currentNotificationSetting];
   return (
     <>
-      {isInChats && notificationIcon && (
+      {notificationIcon && (
         <Muted role="img" aria-label={i18n(`notificationForConvo_${currentNotificationSetting}`)}>
           <MivraIcon iconType={notificationIcon} iconSize="medium" />
         </Muted>
@@ -56,7 +53,7 @@ export function ListItemBadges({ conversation, tabIndex }: Props) {
         </MentionPill>
       )}
       {unreadCount > 0 && <CountPill>{shortenCount(unreadCount)}</CountPill>}
-      {isInChats && isPinned && (
+      {isPinned && (
         <Pin>
           <MivraIcon iconType="pin" iconSize={14} />
         </Pin>
