@@ -1,4 +1,4 @@
-/** A database job from the main window's page to the main process and back, beside a bare request on the same road. */
+/** A database job from the main window's page to the database and back, beside a bare request to the main process. */
 import { createHome, Program } from '../tests/road/support/program';
 import type { BenchGroup } from './harness';
 import { prepareProgram } from './program';
@@ -12,7 +12,8 @@ export async function jobs(): Promise<BenchGroup> {
     cases: [
       {
         work: '100 database jobs, one after another',
-        aim: 1.5,
+        // The database is one thread further away.
+        aim: 2,
         ours: () =>
           program.run(page, async ({ Data }) => {
             for (let job = 0; job < 100; job += 1) {

@@ -35,6 +35,7 @@ if (unknown.length > 0) {
 // What the program logs while it is measured is not part of the result.
 const print = console.log;
 console.log = () => {};
+console.info = () => {};
 setLogOutput(() => {});
 
 const rows: (BenchRow & { group: string })[] = [];

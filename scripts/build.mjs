@@ -105,6 +105,8 @@ function mainBundle(outdir) {
     ...SHARED,
     entryPoints: {
       main: 'src/main/start.ts',
+      database: 'src/main/database/thread.ts',
+      inspector: 'src/main/database/inspector.ts',
       // For the scripts, which look for a browser before they start the program.
       'find-browser': 'src/shell/main/find-browser.ts',
     },

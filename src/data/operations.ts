@@ -194,20 +194,15 @@ export interface PageOperations
 export interface InitializeSqlOptions {
   readonly configDir: string;
   readonly key: string;
-  /** The locale's texts by key. */
-  readonly messages: Readonly<Record<string, string>>;
-  /** The user typed the key: a failure goes back to the caller, without a dialog. */
-  readonly passwordAttempt?: boolean;
 }
 
 /** What only the main process itself may call: no window's job reaches these. */
 export interface MainProcessOperations {
-  initializeSql(options: InitializeSqlOptions): Promise<boolean>;
+  initializeSql(options: InitializeSqlOptions): void;
   isInitialized(): boolean;
   setSQLPassword(key: string): void;
   savePasswordHash(hash: string | null | undefined): void;
   removePasswordHash(): void;
-  cleanUpOldOpengroups(): void;
   getConversationCount(): number;
   getIdentityKeyById(id: string): IdentityKeyRecord | null;
   saveSeenMessageHash(record: SeenMessageHashRecord): void;

@@ -3,7 +3,7 @@ import { mkdirSync, rmSync } from 'node:fs';
 import { readdir, rm } from 'node:fs/promises';
 import path from 'node:path';
 import type { MessageHandlers } from '../shell/main/shell';
-import { removeKnownAttachments } from './database/attachment-references';
+import { callDatabase } from './database/client';
 
 let isSetUp = false;
 
@@ -47,18 +47,20 @@ function eraseAttachments(userDataPath: string): void {
 }
 
 async function deleteOrphanedAttachments(root: string): Promise<void> {
-  const orphans = removeKnownAttachments(await listFiles(root));
+  const orphans = await callDatabase('removeKnownAttachments', await listFiles(root));
   for (const orphan of orphans) {
     await rm(path.join(root, orphan), { force: true });
   }
   console.log(`deleteAll: deleted ${orphans.length} files`);
 }
 
-/** Every file at any depth, as stored records name it: by its path below the root. */
+/** Every file at any depth, as stored records name it: by its path below the root, with "/" on every system. */
 async function listFiles(root: string): Promise<string[]> {
   const entries = await readdir(root, { recursive: true, withFileTypes: true });
   return entries
     .filter(entry => !entry.isDirectory())
     .map(entry => path.relative(root, path.join(entry.parentPath, entry.name)))
-    .filter(file => !file.split(path.sep).some(name => name.startsWith('.')));
+    .map(file => file.split(path.sep))
+    .filter(names => !names.some(name => name.startsWith('.')))
+    .map(names => names.join('/'));
 }

@@ -1,7 +1,9 @@
-import { rmSync } from 'node:fs';
-import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { mkdirSync, rmSync } from 'node:fs';
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
+import { connectToDatabaseHere } from '../../tests/support/database';
 import { getPasswordHash } from './database/password-hash';
 import { close, setSQLPassword } from './database/start';
+import { startupFailureSurroundings } from './database/startup-failure';
 import { changePassword, hasPassword, logIn, openDatabase } from './database-key';
 import { userConfig, userDataPath } from './user-config';
 
@@ -12,6 +14,18 @@ const home = vi.hoisted(() => {
   return process.env.HOME;
 });
 const messages = { invalidPassword: 'Invalid password' };
+const showMessageBox = vi.fn(async () => 0);
+
+beforeAll(() => {
+  connectToDatabaseHere();
+  startupFailureSurroundings.fill({
+    showMessageBox,
+    writeClipboard: vi.fn(),
+    showNotification: vi.fn(),
+    eraseUserData: vi.fn(),
+    exit: vi.fn(),
+  });
+});
 
 beforeEach(async () => {
   expect(userDataPath.startsWith(home)).toBe(true);
@@ -25,13 +39,13 @@ afterEach(() => {
 afterAll(() => rmSync(home, { recursive: true }));
 
 test('a password opens the database instead of the stored key, which is gone', async () => {
-  changePassword(' secret ', null);
+  await changePassword(' secret ', null);
   close();
   expect([hasPassword(), userConfig.get('key')]).toEqual([true, undefined]);
   await expect(logIn(messages, 'Secret')).rejects.toThrow('Invalid password');
   await logIn(messages, 'secret  ');
-  expect(() => changePassword(null, 'Secret')).toThrow('the old password is wrong');
-  changePassword(null, 'secret');
+  await expect(changePassword(null, 'Secret')).rejects.toThrow('the old password is wrong');
+  await changePassword(null, 'secret');
   close();
   expect([hasPassword(), await openDatabase(messages), getPasswordHash()]).toEqual([
     false,
@@ -55,4 +69,49 @@ test('a password that reached the database before a crash is the only way in', a
   await logIn(messages, 'secret');
   expect([hasPassword(), userConfig.get('key')]).toEqual([true, undefined]);
   expect(getPasswordHash()).toHaveLength(128);
+});
+
+test('a database whose settings are lost still opens with its password', async () => {
+  await changePassword('secret', null);
+  close();
+  userConfig.remove();
+  expect(hasPassword()).toBe(true);
+  await logIn(messages, 'secret');
+  expect([hasPassword(), userConfig.get('key')]).toEqual([true, undefined]);
+});
+
+test('removing a password where there is none leaves the only key as it is', async () => {
+  const key = userConfig.get('key');
+  await changePassword(null, null);
+  expect(userConfig.get('key')).toBe(key);
+});
+
+describe('a change of the password that fails, as on a full disk,', () => {
+  // Nothing can be written where the copy is to grow.
+  const blockCopy = () => mkdirSync(`${userDataPath}/sql/db.sqlite-copy`);
+
+  test('leaves no password to be asked for', async () => {
+    blockCopy();
+    await expect(changePassword('secret', null)).rejects.toThrow();
+    expect([hasPassword(), userConfig.get('key')]).toEqual([false, expect.any(String)]);
+  });
+
+  test('leaves the password that there is', async () => {
+    await changePassword('secret', null);
+    blockCopy();
+    await expect(changePassword(null, 'secret')).rejects.toThrow();
+    expect([hasPassword(), userConfig.get('key')]).toEqual([true, undefined]);
+  });
+});
+
+test('a right password that meets another failure is not called wrong', async () => {
+  await changePassword('secret', null);
+  close();
+  const file = `${userDataPath}/sql/db.sqlite`;
+  rmSync(file);
+  mkdirSync(file);
+  await logIn(messages, 'secret').catch(() => {});
+  expect(showMessageBox).toHaveBeenCalledWith(
+    expect.objectContaining({ detail: expect.stringContaining('databaseNotAccessible') }),
+  );
 });

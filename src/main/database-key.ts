@@ -6,67 +6,128 @@
  * finds out which of them opens the database, and ends it.
  */
 import { createHash, randomBytes } from 'node:crypto';
-import { syncFolder } from './database/database-file';
-import { getPasswordHash, removePasswordHash, savePasswordHash } from './database/password-hash';
-import { initializeSql, setSQLPassword } from './database/start';
+import { existsSync } from 'node:fs';
+import { callDatabase } from './database/client';
+import { pathOfDatabase, syncFolder } from './database/database-file';
+import { hasCode, WRONG_KEY } from './database/error-codes';
+import { reportStartupFailure } from './database/startup-failure';
 import type { LocaleMessages } from './locale';
 import { userConfig, userDataPath } from './user-config';
 
+/** Also when the settings are lost: what opens a database without a stored key can only be a password. */
 export function hasPassword(): boolean {
-  return userConfig.get('dbHasPassword') === true;
+  return (
+    userConfig.get('dbHasPassword') === true ||
+    (getStoredKey() === undefined && existsSync(pathOfDatabase(userDataPath)))
+  );
 }
 
+/** Gives false after a failure that the user was told of: the process is about to end then. */
 export async function openDatabase(messages: LocaleMessages): Promise<boolean> {
-  const key = (userConfig.get('key') as string | undefined) ?? storeNewKey();
-  return initializeSql({ configDir: userDataPath, key, messages });
+  try {
+    await open(getStoredKey() ?? storeNewKey());
+    return true;
+  } catch (error) {
+    await reportStartupFailure(error, messages);
+    return false;
+  }
 }
 
 /** Fails with a text to show. */
 export async function logIn(messages: LocaleMessages, passPhrase: string): Promise<void> {
-  const open = (key: string) =>
-    initializeSql({ configDir: userDataPath, key, messages, passwordAttempt: true });
   const password = passPhrase.trim();
-  try {
-    await open(password);
-    markPassword(password);
-  } catch (error) {
-    if ((error as Error).message !== 'db is not set') {
-      throw error;
-    }
-    const key = userConfig.get('key') as string | undefined;
-    const isOpen = key !== undefined && (await open(key).catch(() => false));
-    if (!isOpen) {
-      throw new Error(messages.invalidPassword);
-    }
-    markNoPassword();
-  }
-}
-
-/** Without a new password the database goes back to a key of its own. */
-export function changePassword(newPassword: string | null, oldPassword: string | null): void {
-  const oldHash = getPasswordHash();
-  if (oldHash && hashOf((oldPassword ?? '').trim()) !== oldHash) {
-    throw new Error('Failed to set password: the old password is wrong');
-  }
-  const password = newPassword?.trim();
-  if (password) {
-    userConfig.set('dbHasPassword', true);
-    setSQLPassword(password);
-    markPassword(password);
+  const key = getStoredKey();
+  if (await opensWith(password, messages)) {
+    await markPassword(password);
+  } else if (key !== undefined && (await opensWith(key, messages))) {
+    await markNoPassword();
   } else {
-    setSQLPassword(storeNewKey());
-    markNoPassword();
+    throw new Error(messages.invalidPassword);
   }
 }
 
-function markPassword(password: string): void {
-  savePasswordHash(hashOf(password));
+/** Any other failure than a wrong key is told and ends the program: no further try would help, nor would a reset. */
+async function opensWith(key: string, messages: LocaleMessages): Promise<boolean> {
+  try {
+    await open(key);
+    return true;
+  } catch (error) {
+    if (!hasCode(error, WRONG_KEY)) {
+      await reportStartupFailure(error, messages);
+    }
+    return false;
+  }
+}
+
+function open(key: string): Promise<void> {
+  return callDatabase('initializeSql', { configDir: userDataPath, key });
+}
+
+let lastChange: Promise<void> = Promise.resolve();
+
+/** Without a new password the database goes back to a key of its own. One change comes after the other. */
+export function changePassword(
+  newPassword: string | null,
+  oldPassword: string | null,
+): Promise<void> {
+  const change = lastChange.then(async () => {
+    const oldHash = await callDatabase('getPasswordHash');
+    if (oldHash && hashOf((oldPassword ?? '').trim()) !== oldHash) {
+      throw new Error('Failed to set password: the old password is wrong');
+    }
+    const password = newPassword?.trim();
+    await (password ? setPassword(password) : removePassword());
+  });
+  lastChange = change.catch(() => {});
+  return change;
+}
+
+/** Settles when no change of the password is under way. */
+export function passwordIsSettled(): Promise<void> {
+  return lastChange;
+}
+
+async function setPassword(password: string): Promise<void> {
+  const before = userConfig.get('dbHasPassword');
+  userConfig.set('dbHasPassword', true);
+  await changeKey(password, () => userConfig.set('dbHasPassword', before));
+  await markPassword(password);
+}
+
+async function removePassword(): Promise<void> {
+  if (userConfig.get('dbHasPassword') !== true) {
+    // The stored key must stay: it is the only one that opens the database.
+    return;
+  }
+  await changeKey(storeNewKey(), () => userConfig.set('key', undefined));
+  await markNoPassword();
+}
+
+async function changeKey(key: string, undo: () => void): Promise<void> {
+  try {
+    await callDatabase('setSQLPassword', key);
+  } catch (error) {
+    // While it is open, it is so with the old key. Else the next login has to find out.
+    if (await callDatabase('isInitialized')) {
+      undo();
+    }
+    throw error;
+  }
+}
+
+async function markPassword(password: string): Promise<void> {
+  await callDatabase('savePasswordHash', hashOf(password));
+  userConfig.set('dbHasPassword', true);
   userConfig.set('key', undefined);
 }
 
-function markNoPassword(): void {
-  removePasswordHash();
+async function markNoPassword(): Promise<void> {
+  await callDatabase('removePasswordHash');
   userConfig.set('dbHasPassword', false);
+}
+
+function getStoredKey(): string | undefined {
+  return userConfig.get('key') as string | undefined;
 }
 
 function storeNewKey(): string {

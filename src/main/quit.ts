@@ -2,7 +2,8 @@
 import { spawn } from 'node:child_process';
 import { rmSync } from 'node:fs';
 import type { Shell } from '../shell/main/shell';
-import { close as closeDatabase } from './database/start';
+import { callDatabase } from './database/client';
+import { passwordIsSettled } from './database-key';
 import { ephemeralConfig } from './ephemeral-config';
 import { userDataPath } from './user-config';
 import { getWindow } from './windows';
@@ -35,7 +36,8 @@ export async function quit(shell: Shell, { restart, erase }: QuitOptions = {}): 
     });
     console.log(`shutdown: the main window ${outcome}`);
   }
-  closeDatabase();
+  await passwordIsSettled();
+  await callDatabase('close');
   console.log('shutdown: the database is closed');
   if (erase) {
     await eraseUserData(shell);

@@ -1,12 +1,14 @@
 /** The program of the main process: what starts in which order, and who answers the windows. */
 import { fileURLToPath } from 'node:url';
+import { Worker } from 'node:worker_threads';
 import { configureRedaction } from '../core/redact';
 import { ALREADY_RUNNING, type Shell } from '../shell/main/shell';
 import { startShell } from '../shell/main/start-shell';
 import { initAttachmentsChannel } from './attachments-channel';
 import { config } from './config';
 import { initializeSqlChannel } from './database/channel';
-import { startupFailureSurroundings } from './database/startup-failure';
+import { connectToDatabase, whenDamaged } from './database/client';
+import { reportStartupFailure, startupFailureSurroundings } from './database/startup-failure';
 import { changePassword, hasPassword, logIn, openDatabase } from './database-key';
 import { saveDebugLog } from './debug-log-file';
 import { eraseConfiguration } from './erase-configuration';
@@ -26,6 +28,7 @@ await start();
 async function start(): Promise<void> {
   configureRedaction(getAppRootPath(), config.appInstance);
   captureConsole();
+  connectToDatabase(new Worker(new URL('database.mjs', import.meta.url)));
   const shell = await startDesktop();
   await initializeLogger();
   const locale = load({
@@ -88,6 +91,7 @@ function answerMessages(shell: Shell, locale: Locale): void {
   answerSettingsMessages(shell);
   answerShutdownMessages(shell);
   initializeSqlChannel(shell, { userDataPath, eraseConfiguration });
+  whenDamaged(error => reportStartupFailure(error, messages));
   initAttachmentsChannel(shell, { userDataPath });
   startupFailureSurroundings.fill({
     ...shell,

@@ -2,6 +2,8 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
+import { connectToDatabase } from '../../src/main/database/client';
+import { answerJob } from '../../src/main/database/jobs';
 import { createMessageOrder } from '../../src/main/database/message-order';
 import { updateSchema } from '../../src/main/database/migrations/update-schema';
 import { type Connection, setGlobalInstance } from '../../src/main/database/open-instance';
@@ -19,12 +21,9 @@ export function openTestDatabase(original?: Connection): TestDatabase {
   const file = path.join(folder, 'db.sqlite');
   original?.prepare('VACUUM INTO ?').run(file);
   const connection = openAndSetUpSQLCipher(file, { key: 'ab'.repeat(32) });
-  if (!connection) {
-    throw new Error(`No database could be made in ${folder}`);
-  }
   updateSchema(connection);
-  createMessageOrder(connection);
   setGlobalInstance(connection);
+  createMessageOrder(connection);
   return {
     connection,
     end: () => {
@@ -33,4 +32,17 @@ export function openTestDatabase(original?: Connection): TestDatabase {
       rmSync(folder, { recursive: true });
     },
   };
+}
+
+/** The main process then finds the database on the test's own thread. */
+export function connectToDatabaseHere(): void {
+  connectToDatabase({
+    on(_event, listener) {
+      this.postMessage = job => {
+        const reply = structuredClone(answerJob(structuredClone(job)));
+        queueMicrotask(() => listener(reply));
+      };
+    },
+    postMessage() {},
+  });
 }

@@ -4,14 +4,15 @@
  *     vi.mock('../shell/page/connection', () => import('../../tests/support/page-connection'));
  */
 import { initializeSqlChannel } from '../../src/main/database/channel';
-import type { Pushes } from '../../src/shell/catalogue';
 import { type PageFrame, packFrame, unpackFrame } from '../../src/shell/frames';
 import { createMessageRouter } from '../../src/shell/main/messages';
 import type { AppWindow } from '../../src/shell/main/shell';
+import { connectToDatabaseHere } from './database';
 
 /** The names of the operations that the page asked for. */
 export const jobs: string[] = [];
 
+connectToDatabaseHere();
 const router = createMessageRouter();
 initializeSqlChannel(router, { userDataPath: '/data', eraseConfiguration: () => {} });
 
@@ -19,9 +20,9 @@ const listeners = new Map<string, (...args: unknown[]) => void>();
 
 const mainWindow = {
   page: 'main',
-  push: (name: keyof Pushes, ...args: unknown[]) => {
-    const [, , received] = unpackFrame<PageFrame>(packFrame([0, name, args]));
-    queueMicrotask(() => listeners.get(name)?.(...received));
+  pushFrame: (frame: Uint8Array) => {
+    const [, name, args] = unpackFrame<PageFrame>(frame);
+    listeners.get(name)?.(...args);
   },
 } as unknown as AppWindow;
 

@@ -3,7 +3,7 @@ import { saveMessage } from '../../src/main/database/messages';
 import { initializeSql, setSQLPassword } from '../../src/main/database/start';
 
 const [, , configDir = '', ...keys] = process.argv;
-await initializeSql({ configDir, key: keys[0] ?? '', messages: {}, passwordAttempt: true });
+initializeSql({ configDir, key: keys[0] ?? '' });
 saveMessage({ id: 'm1', conversationId: 'c7', body: 'needle' });
 for (let turn = 1; ; turn += 1) {
   setSQLPassword(keys[turn % keys.length] ?? '');

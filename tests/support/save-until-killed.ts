@@ -3,7 +3,7 @@ import { saveMessage } from '../../src/main/database/messages';
 import { initializeSql } from '../../src/main/database/start';
 
 const [, , configDir = '', key = ''] = process.argv;
-await initializeSql({ configDir, key, messages: {}, passwordAttempt: true });
+initializeSql({ configDir, key });
 for (let number = 0; ; number += 1) {
   const id = saveMessage({ id: `m${number}`, conversationId: 'c7', body: 'word '.repeat(500) });
   await new Promise(sent => process.send?.(id, sent));

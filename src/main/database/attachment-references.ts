@@ -70,6 +70,9 @@ function getExternalFilesForConversation({ avatar, profileAvatar }: StoredConver
   return present([typeof avatar === 'object' ? avatar?.path : undefined, profileAvatar?.path]);
 }
 
+/** Records that were stored on Windows may have its separators. */
 function present(paths: readonly (string | null | undefined)[]): string[] {
-  return paths.filter(path => typeof path === 'string' && path !== '') as string[];
+  return paths
+    .filter(path => typeof path === 'string' && path !== '')
+    .map(path => (path as string).replaceAll('\\', '/'));
 }

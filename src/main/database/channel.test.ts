@@ -1,34 +1,45 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { TestDatabase } from '../../../tests/support/database';
-import { createMessageRouter, type MessageRouter } from '../../shell/main/messages';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import {
+  connectToDatabaseHere,
+  openTestDatabase,
+  type TestDatabase,
+} from '../../../tests/support/database';
+import { type PageFrame, unpackFrame } from '../../shell/frames';
+import { createMessageRouter } from '../../shell/main/messages';
 import type { AppWindow } from '../../shell/main/shell';
+import { initializeSqlChannel } from './channel';
 
-const push = vi.fn();
 const eraseConfiguration = vi.fn();
-const mainWindow = { page: 'main', push } as unknown as AppWindow;
-let router: MessageRouter;
+const router = createMessageRouter();
+const replies: (readonly unknown[])[] = [];
+const mainWindow = {
+  page: 'main',
+  pushFrame: (frame: Uint8Array) => replies.push(unpackFrame<PageFrame>(frame)),
+} as unknown as AppWindow;
 const sendJob = (...job: unknown[]) => router.call(mainWindow, 'sqlJob', job);
 
-let database: TestDatabase;
-beforeEach(async () => {
-  vi.resetAllMocks();
-  vi.resetModules();
-  const { initializeSqlChannel } = await import('./channel');
-  router = createMessageRouter();
+beforeAll(() => {
+  connectToDatabaseHere();
   const initialize = () =>
     initializeSqlChannel(router, { userDataPath: '/data', eraseConfiguration });
   initialize();
   expect(initialize).toThrow('sqlChannels: already initialized!');
-  database = (await import('../../../tests/support/database')).openTestDatabase();
+});
+
+let database: TestDatabase;
+beforeEach(() => {
+  replies.length = 0;
+  database = openTestDatabase();
 });
 afterEach(() => database.end());
+afterAll(() => vi.restoreAllMocks());
 
-test('runs a job and answers the window that sent it', () => {
+test('does the jobs in order and answers the window that sent them', async () => {
   sendJob(7, 'createOrUpdateItem', { id: 'a', value: null });
-  sendJob(8, 'getItemById', 'a');
-  expect(push.mock.calls).toEqual([
-    ['sqlReply', 7, null, undefined],
-    ['sqlReply', 8, null, { id: 'a', value: null }],
+  await sendJob(8, 'getItemById', 'a');
+  expect(replies).toEqual([
+    [0, 'sqlReply', [7, null, undefined]],
+    [0, 'sqlReply', [8, null, { id: 'a', value: null }]],
   ]);
 });
 
@@ -37,17 +48,17 @@ test.each([
   ['an unknown name', ['getEverything'], 'sql channel: getEverything is not an available function'],
   ['an inherited name', ['constructor'], 'sql channel: constructor is not an available function'],
   ['what belongs to the main process', ['setSQLPassword', 'x'], 'is not an available function'],
-])('answers with the error of %s', (_case, job, error) => {
-  sendJob(1, ...job);
-  expect(push).toHaveBeenCalledExactlyOnceWith('sqlReply', 1, expect.stringContaining(error), null);
+])('answers with the error of %s', async (_case, job, error) => {
+  await sendJob(1, ...job);
+  expect(replies).toEqual([[0, 'sqlReply', [1, expect.stringContaining(error), null]]]);
 });
 
-test('a result that cannot be sent becomes an error', () => {
-  push.mockImplementationOnce(() => {
-    throw new Error('too large');
-  });
-  sendJob(1, 'getAllItems');
-  expect(push).toHaveBeenLastCalledWith('sqlReply', 1, expect.stringContaining('too large'), null);
+test('a result that cannot be sent becomes an error', async () => {
+  const tooLarge = vi.spyOn(JSON, 'parse').mockReturnValue({ value: 1n << 70n });
+  database.connection.exec(`INSERT INTO items (id, json) VALUES ('a', '{}')`);
+  await sendJob(1, 'getItemById', 'a');
+  tooLarge.mockRestore();
+  expect(replies).toEqual([[0, 'sqlReply', [1, expect.stringContaining('BigInt'), null]]]);
 });
 
 test('a failed erase of the configuration fails the request', () => {

@@ -1,7 +1,7 @@
-/** The main process's end of the database jobs: runs what the main window asks for and sends back what comes of it. */
+/** Hands the main window's database jobs on to the database, and what comes of them back. */
 import type { MessageHandlers } from '../../shell/main/shell';
 import { getAppRootPath } from '../paths';
-import { pageOperations } from './sql-node';
+import { doPageJob } from './client';
 
 interface SqlChannelSurroundings {
   readonly userDataPath: string;
@@ -20,19 +20,9 @@ export function initializeSqlChannel(
   }
   isSetUp = true;
 
-  handlers.onSend('sqlJob', (window, jobId, name, ...args) => {
-    try {
-      window.push('sqlReply', jobId, null, run(name, args));
-    } catch (error) {
-      const errorText = (error instanceof Error && error.stack) || String(error);
-      console.info(`sql channel error with call ${name}: ${errorText}`);
-      try {
-        window.push('sqlReply', jobId, errorText, null);
-      } catch (sendError) {
-        console.error(`sql channel: sending the error reply of ${name} failed:`, sendError);
-      }
-    }
-  });
+  handlers.onSend('sqlJob', async (window, jobId, name, ...args) =>
+    window.pushFrame(await doPageJob(jobId, name, args)),
+  );
 
   handlers.onRequest('eraseConfiguration', () => {
     try {
@@ -45,12 +35,4 @@ export function initializeSqlChannel(
 
   handlers.onRequest('getUserDataPath', () => userDataPath);
   handlers.onRequest('getAppRootPath', getAppRootPath);
-}
-
-function run(name: string, args: readonly unknown[]): unknown {
-  const operation = Object.hasOwn(pageOperations, name) && Reflect.get(pageOperations, name);
-  if (!operation) {
-    throw new Error(`sql channel: ${name} is not an available function`);
-  }
-  return operation(...args);
 }

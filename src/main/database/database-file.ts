@@ -9,11 +9,13 @@ const COMPANION_SUFFIXES = ['-shm', ...LOG_SUFFIXES];
 /** Known from the first opening on, also while the database is closed. */
 let databasePath: string | undefined;
 
-export function _initializePaths(configDir: string): string {
-  const folder = path.join(configDir, 'sql');
-  mkdirSync(folder, { recursive: true, mode: 0o700 });
-  databasePath = path.join(folder, 'db.sqlite');
-  return databasePath;
+export function _initializePaths(configDir: string): void {
+  databasePath = pathOfDatabase(configDir);
+  mkdirSync(path.dirname(databasePath), { recursive: true, mode: 0o700 });
+}
+
+export function pathOfDatabase(configDir: string): string {
+  return path.join(configDir, 'sql', 'db.sqlite');
 }
 
 export function getDatabasePath(): string {

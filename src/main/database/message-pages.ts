@@ -1,6 +1,6 @@
 /** Pages of a conversation, newest first, and the first unread message that a conversation opens at. */
 import type { MessageAttributes } from '../../data/message-record';
-import { IN_CONVERSATION } from './message-order';
+import { IN_CONVERSATION, orderConversation } from './message-order';
 import { prepare } from './open-instance';
 import { getRecords } from './stored-records';
 
@@ -24,6 +24,7 @@ export function getMessagesByConversation(
   conversationId: string,
   { messageId = null }: { messageId?: string | null } = {},
 ): MessageAttributes[] {
+  orderConversation(conversationId);
   const isSmall = !hasMessages(conversationId, floorLoadAllMessagesInConvo);
   const anchorId = messageId || getFirstUnreadMessageIdInConversation(conversationId);
   if (anchorId) {
@@ -84,6 +85,7 @@ export function getLastMessagesByConversation(
   if (!Number.isFinite(limit)) {
     throw new Error('limit must be a number');
   }
+  orderConversation(conversationId);
   return getRecords(
     `${ORDERED_MESSAGES} ORDER BY place.time DESC, place.message DESC LIMIT ?`,
     conversationId,
@@ -92,6 +94,7 @@ export function getLastMessagesByConversation(
 }
 
 export function getOldestMessageInConversation(conversationId: string): MessageAttributes[] {
+  orderConversation(conversationId);
   return getRecords(
     `${ORDERED_MESSAGES} ORDER BY place.time ASC, place.message ASC LIMIT 1`,
     conversationId,

@@ -1,6 +1,6 @@
 /** Full-text search over message bodies. */
 import type { MessageAttributes, SearchHit } from '../../data/message-record';
-import { IN_CONVERSATION } from './message-order';
+import { IN_CONVERSATION, orderAllMessages, orderConversation } from './message-order';
 import { prepare } from './open-instance';
 import { jsonToObject } from './stored-records';
 
@@ -36,6 +36,7 @@ export function searchMessages(query: string, limit: number): SearchHit[] {
     throw new Error('searchMessages limit must be set');
   }
   const match = toMatch(query);
+  orderAllMessages();
   return match ? search(SEARCH, match, limit, match) : [];
 }
 
@@ -45,6 +46,7 @@ export function searchMessagesInConversation(
   limit?: number,
 ): SearchHit[] {
   const match = toMatch(query);
+  orderConversation(conversationId);
   return match
     ? search(
         SEARCH_IN_CONVERSATION,

@@ -1,6 +1,6 @@
 /** Saves, deletes and reads messages; pages of a conversation are in `message-pages`. */
 import type { MessageAttributes, MessageDirection } from '../../data/message-record';
-import { IN_CONVERSATION } from './message-order';
+import { IN_CONVERSATION, orderAllMessages, orderConversation } from './message-order';
 import {
   assertGlobalInstance,
   assertGlobalInstanceOrInstance,
@@ -100,6 +100,7 @@ export function getMessageById(id: string): MessageAttributes | null {
 }
 
 export function getMessageByServerId(serverId: number): MessageAttributes | null {
+  orderAllMessages();
   return getRecord(
     `SELECT messages.json FROM message_order AS place
       CROSS JOIN messages ON messages.rowid = place.message
@@ -248,6 +249,7 @@ export function getMessageIdsFromServerIds(
     .filter(id => id !== '')
     .map(Number)
     .filter(Number.isFinite);
+  orderConversation(conversationId);
   return prepare<string>(
     `SELECT id FROM message_order AS place
       CROSS JOIN messages ON messages.rowid = place.message

@@ -1,17 +1,13 @@
 /** Opens the encrypted file: with today's cipher settings, or with those of older files, which it brings up to date. */
 import Database from 'better-sqlite3-multiple-ciphers';
+import { hasCode, WRONG_KEY } from './error-codes';
 import { keyDatabase } from './keying';
 import { migrateSchemaVersion } from './migrations/update-schema';
-import { upgradeCipher } from './older-cipher';
 import type { Connection } from './open-instance';
+import { type CipherVersion, rebuildFile } from './rebuilding';
 
-/** The versions of the file format: page size, key derivation and authentication codes differ. */
-type CipherVersion = 3 | 4;
-
-export function openAndSetUpSQLCipher(
-  path: string,
-  { key }: { readonly key: string },
-): Connection | undefined {
+/** Only a wrong key fails with "db is not set"; every other failure is the one that it is. */
+export function openAndSetUpSQLCipher(path: string, { key }: { readonly key: string }): Connection {
   try {
     return connect(path, key, 4, connection => {
       setJournalRules(connection);
@@ -19,23 +15,32 @@ export function openAndSetUpSQLCipher(
     });
   } catch (error) {
     console.log('migrateDatabase: Migration without cipher change failed', error);
+    if (!hasCode(error, WRONG_KEY)) {
+      throw error;
+    }
   }
   try {
     connect(path, key, 3, migrateSchemaVersion).close();
   } catch (error) {
     console.log('migrateDatabase: migrateSchemaVersion failed', error);
-    return undefined;
+    throw hasCode(error, WRONG_KEY)
+      ? Object.assign(new Error('db is not set'), { code: WRONG_KEY })
+      : error;
   }
-  try {
-    upgradeCipher(path, key, copy => connect(copy, key, 4, () => {}));
-    return connect(path, key, 4, connection => {
-      setJournalRules(connection);
-      connection.pragma('foreign_keys = OFF');
-    });
-  } catch (error) {
-    console.log('migrateDatabase: switchToWAL failed', error);
-    return undefined;
-  }
+  rebuildWithKey(key, 3);
+  return connect(path, key, 4, connection => {
+    setJournalRules(connection);
+    connection.pragma('foreign_keys = OFF');
+  });
+}
+
+/** The closed file that the start works on. */
+export function rebuildWithKey(key: string, oldCipher: CipherVersion): void {
+  rebuildFile(oldCipher, key, path => connect(path, key, 4, () => {}));
+}
+
+export function openForReading(path: string, key: string): Connection {
+  return connect(path, key, 4, () => {}, { readonly: true });
 }
 
 /** A connection whose set-up fails is closed again. A wrong key shows at the set-up's first read. */
@@ -44,8 +49,9 @@ function connect(
   key: string,
   version: CipherVersion,
   setUp: (connection: Connection) => void,
+  options: Database.Options = {},
 ): Connection {
-  const connection = new Database(path);
+  const connection = new Database(path, options);
   try {
     connection.pragma("cipher = 'sqlcipher'");
     connection.pragma(`legacy = ${version}`);
@@ -67,6 +73,8 @@ export function setConnectionRules(connection: Connection): void {
   connection.pragma('temp_store = MEMORY');
   // What is deleted is overwritten at once.
   connection.pragma('secure_delete = ON');
+  // So a new file can be compacted in small steps.
+  connection.pragma('auto_vacuum = INCREMENTAL');
 }
 
 function setJournalRules(connection: Connection): void {

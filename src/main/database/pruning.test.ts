@@ -21,6 +21,12 @@ afterEach(() => {
   database.end();
 });
 
+function prune(): void {
+  for (const _step of cleanUpOldOpengroups()) {
+    // No job comes in between.
+  }
+}
+
 function choosePruning(value: boolean | null): void {
   createOrUpdateItem({ id: 'number_id', value: 'c7me.1' });
   createOrUpdateItem({ id: 'prune-setting', value });
@@ -44,7 +50,7 @@ function fillRoom(count: number): void {
 test('a room of 2000 messages loses those of six months ago, and only those', () => {
   choosePruning(true);
   fillRoom(2000);
-  cleanUpOldOpengroups();
+  prune();
   expect(getMessagesCountByConversation(ROOM)).toBe(1999);
   expect(getMessageById('m0')).toBeNull();
   expect([searchMessages('number0', 9).length, searchMessages('number1', 9).length]).toEqual([
@@ -60,7 +66,7 @@ test.each([
 ])('%s keeps everything', (_case, count, setting) => {
   choosePruning(setting);
   fillRoom(count);
-  cleanUpOldOpengroups();
+  prune();
   expect(getMessagesCountByConversation(ROOM)).toBe(count);
 });
 
@@ -73,7 +79,7 @@ test('contacts go that were never active and have nothing to do with any message
   saveConversation({ id: 'c7active', type: 'private', active_at: 1 });
   // Our first message to them, which is still to be sent.
   saveMessages([{ id: 'mine', conversationId: 'c7written-to', source: 'c7me', type: 'outgoing' }]);
-  cleanUpOldOpengroups();
+  prune();
   expect(getAllConversations().map(({ id }) => id)).toEqual([
     'c7active',
     'c7me',
@@ -87,7 +93,7 @@ test('fields go that older versions stored with every message', () => {
   choosePruning(true);
   fillRoom(0);
   saveMessages([{ id: 'm', conversationId: ROOM, body: '"recipients"', recipients: [] } as never]);
-  cleanUpOldOpengroups();
+  prune();
   expect(getMessageById('m')).toEqual({ id: 'm', conversationId: ROOM, body: '"recipients"' });
 });
 

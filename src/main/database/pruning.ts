@@ -1,25 +1,32 @@
-/** What every start deletes: old messages of large rooms, contacts that never were any, and swarms nobody polls. */
-import type { StoredConversation } from '../../data/conversation-record';
+/** What starts delete: old messages of large rooms, contacts that never were any, and swarms nobody polls. */
 import {
   getAllOpenGroupV2Conversations,
+  getConversationById,
   removeConversation,
   updateConversation,
 } from './conversations';
 import { getItemById } from './items';
+import { IN_CONVERSATION, orderConversation } from './message-order';
 import {
   getMessagesCountByConversation,
   getMessagesCountBySender,
   getUnreadCountByConversation,
 } from './messages';
-import { renewFtsTable } from './migrations/full-text-index';
-import { assertGlobalInstance, prepare } from './open-instance';
+import { prepare } from './open-instance';
 
 /** Smaller rooms keep all that they have. */
 const maxMessagePerOpengroupConvo = 2000;
 const SIX_MONTHS_MS = 6 * 30 * 24 * 60 * 60 * 1000;
 
-/** Runs only once the user has chosen it. */
-export function cleanUpOldOpengroups(): void {
+/** Messages that one step deletes, and that one looks through: a few milliseconds' work each. */
+const DELETED_A_STEP = 50;
+const CLEANED_A_STEP = 1000;
+
+/**
+ * Runs only once the user has chosen it, in steps. The first one removes contacts, which no window may have read before:
+ * a contact that it shows would be gone after the next start.
+ */
+export function* cleanUpOldOpengroups(): Generator<void> {
   const ourNumber = getItemById('number_id')?.value;
   if (!ourNumber) {
     console.log('cleanUpOldOpengroups: ourNumber is not set');
@@ -41,26 +48,45 @@ export function cleanUpOldOpengroups(): void {
     console.log('cleanUpOldOpengroups: v2Convos is empty');
     return;
   }
-  renewFtsTable(assertGlobalInstance(), () => {
-    rooms.forEach(pruneRoom);
-    removeInactiveContacts(String(ourNumber).split('.')[0] ?? '');
-    cleanUpMessagesJson();
-  });
+  removeInactiveContacts(String(ourNumber).split('.')[0] ?? '');
+  yield;
+  for (const { id } of rooms) {
+    yield* pruneRoom(id);
+  }
+  yield* cleanUpMessagesJson();
 }
 
-function pruneRoom(room: StoredConversation): void {
-  const oldCount = getMessagesCountByConversation(room.id);
+function* pruneRoom(id: string): Generator<void> {
+  const oldCount = getMessagesCountByConversation(id);
   if (oldCount >= maxMessagePerOpengroupConvo) {
     const start = Date.now();
-    const { changes } = prepare(
-      'DELETE FROM messages WHERE conversationId = ? AND serverTimestamp <= ?',
-    ).run(room.id, start - SIX_MONTHS_MS);
+    yield* removeMessagesBefore(start - SIX_MONTHS_MS, id);
+    const newCount = getMessagesCountByConversation(id);
     console.log(
-      `Cleaning ${changes} messages older than 6 months in public convo: ${room.id} took ${Date.now() - start}ms. ` +
-        `Old message count: ${oldCount}, new message count: ${oldCount - changes}`,
+      `Cleaning ${oldCount - newCount} messages older than 6 months in public convo: ${id} took ${Date.now() - start}ms. ` +
+        `Old message count: ${oldCount}, new message count: ${newCount}`,
     );
   }
-  updateConversation({ ...room, unreadCount: getUnreadCountByConversation(room.id) });
+  const room = getConversationById(id);
+  if (room) {
+    updateConversation({ ...room, unreadCount: getUnreadCountByConversation(id) });
+  }
+}
+
+/** Those that have no time of the server's stay. */
+function* removeMessagesBefore(time: number, roomId: string): Generator<void> {
+  orderConversation(roomId);
+  const old = prepare<number>(
+    `SELECT message FROM message_order AS place WHERE ${IN_CONVERSATION} AND time <= ?`,
+  )
+    .pluck()
+    .all(roomId, time);
+  for (let first = 0; first < old.length; first += DELETED_A_STEP) {
+    prepare(
+      'DELETE FROM messages WHERE rowid IN (SELECT value FROM json_each(?)) AND serverTimestamp <= ?',
+    ).run(JSON.stringify(old.slice(first, first + DELETED_A_STEP)), time);
+    yield;
+  }
 }
 
 /** A contact that we wrote to stays, though our message may be waiting still and none has come back. */
@@ -86,17 +112,23 @@ function removeInactiveContacts(ourPubkey: string): void {
 }
 
 /** Fields that older versions stored with every message. */
-function cleanUpMessagesJson(): void {
+function* cleanUpMessagesJson(): Generator<void> {
   console.log('cleanUpMessagesJson ');
   const start = Date.now();
-  prepare(
-    `UPDATE messages
-      SET json = json_remove(json, '$.schemaVersion', '$.recipients', '$.decrypted_at', '$.sourceDevice')
-      WHERE json_type(json, '$.schemaVersion') IS NOT NULL
-        OR json_type(json, '$.recipients') IS NOT NULL
-        OR json_type(json, '$.decrypted_at') IS NOT NULL
-        OR json_type(json, '$.sourceDevice') IS NOT NULL`,
-  ).run();
+  const last = prepare<number | null>('SELECT MAX(rowid) FROM messages').pluck().get() ?? 0;
+  for (let first = 0; first <= last; first += CLEANED_A_STEP) {
+    prepare(
+      `UPDATE messages
+        SET json = json_remove(json, '$.schemaVersion', '$.recipients', '$.decrypted_at', '$.sourceDevice')
+        WHERE rowid >= ? AND rowid < ? AND (
+          json_type(json, '$.schemaVersion') IS NOT NULL
+          OR json_type(json, '$.recipients') IS NOT NULL
+          OR json_type(json, '$.decrypted_at') IS NOT NULL
+          OR json_type(json, '$.sourceDevice') IS NOT NULL
+        )`,
+    ).run(first, first + CLEANED_A_STEP);
+    yield;
+  }
   console.log(`cleanUpMessagesJson took ${Date.now() - start}ms`);
 }
 

@@ -15,7 +15,6 @@ import * as messages from './messages';
 import * as nodes from './nodes';
 import { isInitialized } from './open-instance';
 import { getPasswordHash, removePasswordHash, savePasswordHash } from './password-hash';
-import { cleanUpOldOpengroups } from './pruning';
 import { getRecipientAddress, saveRecipientAddress } from './recipient-addresses';
 import * as rooms from './rooms';
 import { close, initializeSql, setSQLPassword } from './start';
@@ -135,7 +134,6 @@ const mainProcessOperations: MainProcessOperations = {
   setSQLPassword,
   savePasswordHash,
   removePasswordHash,
-  cleanUpOldOpengroups,
   getConversationCount: conversations.getConversationCount,
   getIdentityKeyById: groupKeys.getIdentityKeyById,
   saveSeenMessageHash: hashes.saveSeenMessageHash,

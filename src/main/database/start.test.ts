@@ -12,15 +12,18 @@ import {
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import Database from 'better-sqlite3-multiple-ciphers';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { removeDB, replaceWithCopy } from './database-file';
+import { saveSeenMessageHashes } from './hashes';
+import { checkIntegrity } from './integrity';
 import { createOrUpdateItem } from './items';
+import { getMessagesByConversation } from './message-pages';
 import { searchMessages } from './message-search';
 import { getMessageById, getMessageCount, removeMessage, saveMessages } from './messages';
 import { updateSchema } from './migrations/update-schema';
 import { assertGlobalInstance, isInitialized } from './open-instance';
 import { getPasswordHash, savePasswordHash } from './password-hash';
-import { close, initializeSql, setSQLPassword } from './start';
+import { close, initializeSql, repair, setSQLPassword } from './start';
 
 const RAW_KEY = '0123456789abcdef'.repeat(4);
 
@@ -36,13 +39,12 @@ afterEach(() => {
   rmSync(configDir, { recursive: true });
 });
 
-const open = (key: string) =>
-  initializeSql({ configDir, key, messages: {}, passwordAttempt: true });
+const open = (key: string) => initializeSql({ configDir, key });
 
 const message = (id: string) => ({ id, conversationId: 'c7', body: `needle of ${id}` });
 
 test('nothing in the file can be read without its key', async () => {
-  await open(RAW_KEY);
+  open(RAW_KEY);
   saveMessages([message('m1')]);
   expect(readFileSync(`${file}-wal`).includes('needle')).toBe(false);
   close();
@@ -56,28 +58,28 @@ test.each([
   ['a passphrase', `it's "me"; --`],
   ['an empty text', ''],
 ])('%s opens its file; another does not, and may be tried first', async (_form, key) => {
-  await open(key);
+  open(key);
   saveMessages([message('m1')]);
   close();
-  await expect(open('wrong password')).rejects.toThrow('db is not set');
-  await expect(open('1234')).rejects.toThrow('db is not set');
-  await open(key);
+  expect(() => open('wrong password')).toThrow('db is not set');
+  expect(() => open('1234')).toThrow('db is not set');
+  open(key);
   expect(getMessageById('m1')?.body).toBe('needle of m1');
-  await expect(open(key)).rejects.toThrow('Cannot initialize more than once!');
+  expect(() => open(key)).toThrow('Cannot initialize more than once!');
   expect(isInitialized()).toBe(true);
 });
 
 test('64 hex digits are the key itself', async () => {
-  await open(RAW_KEY);
+  open(RAW_KEY);
   close();
   // Only a raw key can be given together with the salt that opens the file.
   const salt = readFileSync(file).toString('hex', 0, 16);
-  await open(RAW_KEY + salt);
+  open(RAW_KEY + salt);
   expect(isInitialized()).toBe(true);
 });
 
 test('the file takes a new key and goes back to the old one, with all that it holds', async () => {
-  await open(RAW_KEY);
+  open(RAW_KEY);
   saveMessages([message('m1'), message('m2')]);
   removeMessage('m1');
   const expectAll = () => expect(searchMessages('needle', 10).map(({ id }) => id)).toEqual(['m2']);
@@ -91,8 +93,8 @@ test('the file takes a new key and goes back to the old one, with all that it ho
     expect(assertGlobalInstance().pragma('journal_mode', { simple: true })).toBe('wal');
     expectAll();
     close();
-    await expect(open(oldKey)).rejects.toThrow('db is not set');
-    await open(newKey);
+    expect(() => open(oldKey)).toThrow('db is not set');
+    open(newKey);
     expect(getPasswordHash()).toBe(`hash of ${newKey}`);
     expectAll();
   }
@@ -100,36 +102,69 @@ test('the file takes a new key and goes back to the old one, with all that it ho
   expect(getPasswordHash()).toBeNull();
 });
 
-test('one changed byte in the middle of the file is found', async () => {
-  await open(RAW_KEY);
+test('a start needs no room on the disk, however much of the file is free', () => {
+  open(RAW_KEY);
   const body = 'x'.repeat(10_000);
-  saveMessages(Array.from({ length: 200 }, (_, i) => ({ ...message(`m${i}`), body })));
+  saveMessages(Array.from({ length: 50 }, (_, i) => ({ ...message(`m${i}`), body })));
+  removeMessage(Array.from({ length: 49 }, (_, i) => `m${i}`));
   close();
-  const stored = readFileSync(file);
-  const middle = stored.length / 2;
-  stored[middle] = (stored[middle] as number) ^ 1;
-  writeFileSync(file, stored);
-  await expect(open(RAW_KEY)).rejects.toThrow('Cipher integrity check failed');
-  expect(isInitialized()).toBe(false);
+  open(RAW_KEY);
+  expect(assertGlobalInstance().pragma('freelist_count', { simple: true })).toBeGreaterThan(50);
 });
 
-test('a broken search index is built anew', async () => {
-  await open(RAW_KEY);
-  saveMessages([message('m1')]);
-  // SQLite guards these tables even from us.
-  assertGlobalInstance().unsafeMode().exec('DELETE FROM messages_fts_data WHERE id > 10');
-  close();
-  await open(RAW_KEY);
-  expect(searchMessages('needle', 10)).toMatchObject([{ id: 'm1' }]);
+describe('a flipped bit', () => {
+  /** In a page of this table or index. */
+  function flipBit(name: string): void {
+    const readPage = assertGlobalInstance()
+      .prepare('SELECT MAX(pageno) FROM dbstat WHERE name = ?')
+      .pluck();
+    const page = Number(readPage.get(name));
+    close();
+    const stored = readFileSync(file);
+    const place = (page - 1) * 4096 + 2000;
+    stored[place] = (stored[place] as number) ^ 1;
+    writeFileSync(file, stored);
+  }
+
+  beforeEach(() => {
+    open(RAW_KEY);
+    const body = 'needle '.repeat(100);
+    saveMessages(Array.from({ length: 200 }, (_, i) => ({ ...message(`m${i}`), body })));
+    saveSeenMessageHashes([{ hash: 'seen', expiresAt: 1 }]);
+  });
+
+  test.each([
+    'messages_fts_data',
+    'messages_conversation',
+    'sqlite_autoindex_messages_1',
+    'seenMessages',
+  ])('in %s costs nothing: it is built anew', name => {
+    flipBit(name);
+    open(RAW_KEY);
+    expect(() => checkIntegrity(assertGlobalInstance())).toThrow('Cipher integrity check failed');
+    repair();
+    checkIntegrity(assertGlobalInstance());
+    expect(searchMessages('needle', 500)).toHaveLength(200);
+    expect(getMessagesByConversation('c7')).toHaveLength(60);
+  });
+
+  test('in the messages themselves is damage that nothing repairs', () => {
+    flipBit('messages');
+    expect(() => {
+      open(RAW_KEY);
+      repair();
+    }).toThrow('malformed');
+    expect(isInitialized()).toBe(false);
+  });
 });
 
 test('a start that fails late closes the file, so that the right password works afterwards', async () => {
-  await open('my password');
+  open('my password');
   createOrUpdateItem({ id: 'number_id', value: 'c7.1' });
   assertGlobalInstance().exec(`UPDATE items SET json = '{' WHERE id = 'number_id'`);
   close();
-  await expect(open('my password')).rejects.toThrow(SyntaxError);
-  await expect(open('my password')).rejects.toThrow(SyntaxError);
+  expect(() => open('my password')).toThrow(SyntaxError);
+  expect(() => open('my password')).toThrow(SyntaxError);
 });
 
 test('a file of the older cipher version opens and is brought up to date', async () => {
@@ -145,13 +180,13 @@ test('a file of the older cipher version opens and is brought up to date', async
   `);
   older.close();
 
-  await expect(open('wrong password')).rejects.toThrow('db is not set');
-  await open('old password');
+  expect(() => open('wrong password')).toThrow('db is not set');
+  open('old password');
   const setting = (name: string) => assertGlobalInstance().pragma(name, { simple: true });
   expect([setting('page_size'), setting('secure_delete')]).toEqual([4096, 1]);
   expect(searchMessages('needle', 10)).toMatchObject([{ body: 'needle' }]);
   close();
-  await open('old password');
+  open('old password');
   expect(getMessageCount()).toBe(1);
 });
 
@@ -165,7 +200,11 @@ test('a program killed while it changes the key leaves a whole file', async () =
   const killing = setInterval(() => existsSync(`${file}-copy`) && program.kill('SIGKILL'), 1);
   await once(program, 'exit');
   clearInterval(killing);
-  await open(RAW_KEY).catch(() => open('my password'));
+  try {
+    open(RAW_KEY);
+  } catch {
+    open('my password');
+  }
   expect(searchMessages('needle', 10)).toHaveLength(1);
   expect(existsSync(`${file}-copy`)).toBe(false);
 });
@@ -181,13 +220,13 @@ test('a program killed while it saves loses nothing that was saved', async () =>
   });
   await once(program, 'exit');
   expect(existsSync(`${file}-wal`)).toBe(true);
-  await open(RAW_KEY);
+  open(RAW_KEY);
   expect(saved.length).toBeGreaterThanOrEqual(100);
   expect(saved.filter(id => !getMessageById(id))).toEqual([]);
 });
 
 test('a copy never takes the place of a file whose log was not written into it', async () => {
-  await open(RAW_KEY);
+  open(RAW_KEY);
   close();
   writeFileSync(`${file}-copy`, 'copy');
   writeFileSync(`${file}-wal`, 'log');
@@ -196,7 +235,7 @@ test('a copy never takes the place of a file whose log was not written into it',
 });
 
 test('deletes a closed database with all that lies beside it, and no open one', async () => {
-  await open(RAW_KEY);
+  open(RAW_KEY);
   expect(() => removeDB()).toThrow('removeDB: Cannot erase database when it is open!');
   close();
   writeFileSync(`${file}-copy`, 'what a re-keying left that was cut short');

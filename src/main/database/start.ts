@@ -1,6 +1,5 @@
-/** The life of the open database: brought up to date and checked at the start, re-keyed, closed. */
+/** The life of the open database: brought up to date at the start, re-keyed, repaired, closed. */
 import type { InitializeSqlOptions } from '../../data/operations';
-import { getConversationCount } from './conversations';
 import {
   _initializePaths,
   getCopyPath,
@@ -8,31 +7,21 @@ import {
   removeCopy,
   replaceWithCopy,
 } from './database-file';
+import { DAMAGED, hasCode } from './error-codes';
+import type { OpenFile } from './inspection';
+import { checkIntegrity } from './integrity';
 import { rekeySchema } from './keying';
 import { createMessageOrder } from './message-order';
-import { getMessageCount } from './messages';
 import { updateSchema } from './migrations/update-schema';
-import {
-  assertGlobalInstance,
-  type Connection,
-  isInitialized,
-  setGlobalInstance,
-} from './open-instance';
-import { openAndSetUpSQLCipher } from './opening';
-import { cleanUpOldOpengroups, cleanUpUnusedNodeForKeyEntries } from './pruning';
-import { reportStartupFailure } from './startup-failure';
-import { printDbStats } from './statistics';
-import { checkIntegrity, vacuumDatabase } from './upkeep';
+import { assertGlobalInstance, isInitialized, setGlobalInstance } from './open-instance';
+import { openAndSetUpSQLCipher, rebuildWithKey } from './opening';
+import { keepHouse } from './upkeep';
 
-export const START_CACHE_KIB = 256 * 1024;
+/** What opened the file last. */
+let openKey = '';
+let upkeep: Generator<void> | undefined;
 
-/** Gives false after a failure that the user was told of: the process is about to end then. */
-export async function initializeSql({
-  configDir,
-  key,
-  messages,
-  passwordAttempt,
-}: InitializeSqlOptions): Promise<boolean> {
+export function initializeSql({ configDir, key }: InitializeSqlOptions): void {
   console.log('initializeSql sqlnode');
   if (isInitialized()) {
     throw new Error('Cannot initialize more than once!');
@@ -43,54 +32,44 @@ export async function initializeSql({
   if (typeof key !== 'string') {
     throw new Error('initialize: key is required!');
   }
-  if (typeof messages !== 'object' || messages === null) {
-    throw new Error('initialize: message is required!');
-  }
   _initializePaths(configDir);
+  removeCopy();
   try {
     openInstance(key);
-    return true;
   } catch (error) {
-    console.error('error', error);
-    if (passwordAttempt) {
+    if (!hasCode(error, DAMAGED)) {
       throw error;
     }
-    await reportStartupFailure(error, messages);
-    return false;
+    console.error('The database is damaged. What can be built anew is built anew:', error);
+    rebuildWithKey(key, 4);
+    openInstance(key);
   }
 }
 
 /** On a failure nothing stays open, so that another key can be tried. */
 function openInstance(key: string): void {
-  removeCopy();
-  const connection = openFile(getDatabasePath(), key);
+  const connection = openAndSetUpSQLCipher(getDatabasePath(), { key });
   try {
-    const usualCache = connection.pragma('cache_size', { simple: true });
-    // The start reads the whole file several times; from memory after the first.
-    connection.pragma(`cache_size = -${START_CACHE_KIB}`);
     updateSchema(connection);
-    checkIntegrity(connection);
     setGlobalInstance(connection);
-    cleanUp(connection);
     createMessageOrder(connection);
-    connection.pragma(`cache_size = ${usualCache}`);
-    connection.pragma('shrink_memory');
+    upkeep = keepHouse();
+    upkeep.next();
   } catch (error) {
     setGlobalInstance(null);
     connection.close();
     throw error;
   }
+  openKey = key;
 }
 
-function cleanUp(connection: Connection): void {
-  console.log('total message count before cleaning: ', getMessageCount());
-  console.log('total conversation count before cleaning: ', getConversationCount());
-  cleanUpOldOpengroups();
-  cleanUpUnusedNodeForKeyEntries();
-  printDbStats();
-  console.log('total message count after cleaning: ', getMessageCount());
-  console.log('total conversation count after cleaning: ', getConversationCount());
-  vacuumDatabase(connection);
+export function getOpenFile(): OpenFile | undefined {
+  return isInitialized() ? { path: getDatabasePath(), key: openKey } : undefined;
+}
+
+/** Does a little of what the start has left for later, and answers whether more is left. */
+export function keepHouseForAMoment(): boolean {
+  return isInitialized() && upkeep?.next().done === false;
 }
 
 /**
@@ -110,10 +89,13 @@ export function setSQLPassword(key: string): void {
     throw error;
   }
   close();
-  replaceWithCopy();
-  const connection = openFile(getDatabasePath(), key);
-  createMessageOrder(connection);
-  setGlobalInstance(connection);
+  try {
+    replaceWithCopy();
+  } catch (error) {
+    openInstance(openKey);
+    throw error;
+  }
+  openInstance(key);
 }
 
 /** Only a copy that opens with the new key, and whose every page can be read, may take the place of the file. */
@@ -130,7 +112,7 @@ function makeCopy(key: string): void {
   } finally {
     connection.exec('DETACH rekeyed');
   }
-  const copy = openFile(getCopyPath(), key);
+  const copy = openAndSetUpSQLCipher(getCopyPath(), { key });
   try {
     checkIntegrity(copy);
   } finally {
@@ -138,12 +120,21 @@ function makeCopy(key: string): void {
   }
 }
 
-function openFile(path: string, key: string): Connection {
-  const connection = openAndSetUpSQLCipher(path, { key });
-  if (!connection) {
-    throw new Error('db is not set');
+/**
+ * Builds anew what can be. Damage in the data itself is a failure, and leaves the database closed; what else goes wrong,
+ * as on a full disk, leaves it as it was.
+ */
+export function repair(): void {
+  close();
+  try {
+    rebuildWithKey(openKey, 4);
+  } catch (error) {
+    if (hasCode(error, DAMAGED)) {
+      throw error;
+    }
+    console.error('The database could not be repaired:', error);
   }
-  return connection;
+  openInstance(openKey);
 }
 
 export function close(): void {

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import type { MessageBoxOptions } from '../../shell/main/shell';
 import { reportStartupFailure, startupFailureSurroundings } from './startup-failure';
 
 const messages = {
@@ -8,7 +9,7 @@ const messages = {
   cancel: 'Cancel',
 };
 
-function fail(...choices: number[]) {
+function fail(choices: number[], code?: string) {
   const surroundings = {
     showMessageBox: vi.fn(async () => choices.shift() ?? 0),
     writeClipboard: vi.fn(async () => {}),
@@ -17,12 +18,12 @@ function fail(...choices: number[]) {
     exit: vi.fn(),
   };
   startupFailureSurroundings.fill(surroundings);
-  const error = new Error(`Broken at c7${'a'.repeat(64)}`);
+  const error = Object.assign(new Error(`Broken at c7${'a'.repeat(64)}`), { code });
   return reportStartupFailure(error, messages).then(() => surroundings);
 }
 
 test('the error is copied without ids', async () => {
-  const { showMessageBox, writeClipboard, eraseUserData, exit } = await fail(0);
+  const { showMessageBox, writeClipboard, eraseUserData, exit } = await fail([0]);
   expect(showMessageBox).toHaveBeenCalledWith(
     expect.objectContaining({
       message: 'Database Error',
@@ -41,7 +42,23 @@ test.each([
   ['cancelled', 0, 0],
   ['confirmed', 1, 1],
 ])('the data goes only after a second question: %s', async (_answer, choice, erasures) => {
-  const { eraseUserData, exit } = await fail(1, choice);
+  const { eraseUserData, exit } = await fail([1, choice]);
   expect(eraseUserData).toHaveBeenCalledTimes(erasures);
   expect(exit).toHaveBeenCalledExactlyOnceWith(1);
 });
+
+test.each([
+  ['SQLITE_NOTADB', 'databaseKeyWrong', 2],
+  ['SQLITE_CORRUPT_INDEX', 'databaseDamaged', 2],
+  ['SQLITE_FULL', 'databaseDiskFull', 1],
+  ['SQLITE_READONLY_DIRECTORY', 'databaseNotAccessible', 1],
+  ['ERR_DLOPEN_FAILED', 'databaseModuleMismatch', 1],
+])(
+  '%s is told as %s, and who need not erase anything is not led to',
+  async (code, text, buttons) => {
+    const { showMessageBox } = await fail([0], code);
+    const [[box]] = showMessageBox.mock.calls as unknown as [[MessageBoxOptions]];
+    expect(box.detail).toContain(text);
+    expect(box.buttons).toHaveLength(buttons);
+  },
+);

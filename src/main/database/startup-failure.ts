@@ -1,7 +1,9 @@
-/** What the user sees when the database does not open: the error to copy, or a fresh start without the data. */
+/** What the user sees when the database does not open: what is wrong, what to do and, where nothing else helps, a fresh start. */
 import { createHook } from '../../core/hook';
 import { toLogText } from '../../core/log-text';
+import type { TranslationKey } from '../../core/page-globals';
 import type { Shell } from '../../shell/main/shell';
+import { DAMAGED, hasCode, WRONG_KEY } from './error-codes';
 
 interface StartupFailureSurroundings
   extends Pick<Shell, 'showMessageBox' | 'writeClipboard' | 'showNotification'> {
@@ -14,6 +16,32 @@ export const startupFailureSurroundings = createHook<StartupFailureSurroundings>
   'surroundings of a failed database start',
 );
 
+/** What each text tells of, by the beginning of the error's code: SQLite's, the system's or that of Node.js. */
+const CAUSES: readonly (readonly [text: TranslationKey, codes: readonly string[]])[] = [
+  ['databaseKeyWrong', [WRONG_KEY]],
+  ['databaseDamaged', [DAMAGED]],
+  ['databaseDiskFull', ['SQLITE_FULL', 'ENOSPC', 'EDQUOT']],
+  ['databaseInUse', ['SQLITE_BUSY', 'SQLITE_LOCKED']],
+  ['databaseModuleMismatch', ['ERR_DLOPEN_FAILED']],
+  [
+    'databaseNotAccessible',
+    ['SQLITE_CANTOPEN', 'SQLITE_READONLY', 'SQLITE_PERM', 'EACCES', 'EPERM', 'EROFS'],
+  ],
+];
+
+/** With these the account is well: nobody may be led to erase it. */
+const PASSING: ReadonlySet<TranslationKey | undefined> = new Set([
+  'databaseDiskFull',
+  'databaseInUse',
+  'databaseModuleMismatch',
+  'databaseNotAccessible',
+]);
+
+/** The text that says what is wrong and what to do. */
+export function findCause(error: unknown): TranslationKey | undefined {
+  return CAUSES.find(([, codes]) => hasCode(error, ...codes))?.[0];
+}
+
 export async function reportStartupFailure(
   error: unknown,
   messages: Readonly<Record<string, string>>,
@@ -21,17 +49,20 @@ export async function reportStartupFailure(
   console.error('Database startup error:', error);
   const { showMessageBox, writeClipboard, showNotification, eraseUserData, exit } =
     startupFailureSurroundings.get();
-  const text = (key: string) => messages[key] ?? key;
-  const detail = toLogText([error]);
+  const text = (key: TranslationKey) => messages[key] ?? key;
+  const cause = findCause(error);
+  const stack = toLogText([error]);
   const choice = await showMessageBox({
     kind: 'error',
     message: text('databaseError'),
-    detail,
-    buttons: [text('copyErrorAndQuit'), text('clearAllData')],
+    detail: cause ? `${text(cause)}\n\n${stack}` : stack,
+    buttons: PASSING.has(cause)
+      ? [text('copyErrorAndQuit')]
+      : [text('copyErrorAndQuit'), text('clearAllData')],
     defaultButton: 0,
   });
   if (choice === 0) {
-    await writeClipboard(`Database startup error:\n\n${detail}`);
+    await writeClipboard(`Database startup error:\n\n${stack}`);
   } else {
     const confirmed = await showMessageBox({
       kind: 'warning',

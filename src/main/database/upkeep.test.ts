@@ -1,18 +1,49 @@
-import { expect, test } from 'vitest';
-import { openTestDatabase } from '../../../tests/support/database';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { openTestDatabase, type TestDatabase } from '../../../tests/support/database';
+import { getAllConversations, saveConversation } from './conversations';
+import { createOrUpdateItem } from './items';
+import { getMessagesByConversation } from './message-pages';
 import { searchMessages } from './message-search';
 import { removeMessage, saveMessage } from './messages';
-import { vacuumDatabase } from './upkeep';
+import { keepHouse } from './upkeep';
 
-test('a compacted file has no gaps, and searches still find the right messages', () => {
-  const { connection, end } = openTestDatabase();
-  for (const word of ['first', 'second', 'third']) {
-    saveMessage({ id: word, conversationId: 'c7', body: `${word} `.repeat(5000) });
+let database: TestDatabase;
+beforeEach(() => {
+  database = openTestDatabase();
+});
+afterEach(() => database.end());
+
+const read = (pragma: string) => Number(database.connection.pragma(pragma, { simple: true }));
+
+test.each([
+  ['a file', 2],
+  ['a file of an earlier version', 0],
+])('%s is compacted once a tenth of it is free, and nothing is lost', (_file, autoVacuum) => {
+  database.connection.exec(`PRAGMA auto_vacuum = ${autoVacuum}; VACUUM`);
+  for (let number = 0; number < 40; number += 1) {
+    saveMessage({ id: `m${number}`, conversationId: 'c7', body: `word${number} `.repeat(2000) });
   }
-  removeMessage('first');
-  vacuumDatabase(connection);
+  const keepWholeHouse = () => [...keepHouse()].length;
+  removeMessage('m0');
+  keepWholeHouse();
+  expect(read('freelist_count')).toBeGreaterThan(0);
+  for (let number = 1; number < 20; number += 1) {
+    removeMessage(`m${number}`);
+  }
+  const pages = read('page_count');
+  keepWholeHouse();
+  expect(read('freelist_count')).toBe(0);
+  expect(read('page_count')).toBeLessThan(0.7 * pages);
+  expect(read('auto_vacuum')).toBe(2);
+  expect(searchMessages('word30', 10).map(({ id }) => id)).toEqual(['m30']);
+  expect(getMessagesByConversation('c7')).toHaveLength(20);
+});
 
-  expect(connection.pragma('freelist_count', { simple: true })).toBe(0);
-  expect(searchMessages('third*', 10).map(({ id }) => id)).toEqual(['third']);
-  end();
+test('contacts that are to go are gone after the first step, before any window has read them', () => {
+  createOrUpdateItem({ id: 'number_id', value: 'c7me.1' });
+  createOrUpdateItem({ id: 'prune-setting', value: true });
+  saveConversation({ id: 'publicChat:room@http://rooms.test', type: 'group' });
+  saveConversation({ id: 'c7nobody', type: 'private' });
+  keepHouse().next();
+  expect(getAllConversations()).toHaveLength(1);
 });

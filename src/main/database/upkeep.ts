@@ -1,45 +1,50 @@
-/** What a start does to the whole file: it checks each page and takes out the gaps. */
-import { renewFtsTable } from './migrations/full-text-index';
-import type { Connection } from './open-instance';
+/** What a start leaves for later, in steps of a few milliseconds, so that no job waits long for one. */
+import { getConversationCount } from './conversations';
+import { stepsToOrder } from './message-order';
+import { getMessageCount } from './messages';
+import { assertGlobalInstance, type Connection } from './open-instance';
+import { cleanUpOldOpengroups, cleanUpUnusedNodeForKeyEntries } from './pruning';
 
-/**
- * Reads every page. The cipher's own check is unknown to this library and would answer nothing, as if all were well; but
- * a page whose authentication code is wrong cannot be read, and the database's check stumbles over it.
- */
-export function checkIntegrity(connection: Connection): void {
-  let result: string;
-  try {
-    result = String(connection.pragma('quick_check(1)', { simple: true }));
-  } catch (error) {
-    result = `unable to get the page: ${(error as Error).message}`;
-  }
-  if (/(unable|failed) to get (the )?page/.test(result)) {
-    console.error('Database cipher integrity check failed:', result);
-    throw new Error(`Cipher integrity check failed: ${result}`);
-  }
-  if (/fts5/i.test(result)) {
-    // All else is well, since the search index is checked last; and the messages still have what it held.
-    console.error('The search index is broken and is built anew:', result);
-    renewFtsTable(connection);
-    return;
-  }
-  if (result !== 'ok') {
-    console.error('Database integrity check failed:', result);
-    throw new Error(`Integrity check failed: ${result}`);
-  }
+/** Below this, compaction would cost more than it gives back. */
+const FREE_PART_WORTH_COMPACTING = 0.1;
+/** Pages that a step of the compaction gives back. */
+const PAGES_A_STEP = 50;
+/** What `auto_vacuum` says of a file that can be compacted in steps. */
+const INCREMENTAL = 2;
+
+/** The first step must come before any window reads the conversations. */
+export function* keepHouse(): Generator<void> {
+  const pruning = cleanUpOldOpengroups();
+  pruning.next();
+  yield;
+  yield* stepsToOrder();
+  console.log('total message count before cleaning: ', getMessageCount());
+  console.log('total conversation count before cleaning: ', getConversationCount());
+  yield* pruning;
+  cleanUpUnusedNodeForKeyEntries();
+  yield;
+  console.log('total message count after cleaning: ', getMessageCount());
+  console.log('total conversation count after cleaning: ', getConversationCount());
+  yield* compact(assertGlobalInstance());
 }
 
-export function vacuumDatabase(connection: Connection): void {
+function* compact(connection: Connection): Generator<void> {
+  const read = (pragma: string) => Number(connection.pragma(pragma, { simple: true }));
+  if (read('freelist_count') < read('page_count') * FREE_PART_WORTH_COMPACTING) {
+    return;
+  }
   const start = Date.now();
   console.log('Vacuuming DB. This might take a while.');
-  const readHighestRow = connection.prepare('SELECT MAX(rowid) FROM messages').pluck();
-  const highestRow = readHighestRow.get();
-  connection.exec('VACUUM');
-  // The log has become as large as the file.
-  connection.pragma('wal_checkpoint(TRUNCATE)');
-  // Compaction may number the rows anew, without gaps. The search index would then follow the wrong messages.
-  if (readHighestRow.get() !== highestRow) {
-    renewFtsTable(connection);
+  if (read('auto_vacuum') === INCREMENTAL) {
+    while (read('freelist_count') > 0) {
+      connection.pragma(`incremental_vacuum(${PAGES_A_STEP})`);
+      yield;
+    }
+  } else {
+    // A file of an earlier version, which this brings to the one above. Rows keep their numbers, which the search index
+    // and the message order go by, since every table with such rows has an index.
+    connection.exec('PRAGMA auto_vacuum = INCREMENTAL; VACUUM');
   }
+  connection.pragma('wal_checkpoint(TRUNCATE)');
   console.log(`Vacuuming DB Finished in ${Date.now() - start}ms.`);
 }

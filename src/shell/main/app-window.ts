@@ -4,7 +4,6 @@ import type { Protocol } from 'devtools-protocol';
 import type { WebSocket } from 'ws';
 import type { PageName, Pushes } from '../catalogue';
 import {
-  type MainFrame,
   ORIGIN,
   type PageFrame,
   packFrame,
@@ -30,7 +29,7 @@ export class BrowserAppWindow implements AppWindow, PageClient {
   private visible = true;
   private socket: WebSocket | undefined;
   /** What was pushed while no page was connected. */
-  private waiting: MainFrame[] = [];
+  private waiting: Uint8Array[] = [];
   private stateBeforeHiding: Protocol.Browser.WindowState = 'normal';
 
   constructor(
@@ -92,9 +91,12 @@ export class BrowserAppWindow implements AppWindow, PageClient {
   }
 
   push<Name extends keyof Pushes>(name: Name, ...args: Parameters<Pushes[Name]>): void {
-    const frame: MainFrame = [0, name, args];
+    this.pushFrame(packFrame([0, name, args]));
+  }
+
+  pushFrame(frame: Uint8Array): void {
     if (this.socket) {
-      this.socket.send(packFrame(frame));
+      this.socket.send(frame);
     } else if (this.isOpen) {
       this.waiting.push(frame);
     }
@@ -164,7 +166,7 @@ export class BrowserAppWindow implements AppWindow, PageClient {
       }
     });
     for (const frame of this.waiting.splice(0)) {
-      socket.send(packFrame(frame));
+      socket.send(frame);
     }
   }
 

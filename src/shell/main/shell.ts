@@ -38,6 +38,8 @@ export interface AppWindow {
   readonly isConnected: boolean;
   isVisible(): boolean;
   push<Name extends keyof Pushes>(name: Name, ...args: Parameters<Pushes[Name]>): void;
+  /** A push that another thread has packed. */
+  pushFrame(frame: Uint8Array): void;
   show(): Promise<void>;
   hide(): Promise<void>;
   /** Brings the window to the front and gives it the focus. */

@@ -1,0 +1,10 @@
+/** The codes of SQLite's errors that we act on. Some come with an addition, as SQLITE_CORRUPT_INDEX. */
+
+/** The file is no database, or the key is not its key. */
+export const WRONG_KEY = 'SQLITE_NOTADB';
+export const DAMAGED = 'SQLITE_CORRUPT';
+
+export function hasCode(error: unknown, ...codes: readonly string[]): boolean {
+  const own = String((error as { code?: unknown } | null)?.code);
+  return codes.some(code => own.startsWith(code));
+}

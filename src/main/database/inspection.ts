@@ -1,0 +1,42 @@
+/** Has the whole file read in a process of its own: that takes seconds, and must end at once when the file closes. */
+import { type ChildProcess, fork } from 'node:child_process';
+import { once } from 'node:events';
+import { fileURLToPath } from 'node:url';
+
+export interface OpenFile {
+  readonly path: string;
+  readonly key: string;
+}
+
+/** One after another: lines for the log, then what is wrong with the file, if anything. */
+export type InspectorMessage = { readonly line: string } | { readonly damage: string };
+
+let inspector: ChildProcess | undefined;
+
+/** Answers what is wrong with the file. */
+export async function inspect(file: OpenFile): Promise<string | undefined> {
+  let damage: string | undefined;
+  const program = fileURLToPath(new URL('inspector.mjs', import.meta.url));
+  inspector = fork(program, { execArgv: [], stdio: 'ignore' });
+  inspector.on('message', (message: InspectorMessage) => {
+    if ('line' in message) {
+      console.log(message.line);
+    } else {
+      damage = message.damage;
+    }
+  });
+  inspector.on('error', error => console.error('The database is not inspected:', error));
+  inspector.send(file);
+  await once(inspector, 'close');
+  inspector = undefined;
+  return damage;
+}
+
+/** What it has not found yet, the next start will. */
+export async function endInspection(): Promise<void> {
+  if (inspector) {
+    const closed = once(inspector, 'close');
+    inspector.kill('SIGKILL');
+    await closed;
+  }
+}
