@@ -103,8 +103,9 @@ test('new messages join the open conversation while its end is in view; loaded o
     makeMessage({ id: 'other', convoId: 'b' }),
   ]);
   const atTheEnd = run([open('a'), changes]);
-  expect(idsOf(atTheEnd)).toEqual(['a0', 'a1', 'a2', 'new']);
-  expect(atTheEnd.messages[1]?.propsForMessage.text).toBe('changed');
+  expect(idsOf(atTheEnd)).toEqual(['new', 'a0', 'a1', 'a2']);
+  expect(atTheEnd.mostRecentMessageId).toBe('new');
+  expect(atTheEnd.messages[2]?.propsForMessage.text).toBe('changed');
   const furtherUp = run([open('a'), showScrollToBottomButton(true), changes]);
   expect(idsOf(furtherUp)).toEqual(['a0', 'a1', 'a2']);
   expect(furtherUp.messages[1]?.propsForMessage.text).toBe('changed');
@@ -119,32 +120,50 @@ test('an expired message goes, and with it the mark of the first unread one', ()
   expect(after.firstUnreadMessageId).toBeUndefined();
 });
 
-test('a fetched page takes the place of the last one, unless another conversation was opened', () => {
-  const older = { conversationKey: 'a', messagesProps: makePage('a', 7), oldTopMessageId: 'a2' };
-  const newer = {
-    conversationKey: 'a',
-    messagesProps: makePage('a', 8),
-    oldBottomMessageId: 'a0',
-    newMostRecentMessageIdInConversation: 'newest',
-  };
-  const fetching = run([open('a'), pageFetchStarted()]);
+test('an old message that changed does not join those that are loaded', () => {
+  const changed = makeMessage({ id: 'old', convoId: 'a', timestamp: 5 });
+  expect(idsOf(run([open('a', 60), messagesChanged([changed])]))).not.toContain('old');
+  // Here nothing lies between them: it came late.
+  expect(idsOf(run([open('a', 59), messagesChanged([changed])]))).toContain('old');
+});
+
+test('a fetched page joins those that are loaded, and the far end makes room', () => {
+  const fetching = run([open('a', 60), pageFetchStarted()]);
   expect(fetching.areMoreMessagesBeingFetched).toBe(true);
-  expect(run([pageFetchEnded(older)], fetching)).toEqual({
+  const older = (oldTopMessageId: string, length: number) =>
+    pageFetchEnded({ conversationKey: 'a', messagesProps: makePage('a', length), oldTopMessageId });
+  const loaded = run([older('a59', 120)], fetching);
+  expect(loaded).toEqual({
     ...fetching,
-    messages: older.messagesProps,
-    oldTopMessageId: 'a2',
+    messages: makePage('a', 120),
+    oldTopMessageId: 'a59',
     areMoreMessagesBeingFetched: false,
   });
-  expect(run([pageFetchEnded(newer)], fetching)).toEqual({
-    ...fetching,
-    messages: newer.messagesProps,
-    oldBottomMessageId: 'a0',
-    mostRecentMessageId: 'newest',
-    areMoreMessagesBeingFetched: false,
+  expect(loaded.messages[0]).toBe(fetching.messages[0]);
+
+  const further = run([older('a119', 150)], loaded);
+  expect([idsOf(further)[0], idsOf(further).at(-1)]).toEqual(['a30', 'a149']);
+  // What arrives now would follow upon a gap.
+  expect(further.showScrollButton).toBe(true);
+
+  const newer = pageFetchEnded({
+    conversationKey: 'a',
+    messagesProps: makePage('a', 60),
+    oldBottomMessageId: 'a30',
+    newMostRecentMessageIdInConversation: 'a0',
   });
+  const back = run([newer], further);
+  expect([idsOf(back)[0], idsOf(back).at(-1)]).toEqual(['a0', 'a119']);
+  expect(back).toMatchObject({ oldBottomMessageId: 'a30', mostRecentMessageId: 'a0' });
+});
+
+test('a page is dropped when it belongs to nothing that is loaded', () => {
+  const fetching = run([open('a'), pageFetchStarted()]);
+  const page = { conversationKey: 'a', messagesProps: makePage('a', 7), oldTopMessageId: 'gone' };
+  expect(run([pageFetchEnded(page)], fetching)).toEqual(run([open('a')]));
   expect(run([pageFetchEnded(null)], fetching)).toEqual(run([open('a')]));
   const elsewhere = run([open('b'), pageFetchStarted()], fetching);
-  expect(run([pageFetchEnded(older)], elsewhere)).toBe(elsewhere);
+  expect(run([pageFetchEnded(page)], elsewhere)).toBe(elsewhere);
 });
 
 test('one of several selected messages can be taken back', () => {

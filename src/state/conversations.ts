@@ -1,5 +1,5 @@
 /** Every conversation as screens know it, and which one is open: its messages, and what the user does there. */
-import { createSlice, type PayloadAction } from '@reduxjs/toolkit';
+import { createSlice, original, type PayloadAction } from '@reduxjs/toolkit';
 import { log } from '../core/log';
 import type { AttachmentRecord, QuoteRecord } from '../data/message-record';
 import type { ConversationModelProps } from './conversation-props';
@@ -42,7 +42,7 @@ export interface ViewContactPanel {
 export interface ConversationState {
   conversationLookup: Record<string, ConversationModelProps>;
   selectedConversation?: string;
-  /** A page of the open conversation, newest first, and then what arrived since. */
+  /** The loaded ones of the open conversation without a gap, newest first but for what arrived late. */
   messages: MessageModelProps[];
   /** The details of a message show while it is set. */
   messageDetailProps?: PropsForMessageDetail;
@@ -123,6 +123,11 @@ interface ChangedConversation {
 /** A conversation opens with the scroll button when its first unread message lies further back than this. */
 const MESSAGES_IN_VIEW = 10;
 
+/** A conversation with fewer messages is loaded whole. */
+const PAGE_LENGTH = 60;
+/** More than fit into a tall window, with what is fetched before it comes into view. */
+const MAX_LOADED = 120;
+
 const conversationsSlice = createSlice({
   name: 'conversations',
   initialState: getEmptyConversationState,
@@ -196,10 +201,21 @@ const conversationsSlice = createSlice({
       if (!page) {
         return;
       }
-      state.messages = page.messagesProps;
+      const loaded = original(state)?.messages ?? [];
+      const ids = new Set(loaded.map(({ propsForMessage }) => propsForMessage.id));
+      const added = page.messagesProps.filter(
+        ({ propsForMessage }) => !ids.has(propsForMessage.id),
+      );
       if ('oldTopMessageId' in page) {
-        state.oldTopMessageId = page.oldTopMessageId;
-      } else {
+        // Otherwise there would be a gap.
+        if (ids.has(page.oldTopMessageId)) {
+          const messages = [...loaded, ...added];
+          state.messages = messages.slice(-MAX_LOADED);
+          state.showScrollButton ||= messages.length > MAX_LOADED;
+          state.oldTopMessageId = page.oldTopMessageId;
+        }
+      } else if (ids.has(page.oldBottomMessageId)) {
+        state.messages = [...added, ...loaded].slice(0, MAX_LOADED);
         state.oldBottomMessageId = page.oldBottomMessageId;
         state.mostRecentMessageId = page.newMostRecentMessageIdInConversation;
       }
@@ -221,7 +237,7 @@ const conversationsSlice = createSlice({
         if (index >= 0) {
           state.messages[index] = message;
         } else if (!state.showScrollButton) {
-          state.messages.push(message);
+          addMessage(state, message);
         }
       }
     },
@@ -319,6 +335,22 @@ function replaceConversation(
 
 const indexOfMessage = ({ messages }: ConversationState, id: string): number =>
   messages.findIndex(({ propsForMessage }) => propsForMessage.id === id);
+
+function addMessage(state: ConversationState, message: MessageModelProps): void {
+  const newest = state.messages[0];
+  const oldest = state.messages.at(-1);
+  if (oldest && state.messages.length >= PAGE_LENGTH && timeOf(message) < timeOf(oldest)) {
+    // It did not arrive but changed, and those between it and the loaded ones would be missing.
+    return;
+  }
+  if (!newest || timeOf(message) >= timeOf(newest)) {
+    state.mostRecentMessageId = message.propsForMessage.id;
+  }
+  state.messages.unshift(message);
+}
+
+const timeOf = ({ propsForMessage }: MessageModelProps): number =>
+  propsForMessage.serverTimestamp || propsForMessage.timestamp || propsForMessage.receivedAt || 0;
 
 function removeMessage(
   state: ConversationState,
