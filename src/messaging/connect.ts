@@ -98,6 +98,11 @@ export function connectMessaging(network: NetworkFile): void {
     deleteMessageByServerIds: notBuiltYet,
     uploadFileToFsV2: notBuiltYet,
     processNewAttachment: notBuiltYet,
+    pictures: {
+      autoScale: noFilesYet,
+      makeImageThumbnailBuffer: noFilesYet,
+      makeVideoScreenshot: noFilesYet,
+    },
     callRecipient: notBuiltYet,
   });
   sendingSurroundings.fill({
@@ -134,6 +139,11 @@ const statusView: NetworkStatusView = {
   updateIsOnline: isOnline => globalThis.inboxStore?.dispatch(updateIsOnline(isOnline)),
   updateOnionPaths: paths => globalThis.inboxStore?.dispatch(updateOnionPaths(paths)),
 };
+
+/** The user reads it when a file is dropped. */
+async function noFilesYet(): Promise<never> {
+  throw new Error('Files cannot be sent yet.');
+}
 
 function notBuiltYet(): never {
   throw new Error('not built yet');

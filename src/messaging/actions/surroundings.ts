@@ -1,4 +1,4 @@
-/** What actions call of the servers for files and rooms, and of calls. `connectMessaging` fills it. */
+/** What actions call of the servers for files and rooms, of pictures, and of calls. `connectMessaging` fills it. */
 import { createHook } from '../../core/hook';
 import type { AttachmentRecord } from '../../data/message-record';
 import type { RoomLocation } from '../conversations/surroundings';
@@ -18,7 +18,23 @@ export interface ActionsSurroundings {
     readonly data: Uint8Array;
     readonly contentType: string;
   }) => Promise<AttachmentRecord>;
+  readonly pictures: PictureTools;
   readonly callRecipient: (contactId: string) => Promise<unknown>;
+}
+
+export interface PictureTools {
+  /** Gives the file as it would be sent; fails when a picture cannot be made small enough. */
+  readonly autoScale: (file: {
+    readonly blob: Blob;
+    readonly contentType: string;
+  }) => Promise<{ readonly blob: Blob }>;
+  /** A small square, upright. */
+  readonly makeImageThumbnailBuffer: (picture: {
+    readonly objectUrl: string;
+    readonly contentType: string;
+  }) => Promise<ArrayBuffer>;
+  /** The first frame, as a PNG. */
+  readonly makeVideoScreenshot: (video: { readonly objectUrl: string }) => Promise<Blob>;
 }
 
 export const actionsSurroundings = createHook<ActionsSurroundings>('actions');

@@ -16,6 +16,25 @@ export function hasVoiceMessageFlag({ flags = 0 }: Pick<AttachmentRecord, 'flags
   return (flags & VOICE_MESSAGE) !== 0;
 }
 
+const IMAGES_SHOWN = new Set<ContentType>([
+  'image/bmp',
+  'image/gif',
+  'image/jpeg',
+  'image/webp',
+  'image/x-xbitmap',
+  'image/vnd.microsoft.icon',
+  'image/ico',
+  'image/icon',
+  'image/x-icon',
+  'image/apng',
+  'image/png',
+]);
+const VIDEOS_SHOWN = new Set<ContentType>(['video/mp4', 'video/ogg', 'video/webm']);
+
+/** Whether the browser shows it. Of SVG we know that it could, but not what it holds. */
+export const isImageTypeSupported = (contentType: ContentType) => IMAGES_SHOWN.has(contentType);
+export const isVideoTypeSupported = (contentType: ContentType) => VIDEOS_SHOWN.has(contentType);
+
 /** An older voice message has no flag, and no file name. */
 export function isVoiceMessage(
   attachment: Pick<AttachmentRecord, 'flags' | 'contentType' | 'fileName'>,

@@ -92,6 +92,24 @@ export async function openConversationToSpecificMessage({
   }
 }
 
+/** Of the open conversation. Gives false when the user turned to another one meanwhile. */
+export async function loadNewestMessages(conversationKey: string): Promise<boolean> {
+  const opening = latestOpening;
+  const newest = await Data.getLastMessageIdInConversation(conversationKey);
+  const state = globalThis.inboxStore?.getState().conversations;
+  if (!newest || opening !== latestOpening || state?.selectedConversation !== conversationKey) {
+    return false;
+  }
+  if (!state.messages.some(({ propsForMessage }) => propsForMessage.id === newest)) {
+    await openConversationToSpecificMessage({
+      conversationKey,
+      messageIdToNavigateTo: newest,
+      shouldHighlightMessage: false,
+    });
+  }
+  return true;
+}
+
 /** Older messages than the given one, which is the oldest that shows. */
 export function fetchTopMessagesForConversation(
   conversationKey: string,
