@@ -39,15 +39,23 @@ export function ContextMenu({ id, entries }: Props) {
 
 let previousFocus: Element | null = null;
 
-/** At the pointer, or at the element that was clicked by keyboard. */
-export function showContextMenu(id: string, event: MouseEvent): void {
+/** At the given place of the window, else at the pointer, or at the element that was clicked by keyboard. */
+export function showContextMenu(
+  id: string,
+  event: MouseEvent,
+  place?: { readonly x: number; readonly y: number },
+): void {
   previousFocus = document.activeElement;
   // The menu reckons in the window's pixels, which aren't those of the zoomed page.
   const root = document.documentElement;
   root.style.setProperty('--window-zoom', String(root.currentCSSZoom ?? 1));
   const { left, bottom } = event.currentTarget.getBoundingClientRect();
   const isByKeyboard = event.type === 'click' && event.detail === 0;
-  contextMenu.show({ id, event, position: isByKeyboard ? { x: left, y: bottom } : null });
+  contextMenu.show({
+    id,
+    event,
+    position: place ?? (isByKeyboard ? { x: left, y: bottom } : null),
+  });
 }
 
 export const hideContextMenus = (): void => contextMenu.hideAll();

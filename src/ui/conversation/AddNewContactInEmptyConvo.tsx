@@ -1,0 +1,58 @@
+/** What somebody without any conversation sees first: a way to start one. */
+import { useState } from 'react';
+import { styled } from 'styled-components';
+import { isVynName, startChat } from '../../messaging/actions/start-chat';
+import { ToastUtils } from '../../state/toasts';
+import { SmileSymbolIcon } from '../icons/pictures/SmileSymbolIcon';
+import { MivraButton } from '../kit/MivraButton';
+import { MivraIdEditable } from '../kit/MivraIdEditable';
+import { EmptyChatPicture, EmptyPanel } from './MessageView';
+
+const ID_LENGTH = 66;
+
+export function AddNewContactInEmptyConvo() {
+  const [text, setText] = useState('');
+  return (
+    <EmptyPanel>
+      <EmptyChatPicture />
+      <Form>
+        <h2>
+          {i18n('startConversation')}
+          <SmileSymbolIcon />
+        </h2>
+        <MivraIdEditable
+          value={text}
+          placeholder="Enter Mivra ID or VYN"
+          editable
+          maxLength={ID_LENGTH}
+          onChange={setText}
+        />
+        <MivraButton text="Let’s Mivra" onClick={() => start(text.trim())} />
+      </Form>
+    </EmptyPanel>
+  );
+}
+
+function start(text: string): void {
+  if (!text) {
+    ToastUtils.pushToastError('invalidPubKey', 'Please enter the Id or VYN');
+  } else if (text.length !== ID_LENGTH && !isVynName(text)) {
+    ToastUtils.pushToastError('invalidPubKey', i18n('invalidNumberError'));
+  } else {
+    startChat(text);
+  }
+}
+
+const Form = styled.div`
+  display: grid;
+  flex: 0 1 340px;
+  gap: 18px;
+  min-width: 0;
+
+  h2 {
+    align-items: center;
+    display: flex;
+    gap: 12px;
+    margin: 0;
+  }
+`;

@@ -1,0 +1,86 @@
+/** An open conversation: its messages, what stands around them, and the roads of what the user writes and drops here. */
+import { useEffect, useRef } from 'react';
+import { useDispatch, useSelector } from 'react-redux';
+import { styled } from 'styled-components';
+import { sendMessage } from '../../messaging/actions/send-message';
+import { stageFiles } from '../../messaging/actions/stage-files';
+import { loadNewestMessages } from '../../messaging/conversations/open-conversation';
+import { getSelectedConversation } from '../../state/conversation-list';
+import { resetSelectedMessageIds } from '../../state/conversations';
+import { getStagedAttachmentsForCurrentConversation } from '../../state/staged-attachments';
+import type { StoreState } from '../../state/store';
+import { isMessageSelectionMode } from '../../state/timeline';
+import { CompositionBox } from '../composer/CompositionBox';
+import { MivraScrollButton } from '../kit/MivraScrollButton';
+import { isEscape } from '../kit/use-window-key';
+import { ConversationHeaderWithDetails } from './header/ConversationHeader';
+import { SelectionOverlay } from './header/SelectionOverlay';
+import { MivraFileDropzone } from './MivraFileDropzone';
+import { MivraMessagesListContainer } from './messages/MivraMessagesListContainer';
+import { ConversationRequestinfo } from './requests/ConversationRequestinfo';
+import { useMentionMembers } from './use-mention-members';
+
+export function MivraConversation({ conversationKey }: { readonly conversationKey: string }) {
+  const dispatch = useDispatch();
+  const list = useRef<HTMLDivElement>(null);
+  const content = useRef<HTMLDivElement>(null);
+  const isSelecting = useSelector(isMessageSelectionMode);
+  const unreadCount = useSelector(
+    (state: StoreState) => getSelectedConversation(state)?.unreadCount,
+  );
+  const stagedAttachments = useSelector(getStagedAttachmentsForCurrentConversation) ?? [];
+  useMentionMembers(conversationKey);
+
+  // There Escape ends the selection.
+  useEffect(() => {
+    if (isSelecting) {
+      content.current?.focus({ preventScroll: true });
+    }
+  }, [isSelecting]);
+
+  async function scrollToNow(key = conversationKey) {
+    if (await loadNewestMessages(key)) {
+      // The newest message may only now be drawn, and bring itself into view.
+      requestAnimationFrame(() => requestAnimationFrame(() => list.current?.scrollTo({ top: 0 })));
+    }
+  }
+  const stage = (files: readonly File[]) => stageFiles(conversationKey, files);
+
+  return (
+    <>
+      <ConversationHeaderWithDetails />
+      {isSelecting && <SelectionOverlay conversationKey={conversationKey} />}
+      <Content
+        ref={content}
+        tabIndex={-1}
+        onKeyDown={({ nativeEvent, target, currentTarget }) => {
+          if (isSelecting && isEscape(nativeEvent) && target === currentTarget) {
+            dispatch(resetSelectedMessageIds());
+          }
+        }}
+      >
+        <MivraFileDropzone key={conversationKey} onDrop={stage}>
+          <MivraMessagesListContainer
+            conversationKey={conversationKey}
+            messageContainerRef={list}
+          />
+          <MivraScrollButton unreadCount={unreadCount} onClickScrollBottom={scrollToNow} />
+        </MivraFileDropzone>
+        <ConversationRequestinfo />
+        <CompositionBox
+          sendMessage={(key, message) => sendMessage(key, message, () => scrollToNow(key))}
+          stagedAttachments={stagedAttachments}
+          onChoseAttachments={stage}
+        />
+      </Content>
+    </>
+  );
+}
+
+const Content = styled.div`
+  display: flex;
+  flex: 1;
+  flex-direction: column;
+  min-height: 0;
+  outline: 0;
+`;

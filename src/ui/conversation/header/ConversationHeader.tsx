@@ -1,0 +1,89 @@
+/** Names the open conversation, tells what there is to know about it, and opens its menu. */
+import type { MouseEvent } from 'react';
+import { useSelector } from 'react-redux';
+import { styled } from 'styled-components';
+import { ExpirationTimerOptions } from '../../../messaging/conversations/timer-options';
+import { getSelectedConversation } from '../../../state/conversation-list';
+import type { ConversationModelProps } from '../../../state/conversation-props';
+import { MivraIcon, MivraIconButton } from '../../icons';
+import { Avatar, AvatarSize } from '../../kit/Avatar';
+import { showContextMenu } from '../../kit/ContextMenu';
+import { ConversationHeaderMenu } from '../../left-pane/ConversationMenus';
+import { ConversationHeaderTitle } from './ConversationHeaderTitle';
+
+const MENU_ID = 'conversation-header';
+
+export function ConversationHeaderWithDetails() {
+  const conversation = useSelector(getSelectedConversation);
+  if (!conversation) {
+    return null;
+  }
+  const { id, isVynHolder, isPrivate, didApproveMe, isKickedFromGroup } = conversation;
+  return (
+    <Header>
+      <Avatar size={AvatarSize.L} pubkey={id} isVynHolder={isVynHolder} />
+      <ConversationHeaderTitle />
+      {!isKickedFromGroup && <ExpirationLength {...conversation} />}
+      {(!isPrivate || didApproveMe) && (
+        <>
+          <MivraIconButton
+            iconType="ellipses"
+            iconSize={24}
+            aria-label={i18n('options')}
+            onClick={openMenu}
+          />
+          <ConversationHeaderMenu triggerId={MENU_ID} />
+        </>
+      )}
+    </Header>
+  );
+}
+
+function ExpirationLength({ expireTimer }: Pick<ConversationModelProps, 'expireTimer'>) {
+  return (
+    Boolean(expireTimer) && (
+      <Timer>
+        <MivraIcon iconType="stopwatch" iconSize={16} />
+        {ExpirationTimerOptions.getName(expireTimer)}
+      </Timer>
+    )
+  );
+}
+
+/** Always in the same place: under the button, and clear of the window's edge. */
+function openMenu(event: MouseEvent<HTMLElement>): void {
+  const { bottom } = event.currentTarget.getBoundingClientRect();
+  showContextMenu(MENU_ID, event, { x: innerWidth - 300, y: bottom + 8 });
+}
+
+const Header = styled.header`
+  align-items: center;
+  display: flex;
+  flex: none;
+  gap: 8px;
+  height: 80px;
+  padding: 0 16px 0 20px;
+
+  > button {
+    border-radius: 12px;
+    height: 44px;
+    width: 44px;
+
+    &:hover {
+      background: var(--color-icon-btn-hover);
+    }
+  }
+`;
+
+const Timer = styled.span`
+  align-items: center;
+  background: var(--color-action-btn-bg);
+  border-radius: 16px;
+  color: var(--color-action-btn-txt);
+  display: flex;
+  flex: none;
+  font-size: 12px;
+  gap: 6px;
+  height: 32px;
+  padding: 0 12px;
+`;

@@ -1,0 +1,75 @@
+/** What the open conversation is called, and below it who is there, or when the contact last was. */
+import { useSelector } from 'react-redux';
+import { styled } from 'styled-components';
+import {
+  type ConversationHeaderTitleProps,
+  getConversationHeaderTitleProps,
+} from '../../../state/conversation-list';
+import { useConversationPropsById, useConversationUsername } from '../../../state/hooks';
+import { oneLine } from '../../kit/Text';
+import { Timestamp } from '../../kit/Timestamp';
+import { TypingAnimation } from '../../kit/TypingAnimation';
+
+export function ConversationHeaderTitle() {
+  const title = useSelector(getConversationHeaderTitleProps);
+  const name = useConversationUsername(title?.conversationKey);
+  if (!title) {
+    return null;
+  }
+  return (
+    <Title>
+      <b dir="auto">{title.isMe ? i18n('noteToSelf') : name}</b>
+      {!title.isMe && (
+        <Subtitle>
+          {title.isGroup ? countMembers(title) : <LastSeen contactId={title.conversationKey} />}
+        </Subtitle>
+      )}
+    </Title>
+  );
+}
+
+function LastSeen({ contactId }: { readonly contactId: string }) {
+  const contact = useConversationPropsById(contactId);
+  return contact?.isTyping ? (
+    <TypingAnimation />
+  ) : (
+    <Timestamp timestamp={contact?.activeAt} relativeFromNow isConversationListItem />
+  );
+}
+
+/** Empty while nobody knows, and for those who are no longer there. */
+function countMembers({
+  isPublic,
+  isKickedFromGroup,
+  subscriberCount = 0,
+  members,
+}: ConversationHeaderTitleProps): string {
+  const count = isPublic ? subscriberCount : members.length;
+  return count > 0 && !isKickedFromGroup ? i18n('members', String(count)) : '';
+}
+
+const Title = styled.div`
+  flex: 1;
+  line-height: 1.35;
+  margin-left: 6px;
+  min-width: 0;
+
+  b {
+    display: block;
+    font-size: 17px;
+    font-weight: 600;
+    ${oneLine}
+  }
+`;
+
+/** It keeps its height when it is empty, so that the name stays where it is. */
+const Subtitle = styled.div`
+  color: var(--color-text-subtle);
+  font-size: 12px;
+  line-height: 21px;
+  min-height: 21px;
+
+  time {
+    font-size: inherit;
+  }
+`;

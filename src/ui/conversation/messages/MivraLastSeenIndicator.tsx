@@ -1,0 +1,42 @@
+/** Stands above the first message that was unread when the conversation opened, and brings it into view. */
+import { useContext, useLayoutEffect, useRef } from 'react';
+import { useSelector } from 'react-redux';
+import { styled } from 'styled-components';
+import { getQuotedMessageToAnimate } from '../../../state/timeline';
+import { ScrollToLoadedMessageContext } from '../../timeline/scroll-to-message';
+
+export function MivraLastSeenIndicator({ messageId }: { readonly messageId: string }) {
+  const scrollToLoadedMessage = useContext(ScrollToLoadedMessageContext);
+  const isOtherMessageSought = useSelector(getQuotedMessageToAnimate) !== undefined;
+  const isDone = useRef(false);
+  useLayoutEffect(() => {
+    if (!isDone.current && !isOtherMessageSought) {
+      scrollToLoadedMessage(messageId, 'unread-indicator');
+    }
+    isDone.current = true;
+  });
+  return <Line id="unread-indicator">{i18n('unreadMessages')}</Line>;
+}
+
+const Line = styled.div`
+  align-items: center;
+  color: var(--color-last-seen-indicator);
+  display: flex;
+  font-size: 11px;
+  font-weight: 600;
+  gap: 12px;
+  letter-spacing: 0.06em;
+  margin: 8px auto 14px;
+  max-width: 300px;
+  text-transform: uppercase;
+  width: 100%;
+
+  &::before,
+  &::after {
+    background: currentColor;
+    border-radius: 1px;
+    content: '';
+    flex: 1;
+    height: 2px;
+  }
+`;

@@ -1,0 +1,55 @@
+/** The loaded messages, newest first: the element around them stands on its head. */
+import { Fragment, memo } from 'react';
+import { useSelector } from 'react-redux';
+import {
+  getSortedMessagesTypesOfSelectedConversation,
+  type MessageTypeEntry,
+} from '../../../state/timeline';
+import { Message } from '../../timeline/Message';
+import { MessageDateBreak } from '../../timeline/MessageDateBreak';
+import { CallNotification } from '../../timeline/notices/CallNotification';
+import { DataExtractionNotification } from '../../timeline/notices/DataExtractionNotification';
+import { GroupUpdateMessage } from '../../timeline/notices/GroupUpdateMessage';
+import { MessageRequestResponse } from '../../timeline/notices/MessageRequestResponse';
+import { TimerNotification } from '../../timeline/notices/TimerNotification';
+import { MivraLastSeenIndicator } from './MivraLastSeenIndicator';
+
+export function MivraMessagesList() {
+  const entries = useSelector(getSortedMessagesTypesOfSelectedConversation);
+  return entries.map(entry => <Entry key={entry.message.props.messageId} {...entry} />);
+}
+
+/** From the bottom up. */
+const Entry = memo(function Entry({
+  message,
+  showDateBreak,
+  showUnreadIndicator,
+}: MessageTypeEntry) {
+  const { messageId } = message.props;
+  return (
+    <Fragment>
+      {drawRow(message)}
+      {showDateBreak !== undefined && (
+        <MessageDateBreak timestamp={showDateBreak} messageId={messageId} />
+      )}
+      {showUnreadIndicator && <MivraLastSeenIndicator messageId={messageId} />}
+    </Fragment>
+  );
+});
+
+function drawRow({ messageType, props }: MessageTypeEntry['message']) {
+  switch (messageType) {
+    case 'group-notification':
+      return <GroupUpdateMessage {...props} />;
+    case 'message-request-response':
+      return <MessageRequestResponse {...props} />;
+    case 'data-extraction':
+      return <DataExtractionNotification {...props} />;
+    case 'timer-notification':
+      return <TimerNotification {...props} />;
+    case 'call-notification':
+      return <CallNotification {...props} />;
+    default:
+      return <Message {...props} />;
+  }
+}

@@ -1,0 +1,90 @@
+/**
+ * What the messages of a conversation scroll in. It stands on its head: the newest message comes first, lies at the
+ * bottom, and there the scroll position is 0. So the browser keeps what is in view in its place, whatever comes, goes or
+ * grows above or below it, and stays at the bottom with those who read along.
+ */
+import { type RefObject, useCallback, useEffect } from 'react';
+import { useSelector, useStore } from 'react-redux';
+import { styled } from 'styled-components';
+import { getConversations, quotedMessageToAnimate } from '../../../state/conversations';
+import type { StoreState } from '../../../state/store';
+import { getQuotedMessageToAnimate } from '../../../state/timeline';
+import { hideContextMenus } from '../../kit/ContextMenu';
+import {
+  type ScrollToLoadedMessage,
+  ScrollToLoadedMessageContext,
+} from '../../timeline/scroll-to-message';
+import { MivraMessagesList } from './MivraMessagesList';
+import { messageContainerDomID, scrollToRow } from './scroll-to-row';
+import { useNextPages } from './use-next-pages';
+import { useScrollKeys } from './use-scroll-keys';
+
+const HIGHLIGHT_MS = 2000;
+
+interface Props {
+  readonly conversationKey: string;
+  readonly messageContainerRef: RefObject<HTMLDivElement | null>;
+}
+
+/** Each conversation needs one of its own, by a key: it begins at the bottom. */
+export function MivraMessagesListContainer({ conversationKey, messageContainerRef }: Props) {
+  const { dispatch, getState } = useStore<StoreState>();
+  const fetchNextPages = useNextPages(conversationKey, messageContainerRef);
+  useScrollKeys(messageContainerRef);
+
+  const soughtMessageId = useSelector(getQuotedMessageToAnimate);
+  useEffect(() => {
+    if (soughtMessageId) {
+      const timer = setTimeout(() => dispatch(quotedMessageToAnimate(undefined)), HIGHLIGHT_MS);
+      return () => clearTimeout(timer);
+    }
+  }, [soughtMessageId, dispatch]);
+
+  const scrollToLoadedMessage = useCallback<ScrollToLoadedMessage>(
+    (messageId, reason) => {
+      const { messages } = getConversations(getState());
+      if (!messages.some(({ propsForMessage }) => propsForMessage.id === messageId)) {
+        throw new Error('this message is not loaded');
+      }
+      scrollToRow(messageId, reason);
+      if (
+        reason === 'quote-or-search-result' &&
+        getQuotedMessageToAnimate(getState()) !== messageId
+      ) {
+        dispatch(quotedMessageToAnimate(messageId));
+      }
+    },
+    [dispatch, getState],
+  );
+
+  return (
+    <ScrollToLoadedMessageContext value={scrollToLoadedMessage}>
+      <Messages
+        id={messageContainerDomID}
+        ref={messageContainerRef}
+        onScroll={() => {
+          hideContextMenus();
+          fetchNextPages();
+        }}
+      >
+        <MivraMessagesList />
+      </Messages>
+    </ScrollToLoadedMessageContext>
+  );
+}
+
+const Messages = styled.div`
+  display: flex;
+  flex: 1;
+  flex-direction: column-reverse;
+  mask-image: linear-gradient(#0000, #000 18px);
+  min-height: 0;
+  min-width: 370px;
+  overflow-x: hidden;
+  overflow-y: auto;
+  padding: 0 20px 6px;
+
+  > * {
+    flex: none;
+  }
+`;

@@ -1,0 +1,24 @@
+/** Where a row comes to stand in the list, by the reason for which it is sought. */
+import type { ScrollToMessageReason } from '../../timeline/scroll-to-message';
+
+export const messageContainerDomID = 'messages-container';
+
+interface Place {
+  readonly edge: ScrollLogicalPosition;
+  /** How far the list then scrolls on, in pixels; up where negative. */
+  readonly further: number;
+}
+
+const PLACES: Readonly<Record<ScrollToMessageReason, Place>> = {
+  'load-more-bottom': { edge: 'end', further: 0 },
+  'load-more-top': { edge: 'start', further: 0 },
+  'quote-or-search-result': { edge: 'start', further: -50 },
+  'go-to-bottom': { edge: 'end', further: 200 },
+  'unread-indicator': { edge: 'center', further: -50 },
+};
+
+export function scrollToRow(messageId: string, reason: ScrollToMessageReason): void {
+  const { edge, further } = PLACES[reason];
+  document.getElementById(`msg-${messageId}`)?.scrollIntoView({ block: edge });
+  document.getElementById(messageContainerDomID)?.scrollBy(0, further);
+}
