@@ -1,0 +1,57 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { alice, bob, closeAccount, get, openAccount } from '../../../tests/support/conversations';
+import { createTestStore } from '../../../tests/support/stage';
+import { Storage } from '../../data/item-store';
+import { openConversationExternal, quoteMessage } from '../../state/conversations';
+import type { MivraStore } from '../../state/store';
+import { sendMessage } from './send-message';
+
+vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
+
+let store: MivraStore;
+const quote = { id: '1', author: alice };
+
+beforeEach(async () => {
+  await openAccount({ id: alice, type: 'private' }, { id: bob, type: 'private' });
+  await Storage.put('mnemonic', 'abbey able  acid');
+  store = createTestStore();
+  globalThis.inboxStore = store;
+  store.dispatch(
+    openConversationExternal({
+      ...{ conversationKey: alice, firstUnreadIdOnOpen: undefined },
+      ...{ mostRecentMessageIdOnOpen: null, initialMessages: [] },
+    }),
+  );
+  store.dispatch(quoteMessage(quote));
+});
+afterEach(closeAccount);
+
+const getQuote = () => store.getState().conversations.quotedMessage;
+const getQuestion = () => store.getState().modals.confirmModal;
+
+test('a message goes where it was written, and only there the quote ends', () => {
+  const send = [alice, bob].map(id => vi.spyOn(get(id), 'sendMessage').mockResolvedValue());
+  const onSending = vi.fn();
+  sendMessage(bob, { body: 'Hello Bob' }, onSending);
+  expect(send.map(({ mock }) => mock.calls)).toEqual([[], [[{ body: 'Hello Bob' }]]]);
+  expect(onSending).toHaveBeenCalledOnce();
+  expect(getQuote()).toEqual(quote);
+
+  sendMessage(alice, { body: 'Hello Alice' }, onSending);
+  expect(send[0]).toHaveBeenCalledOnce();
+  expect(getQuote()).toBeUndefined();
+});
+
+test.each([
+  ['my phrase: abbey\nable acid', true],
+  ['ABBEY ABLE ACID', false],
+  ['abbey able', false],
+])('%j needs a confirmation: %s', async (body, isAsked) => {
+  const send = vi.spyOn(get(alice), 'sendMessage').mockResolvedValue();
+  sendMessage(alice, { body }, () => {});
+  expect(Boolean(getQuestion())).toBe(isAsked);
+  expect(send).toHaveBeenCalledTimes(isAsked ? 0 : 1);
+  expect(getQuote()).toBeUndefined();
+  await getQuestion()?.onClickOk?.();
+  expect(send).toHaveBeenCalledOnce();
+});

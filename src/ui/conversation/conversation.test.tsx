@@ -1,0 +1,125 @@
+import { createEvent, fireEvent, screen, waitFor } from '@testing-library/react';
+import { expect, test, vi } from 'vitest';
+import { makeConversation } from '../../../tests/support/props';
+import { render } from '../../../tests/support/render';
+import { createTestStore } from '../../../tests/support/stage';
+import { Data } from '../../data/data';
+import { getMessageById } from '../../messaging/conversations/load-messages';
+import type { MessageModel } from '../../messaging/conversations/message';
+import type { ConversationModelProps } from '../../state/conversation-props';
+import {
+  conversationAdded,
+  conversationChanged,
+  openConversationExternal,
+  toggleSelectedMessageId,
+} from '../../state/conversations';
+import { ConversationHeaderWithDetails } from './header/ConversationHeader';
+import { SelectionOverlay } from './header/SelectionOverlay';
+import { MivraFileDropzone } from './MivraFileDropzone';
+import { ConversationRequestinfo } from './requests/ConversationRequestinfo';
+
+vi.mock('../../messaging/conversations/load-messages');
+vi.mock('../../data/data', () => ({ Data: { getMessageCountByType: vi.fn() } }));
+
+const id = `c7${'1'.repeat(64)}`;
+
+function openConversation(props: Partial<ConversationModelProps>) {
+  const store = createTestStore();
+  store.dispatch(conversationAdded({ id, data: makeConversation({ id, ...props }) }));
+  store.dispatch(
+    openConversationExternal({
+      ...{ conversationKey: id, firstUnreadIdOnOpen: undefined },
+      ...{ mostRecentMessageIdOnOpen: null, initialMessages: [] },
+    }),
+  );
+  return store;
+}
+
+const group: Partial<ConversationModelProps> = {
+  type: 'group',
+  name: 'Lake House',
+  members: ['a', 'b', 'c', 'd', 'e'],
+};
+
+test.each([
+  ['a contact', { profileName: 'Maren', activeAt: Date.now() - 300_000 }, 'Maren', '5 mins ago'],
+  ['one who is typing', { profileName: 'Emil', isTyping: true }, 'Emil', 'typing'],
+  ['a group', { ...group, expireTimer: 60 }, 'Lake House', '5 members1 Min'],
+  ['a group without us', { ...group, expireTimer: 60, isKickedFromGroup: true }, 'Lake House', ''],
+  ['a room nobody counted', { ...group, isPublic: true }, 'Lake House', ''],
+  ['our notes', { isMe: true, profileName: 'Me' }, 'Note to Self', ''],
+])('the header of %s', (_title, props, name, details) => {
+  render(<ConversationHeaderWithDetails />, openConversation(props));
+  expect(screen.getByRole('banner').textContent).toBe(name + details);
+});
+
+test('a contact who has not answered yet has no menu', () => {
+  render(<ConversationHeaderWithDetails />, openConversation({ didApproveMe: false }));
+  expect(screen.queryByRole('button', { name: 'Options' })).toBeNull();
+});
+
+test.each([
+  ['own messages of a chat', {}, ['own'], ['for me', 'for everyone']],
+  ['one by somebody else', {}, ['own', 'other'], ['for me']],
+  ['any messages of a room', { type: 'group', isPublic: true }, ['own', 'other'], ['for everyone']],
+] as const)('%s can be deleted', async (_title, props, selected, expected) => {
+  vi.mocked(getMessageById).mockImplementation(
+    async id => ({ isOutgoing: () => id === 'own' }) as MessageModel,
+  );
+  const store = openConversation(props);
+  for (const messageId of selected) {
+    store.dispatch(toggleSelectedMessageId(messageId));
+  }
+  render(<SelectionOverlay conversationKey={id} />, store);
+  await waitFor(() =>
+    expect(screen.getAllByText(/^Delete/).map(({ textContent }) => textContent)).toEqual(
+      expected.map(words => expect.stringContaining(words)),
+    ),
+  );
+});
+
+test('the hint shows below what a stranger wrote, until we answer', async () => {
+  vi.mocked(Data.getMessageCountByType).mockResolvedValue(1);
+  const store = openConversation({ isApproved: false });
+  const { container } = render(<ConversationRequestinfo />, store);
+  await screen.findByText(/^Replying to their message/);
+  store.dispatch(conversationChanged({ id, data: makeConversation({ id }) }));
+  await waitFor(() => expect(container.textContent).toBe(''));
+});
+
+test('without a message of theirs there is no hint', async () => {
+  const counted = vi.mocked(Data.getMessageCountByType).mockResolvedValue(0);
+  const { container } = render(
+    <ConversationRequestinfo />,
+    openConversation({ isApproved: false }),
+  );
+  await waitFor(() => expect(counted).toHaveBeenCalled());
+  expect(container.textContent).toBe('');
+});
+
+test('what is dropped is taken, and the cover goes with the drag', () => {
+  const onDrop = vi.fn();
+  const { container } = render(
+    <MivraFileDropzone onDrop={onDrop}>
+      <p>messages</p>
+    </MivraFileDropzone>,
+  );
+  const messages = screen.getByText('messages');
+  const file = new File([''], 'a.txt');
+  const dataTransfer = { items: [{}], files: [file] };
+  const isCovered = () => container.querySelector('svg') !== null;
+  function leaveFor(relatedTarget: Element) {
+    const event = createEvent.dragLeave(messages, { dataTransfer });
+    Object.defineProperty(event, 'relatedTarget', { value: relatedTarget });
+    fireEvent(messages, event);
+  }
+  fireEvent.dragEnter(messages, { dataTransfer });
+  leaveFor(messages);
+  expect(isCovered()).toBe(true);
+  leaveFor(document.body);
+  expect(isCovered()).toBe(false);
+  fireEvent.dragEnter(messages, { dataTransfer });
+  fireEvent.drop(messages, { dataTransfer });
+  expect(onDrop).toHaveBeenCalledExactlyOnceWith([file]);
+  expect(isCovered()).toBe(false);
+});
