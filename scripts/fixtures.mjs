@@ -96,7 +96,10 @@ async function shoot({ browser, addressOf }, name) {
     await page.screenshot({ path: file, fullPage: true });
     console.log(path.relative(process.cwd(), file));
   };
-  await Promise.all(THEMES.map(shootIn));
+  // A page behind another one does not load its fonts.
+  for (const theme of THEMES) {
+    await shootIn(theme);
+  }
 }
 
 if (process.argv[1] === fileURLToPath(import.meta.url)) {
