@@ -103,6 +103,7 @@ export function connectMessaging(network: NetworkFile): void {
       makeImageThumbnailBuffer: noFilesYet,
       makeVideoScreenshot: noFilesYet,
     },
+    saveAttachmentToDisk: notBuiltYet,
     callRecipient: notBuiltYet,
   });
   sendingSurroundings.fill({

@@ -1,6 +1,7 @@
 /** What actions call of the servers for files and rooms, of pictures, and of calls. `connectMessaging` fills it. */
 import { createHook } from '../../core/hook';
 import type { AttachmentRecord } from '../../data/message-record';
+import type { PropsForAttachment } from '../../state/message-props';
 import type { RoomLocation } from '../conversations/surroundings';
 
 export interface ActionsSurroundings {
@@ -19,6 +20,13 @@ export interface ActionsSurroundings {
     readonly contentType: string;
   }) => Promise<AttachmentRecord>;
   readonly pictures: PictureTools;
+  /** Lets the user choose where the file goes. */
+  readonly saveAttachmentToDisk: (file: {
+    readonly attachment: PropsForAttachment;
+    readonly messageTimestamp: number;
+    readonly messageSender: string;
+    readonly conversationId: string;
+  }) => Promise<void>;
   readonly callRecipient: (contactId: string) => Promise<unknown>;
 }
 

@@ -70,12 +70,22 @@ async function sweep(): Promise<void> {
 async function removeExpiredMessages(expired: readonly MessageAttributes[]): Promise<void> {
   log.info(`${expired.length} messages disappear`);
   await channels.removeMessage(expired.map(({ id }) => id));
-  for (const { id: messageId, conversationId: conversationKey } of expired) {
-    globalThis.inboxStore?.dispatch(messageExpired({ conversationKey, messageId }));
-    getConversationUnsafe(conversationKey)?.updateLastMessage();
+  for (const { id, conversationId } of expired) {
+    showWithout(id, conversationId);
   }
   const { deleteExternalMessageFiles } = conversationsSurroundings.get();
   await Promise.all(expired.map(deleteExternalMessageFiles));
+}
+
+function showWithout(messageId: string, conversationKey: string): void {
+  globalThis.inboxStore?.dispatch(messageExpired({ conversationKey, messageId }));
+  getConversationUnsafe(conversationKey)?.updateLastMessage();
+}
+
+/** For a message on screen that outlived its countdown, as after the computer slept. */
+export async function removeExpiredMessage(id: string, conversationId: string): Promise<void> {
+  await removeMessage(id);
+  showWithout(id, conversationId);
 }
 
 /** Deletes our messages that a crash kept from being sent, but none that still waits for it. */

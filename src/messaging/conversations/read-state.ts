@@ -43,7 +43,7 @@ export async function markMessagesRead(
   }
 }
 
-async function sendReadReceiptsIfNeeded(
+export async function sendReadReceiptsIfNeeded(
   conversation: ConversationModel,
   timestamps: readonly number[],
 ): Promise<void> {

@@ -1,0 +1,125 @@
+/** All that the menu of a message offers. */
+import { log } from '../../core/log';
+import { toggleSelectedMessageId } from '../../state/conversations';
+import { updateMessageMoreInfoModal } from '../../state/modals';
+import type { getMessageContextMenuProps } from '../../state/timeline';
+import { ToastUtils } from '../../state/toasts';
+import { getMessageById } from '../conversations/load-messages';
+import { copyBodyToClipboard } from './copy-text';
+import { deleteMessagesById, deleteMessagesByIdForEveryone } from './delete-messages';
+import type { Operation } from './operation';
+import { replyToMessage } from './reply';
+import { actionsSurroundings } from './surroundings';
+
+export interface MessageSubject extends NonNullable<ReturnType<typeof getMessageContextMenuProps>> {
+  readonly messageId: string;
+  readonly isInClosedGroup: boolean;
+  /** Of an invitation. */
+  readonly acceptUrl?: string;
+  /** Of a payment. */
+  readonly txnId?: string;
+  /** The attachment that the menu was opened on, else the first one. */
+  readonly attachmentIndex: number;
+}
+
+type MessageOperation = Operation<MessageSubject>;
+
+const downloadAttachment: MessageOperation = {
+  getLabel: () => i18n('downloadAttachment'),
+  icon: 'downloadAttachment',
+  isOffered: ({ attachments }) => Boolean(attachments?.length),
+  run: ({ attachments, attachmentIndex, timestamp, serverTimestamp, sender, convoId }) => {
+    const attachment = attachments?.[attachmentIndex];
+    return (
+      attachment &&
+      actionsSurroundings.get().saveAttachmentToDisk({
+        attachment,
+        messageTimestamp: timestamp || serverTimestamp || 0,
+        messageSender: sender,
+        conversationId: convoId,
+      })
+    );
+  },
+};
+
+const copy: MessageOperation = {
+  getLabel: ({ text, acceptUrl }) => {
+    if (text) {
+      return i18n('copyMessage');
+    }
+    return i18n(acceptUrl ? 'copyAcceptUrl' : 'copyTxnId');
+  },
+  icon: 'copy',
+  isOffered: subject => Boolean(getTextToCopy(subject)) && !subject.isDeleted,
+  run: subject => copyBodyToClipboard(getTextToCopy(subject)),
+};
+
+const getTextToCopy = ({ text, acceptUrl, txnId }: MessageSubject) =>
+  text || acceptUrl || txnId || '';
+
+const isSent = ({ status }: MessageSubject) => status === 'sent' || status === 'read';
+
+const reply: MessageOperation = {
+  getLabel: () => i18n('replyToMessage'),
+  icon: 'reply',
+  isOffered: subject => (subject.direction === 'incoming' || isSent(subject)) && !subject.isDeleted,
+  run: ({ messageId, isBlocked }) =>
+    isBlocked ? ToastUtils.pushUnblockToSend() : replyToMessage(messageId),
+};
+
+const moreInfo: MessageOperation = {
+  getLabel: () => i18n('moreInformation'),
+  icon: 'infoCircle',
+  isOffered: ({ isInClosedGroup }) => isInClosedGroup,
+  run: async ({ messageId }) => {
+    const message = await getMessageById(messageId);
+    if (!message) {
+      log.warn(`Message ${messageId} not found in db`);
+      return;
+    }
+    const details = await message.getPropsForMessageDetail();
+    globalThis.inboxStore?.dispatch(updateMessageMoreInfoModal(details));
+  },
+};
+
+const resend: MessageOperation = {
+  getLabel: () => i18n('resend'),
+  icon: 'resend',
+  isOffered: ({ status, direction }) => status === 'error' && direction === 'outgoing',
+  run: async ({ messageId }) => (await getMessageById(messageId))?.retrySend(),
+};
+
+const select: MessageOperation = {
+  getLabel: () => i18n('selectMessage'),
+  icon: 'tickBoxCurve',
+  isOffered: ({ isDeletable }) => isDeletable,
+  run: ({ messageId }) => globalThis.inboxStore?.dispatch(toggleSelectedMessageId(messageId)),
+};
+
+const deleteForMe: MessageOperation = {
+  getLabel: () => i18n('deleteJustForMe'),
+  icon: 'delete',
+  tone: 'red',
+  isOffered: ({ isDeletable, isPublic }) => isDeletable && !isPublic,
+  run: ({ messageId, convoId }) => deleteMessagesById([messageId], convoId),
+};
+
+const deleteForEveryone: MessageOperation = {
+  getLabel: () => i18n('deleteForEveryone'),
+  icon: 'twoMember',
+  tone: 'red',
+  isOffered: ({ isDeletableForEveryone }) => isDeletableForEveryone,
+  run: ({ messageId, convoId }) => deleteMessagesByIdForEveryone([messageId], convoId),
+};
+
+/** In the order of the menu. */
+export const messageOperations: readonly MessageOperation[] = [
+  downloadAttachment,
+  copy,
+  reply,
+  moreInfo,
+  resend,
+  select,
+  deleteForMe,
+  deleteForEveryone,
+];
