@@ -37,6 +37,13 @@ export const formatDateTime = (timestamp: number): string =>
 export const formatFullDateTime = (timestamp: number): string =>
   getFormatters().fullDateTime.format(timestamp);
 
+/** As in "08:05 PM". */
+export const formatClockTime = (timestamp: number): string =>
+  getFormatters().clockTime.format(timestamp);
+
+export const formatWeekday = (timestamp: number): string =>
+  getFormatters().weekday.format(timestamp);
+
 /** Making one takes longer than using it a hundred times. */
 let formatters: ReturnType<typeof createFormatters> | undefined;
 
@@ -62,6 +69,12 @@ function createFormatters(locale: string) {
     ago: new Intl.RelativeTimeFormat(supported),
     now: new Intl.RelativeTimeFormat(supported, { numeric: 'auto' }),
     dateTime: new Intl.DateTimeFormat(supported, dateTime),
+    clockTime: new Intl.DateTimeFormat(supported, {
+      hour: '2-digit',
+      minute: '2-digit',
+      hour12: true,
+    }),
+    weekday: new Intl.DateTimeFormat(supported, { weekday: 'long' }),
     fullDateTime: new Intl.DateTimeFormat(supported, { ...dateTime, weekday: 'short' }),
   };
 }

@@ -38,7 +38,8 @@ export function AvatarPlaceHolder({ pubkey, diameter, isGroup }: Props) {
   );
 }
 
-function useHash(id: string): number | undefined {
+/** Nothing until it is known. */
+export function useHash(id: string): number | undefined {
   const [, redraw] = useState(0);
   useEffect(() => {
     if (!id || cachedHashes.get(id)) {

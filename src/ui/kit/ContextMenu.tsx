@@ -23,14 +23,20 @@ interface Props {
   /** Unique in the window. */
   readonly id: string;
   readonly entries: readonly MenuEntry[];
+  readonly onClose?: () => void;
 }
 
-export function ContextMenu({ id, entries }: Props) {
+export function ContextMenu({ id, entries, onClose }: Props) {
   return (
     <StyledMenu
       id={id}
       animation={{ enter: 'grow', exit: false }}
-      onVisibilityChange={giveFocusBack}
+      onVisibilityChange={isVisible => {
+        if (!isVisible) {
+          giveFocusBack();
+          onClose?.();
+        }
+      }}
     >
       {entries.flatMap(drawEntry)}
     </StyledMenu>
@@ -60,11 +66,13 @@ export function showContextMenu(
 
 export const hideContextMenus = (): void => contextMenu.hideAll();
 
-function giveFocusBack(isVisible: boolean): void {
+function giveFocusBack(): void {
   // A dialog that the menu opened has it already.
-  if (!isVisible && document.activeElement === document.body) {
+  if (document.activeElement === document.body) {
     (previousFocus as HTMLElement | null)?.focus();
   }
+  // Menus that were not open hear of a closing, too.
+  previousFocus = null;
 }
 
 /** The menu hands what it needs to its direct children only: hence no component. */

@@ -1,8 +1,23 @@
 /** A contact saved a file of ours, or took a screenshot. */
+import { OstrelService } from '../../../core/schema';
 import type { PropsForDataExtractionNotification } from '../../../state/message-props';
+import { MivraIcon } from '../../icons';
+import { ReadableMessage } from '../ReadableMessage';
+import { NoticeLine } from './NoticeLine';
 
-export function DataExtractionNotification(
-  _props: PropsForDataExtractionNotification,
-): React.ReactNode {
-  throw new Error('not built yet');
+const { MEDIA_SAVED } = OstrelService.DataExtractionNotification.Type;
+
+export function DataExtractionNotification(props: PropsForDataExtractionNotification) {
+  const { type, name, source, messageId, receivedAt, isUnread } = props;
+  const isSavedMedia = type === MEDIA_SAVED;
+  return (
+    <ReadableMessage messageId={messageId} receivedAt={receivedAt} isUnread={isUnread}>
+      <NoticeLine>
+        {isSavedMedia && <MivraIcon iconType="upload" iconSize="small" />}
+        <span dir="auto">
+          {i18n(isSavedMedia ? 'savedTheFile' : 'tookAScreenshot', name || source)}
+        </span>
+      </NoticeLine>
+    </ReadableMessage>
+  );
 }

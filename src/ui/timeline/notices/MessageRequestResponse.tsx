@@ -1,6 +1,21 @@
-/** Somebody accepted to talk. */
+/** Somebody accepted to talk: the contact, or we. */
+import { useConversationUsername, useIsMe } from '../../../state/hooks';
 import type { PropsForMessageRequestResponse } from '../../../state/message-props';
+import { ReadableMessage } from '../ReadableMessage';
+import { NoticeLine } from './NoticeLine';
 
-export function MessageRequestResponse(_props: PropsForMessageRequestResponse): React.ReactNode {
-  throw new Error('not built yet');
+export function MessageRequestResponse(props: PropsForMessageRequestResponse) {
+  const { source, conversationId, messageId, receivedAt, isUnread } = props;
+  const isFromUs = useIsMe(source);
+  const name = useConversationUsername(conversationId);
+  return (
+    <ReadableMessage messageId={messageId} receivedAt={receivedAt} isUnread={isUnread}>
+      <NoticeLine>
+        <span dir="auto">{isFromUs ? describeOurs(name) : i18n('messageRequestAccepted')}</span>
+      </NoticeLine>
+    </ReadableMessage>
+  );
 }
+
+const describeOurs = (name: string | undefined) =>
+  name ? i18n('messageRequestAcceptedOurs', name) : i18n('messageRequestAcceptedOursNoName');

@@ -1,6 +1,30 @@
-/** The timer of disappearing messages changed. */
+/** The timer of disappearing messages was set or switched off. */
 import type { PropsForTimerNotification } from '../../../state/message-props';
+import { ReadableMessage } from '../ReadableMessage';
+import { NotificationBubble } from './NotificationBubble';
 
-export function TimerNotification(_props: PropsForTimerNotification): React.ReactNode {
-  throw new Error('not built yet');
+export function TimerNotification(props: PropsForTimerNotification) {
+  const { messageId, receivedAt, isUnread } = props;
+  return (
+    <ReadableMessage messageId={messageId} receivedAt={receivedAt} isUnread={isUnread}>
+      <NotificationBubble iconType="stopwatch" notificationText={describeChange(props)} />
+    </ReadableMessage>
+  );
+}
+
+function describeChange(props: PropsForTimerNotification): string {
+  const { type, disabled, timespan, profileName, pubkey } = props;
+  const contact = profileName || pubkey;
+  switch (type) {
+    case 'fromOther':
+      return disabled
+        ? i18n('disabledDisappearingMessages', contact)
+        : i18n('theyChangedTheTimer', [contact, timespan]);
+    case 'fromMe':
+      return disabled
+        ? i18n('youDisabledDisappearingMessages')
+        : i18n('youChangedTheTimer', timespan);
+    case 'fromSync':
+      return disabled ? i18n('disappearingMessagesDisabled') : i18n('timerSetOnSync', timespan);
+  }
 }

@@ -1,0 +1,106 @@
+/** The shape of what speaks: messages, the cards in their place, and calls. */
+import type { ReactNode } from 'react';
+import { styled } from 'styled-components';
+import { formatClockTime } from '../../../core/time-text';
+import type { MessageDirection } from '../../../data/message-record';
+import { IncomingMsgTailIcon } from '../../icons/pictures/IncomingMsgTailIcon';
+import { OutgoingMsgTailIcon } from '../../icons/pictures/OutgoingMsgTailIcon';
+
+interface Props {
+  readonly direction: MessageDirection;
+  /** Only the last of a series has one. */
+  readonly hasTail: boolean;
+  readonly className?: string;
+  readonly title?: string;
+  readonly children: ReactNode;
+}
+
+export function Bubble({ direction, hasTail, className = '', title, children }: Props) {
+  return (
+    <Place className={`${direction} ${hasTail ? 'with-tail' : ''} ${className}`}>
+      {hasTail && (
+        <span className="tail">
+          {direction === 'incoming' ? <IncomingMsgTailIcon /> : <OutgoingMsgTailIcon />}
+        </span>
+      )}
+      <div className="bubble" title={title}>
+        {children}
+      </div>
+    </Place>
+  );
+}
+
+/** Stands at the lower end of a bubble. */
+export const BubbleTime = ({ timestamp }: { readonly timestamp: number }) =>
+  timestamp > 0 && <time className="bubble-time">{formatClockTime(timestamp)}</time>;
+
+/** One rule set for all parts: hundreds of bubbles are drawn while one scrolls. */
+const Place = styled.div`
+  min-width: 0;
+  padding: 0 7px;
+  position: relative;
+
+  > .bubble {
+    background: var(--color-received-message-background);
+    border-radius: 16px;
+    color: var(--color-received-message-text);
+    min-width: 93px;
+    padding: 10px 15px;
+    position: relative;
+  }
+  &.outgoing > .bubble {
+    background: var(--sent-bubble);
+    color: #fff;
+  }
+  &.outgoing .markdown-quote {
+    border-color: #fff;
+  }
+  &.incoming.with-tail > .bubble {
+    border-bottom-left-radius: 4px;
+  }
+  &.outgoing.with-tail > .bubble {
+    border-bottom-right-radius: 4px;
+  }
+
+  > .tail {
+    bottom: 0;
+    left: 0;
+    line-height: 0;
+    position: absolute;
+  }
+  &.outgoing > .tail {
+    /* The picture's green becomes that of the bubble. */
+    filter: brightness(0.89);
+    left: auto;
+    right: 0;
+  }
+  :root[data-theme='light'] &.outgoing > .tail {
+    filter: brightness(0.97);
+  }
+  :root[data-theme='light'] &.incoming {
+    filter: drop-shadow(0 0 2px #00000029);
+  }
+
+  .bubble-time {
+    bottom: 9px;
+    color: var(--color-chat-timestamp);
+    font-size: 11px;
+    line-height: 16px;
+    position: absolute;
+    right: 13px;
+    user-select: none;
+  }
+  &.outgoing .bubble-time {
+    color: #fff;
+  }
+
+  /* Chips cover the lower end. */
+  &.with-reactions {
+    > .bubble {
+      padding-bottom: 22px;
+    }
+    .bubble-time {
+      bottom: 21px;
+    }
+  }
+`;

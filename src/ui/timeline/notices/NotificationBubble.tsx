@@ -1,0 +1,34 @@
+/** A notice in the middle of the timeline. */
+import { styled } from 'styled-components';
+import type { MivraIconType } from '../../../state/look';
+import { MivraIcon } from '../../icons';
+
+interface Props {
+  readonly notificationText: string;
+  readonly iconType?: MivraIconType;
+}
+
+export function NotificationBubble({ notificationText, iconType }: Props) {
+  return (
+    <Pill dir="auto">
+      {iconType && <MivraIcon iconType={iconType} iconSize={20} />}
+      <span>{notificationText}</span>
+    </Pill>
+  );
+}
+
+const Pill = styled.div`
+  align-items: center;
+  border-radius: 20px;
+  box-shadow: inset 0 0 0 1px var(--color-mivra-border);
+  color: var(--color-pill-divider-text);
+  display: flex;
+  gap: 10px;
+  margin: 0 auto 12px;
+  max-width: 90%;
+  min-height: 40px;
+  overflow-wrap: anywhere;
+  padding: 8px 18px;
+  text-align: center;
+  width: fit-content;
+`;

@@ -1,0 +1,75 @@
+/** The emoji that the user reacted with last, the latest one nearest to the bubble. */
+import { useState } from 'react';
+import { keyframes, styled } from 'styled-components';
+import { nativeEmojiData } from '../../../core/emoji';
+import { getRecentReactions } from '../../../data/item-store';
+
+interface Props {
+  readonly isIncoming: boolean;
+  readonly action: (emoji: string) => void;
+}
+
+export function MessageReactBar({ isIncoming, action }: Props) {
+  // What is chosen meanwhile must not move the others under the pointer.
+  const [recent] = useState(getRecentReactions);
+  return (
+    <Bar className={isIncoming ? 'incoming' : 'outgoing'}>
+      {recent.map(emoji => (
+        <button
+          key={emoji}
+          type="button"
+          aria-label={nativeEmojiData?.ariaLabels[emoji]}
+          onClick={() => action(emoji)}
+        >
+          {emoji}
+        </button>
+      ))}
+    </Bar>
+  );
+}
+
+const grow = keyframes`
+  from { opacity: 0; scale: 0.97; }
+`;
+
+const Bar = styled.div`
+  animation: ${grow} 0.15s cubic-bezier(0.2, 0.8, 0.2, 1);
+  background: var(--color-context-menu-bg);
+  border-radius: 16px;
+  box-shadow: 0 12px 32px #0000003d, inset 0 0 0 1px var(--color-mivra-border);
+  display: flex;
+  gap: 2px;
+  padding: 5px;
+  position: absolute;
+  top: -5px;
+  z-index: 1;
+
+  /* Over the other button, away from the bubble. */
+  &.incoming {
+    left: 40px;
+  }
+  &.outgoing {
+    flex-direction: row-reverse;
+    right: 40px;
+  }
+
+  > button {
+    background: none;
+    border: 0;
+    border-radius: 12px;
+    cursor: pointer;
+    font-size: 20px;
+    height: 36px;
+    line-height: 1;
+    padding: 0;
+    width: 36px;
+
+    &:hover {
+      background: var(--color-reaction-hover-bg);
+    }
+  }
+
+  @media (prefers-reduced-motion: reduce) {
+    animation: none;
+  }
+`;

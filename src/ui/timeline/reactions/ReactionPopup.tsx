@@ -1,0 +1,88 @@
+/** The balloon above a reaction: who chose it. */
+import { shallowEqual, useSelector } from 'react-redux';
+import { styled } from 'styled-components';
+import { PubKey } from '../../../core/pubkey';
+import { readableList } from '../../../core/readable-list';
+import { getConversationLookup } from '../../../state/conversations';
+import type { StoreState } from '../../../state/store';
+import { getOurNumber } from '../../../state/user';
+
+interface Props {
+  readonly emoji: string;
+  /** Ids, in the order in which they reacted. */
+  readonly senders: readonly string[];
+  readonly isIncoming: boolean;
+  readonly onClick?: () => void;
+}
+
+export function ReactionPopup({ emoji, senders, isIncoming, onClick }: Props) {
+  const names = useSelector((state: StoreState) => getNames(state, senders), shallowEqual);
+  return (
+    <Balloon
+      as={onClick ? 'button' : 'div'}
+      className={isIncoming ? 'incoming' : 'outgoing'}
+      onClick={onClick}
+    >
+      <span className="emoji">{emoji}</span>
+      <span className="names">
+        {readableList(names)} {i18n('reactionTooltip')}
+      </span>
+    </Balloon>
+  );
+}
+
+/** Ours comes first. */
+function getNames(state: StoreState, senders: readonly string[]): string[] {
+  const lookup = getConversationLookup(state);
+  const ourId = getOurNumber(state);
+  const others = senders
+    .filter(id => id !== ourId)
+    .map(id => lookup[id]?.profileName || lookup[id]?.name || PubKey.shorten(id));
+  return senders.includes(ourId) ? [i18n('you'), ...others] : others;
+}
+
+const Balloon = styled.div`
+  align-items: center;
+  background: var(--color-context-menu-bg);
+  border: 0;
+  border-radius: 16px;
+  bottom: 100%;
+  box-shadow: 0 12px 32px #0000003d, inset 0 0 0 1px var(--color-mivra-border);
+  color: var(--color-text);
+  display: flex;
+  font-size: 13px;
+  gap: 10px;
+  height: 89px;
+  line-height: 1.4;
+  padding: 10px 14px;
+  position: absolute;
+  text-align: start;
+  width: 216px;
+  z-index: 1;
+
+  &:is(button) {
+    cursor: pointer;
+  }
+
+  /* It points at its reaction and extends towards the middle of the timeline. */
+  &.incoming {
+    border-bottom-left-radius: 0;
+    left: 22px;
+  }
+  &.outgoing {
+    border-bottom-right-radius: 0;
+    left: -187px;
+  }
+
+  > .emoji {
+    font-size: 28px;
+    line-height: 1;
+  }
+  > .names {
+    display: -webkit-box;
+    overflow: hidden;
+    overflow-wrap: anywhere;
+    -webkit-box-orient: vertical;
+    -webkit-line-clamp: 3;
+  }
+`;
