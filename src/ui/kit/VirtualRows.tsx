@@ -15,9 +15,9 @@ import { flushSync } from 'react-dom';
 import { styled } from 'styled-components';
 
 /** Drawn above and below the view, so that fast scrolling shows no gaps. In pixels. */
-const MARGIN = 400;
+const MARGIN = 240;
 /** Most scrolling stays within one step, and draws nothing anew. In pixels. */
-const STEP = 200;
+const STEP = 120;
 
 export interface VirtualRow {
   readonly id: string;

@@ -48,7 +48,6 @@ const Banner = styled.button`
   flex: none;
   gap: 12px;
   height: 44px;
-  margin-top: 6px;
   padding: 0 14px;
   text-align: start;
   transition: background-color var(--default-duration);

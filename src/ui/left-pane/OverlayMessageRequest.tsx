@@ -64,7 +64,6 @@ const Header = styled.header`
   flex: none;
   gap: 8px;
   height: 46px;
-  margin-bottom: 6px;
   padding: 0 8px;
 
   h3 {

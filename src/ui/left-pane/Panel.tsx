@@ -7,6 +7,7 @@ export const Panel = styled.section`
   display: flex;
   flex: none;
   flex-direction: column;
+  gap: 6px;
   margin: 10px 0;
   overflow: hidden;
   padding: 10px 8px 0;

@@ -1,0 +1,249 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import {
+  alice,
+  bob,
+  closeAccount,
+  get,
+  group,
+  openAccount,
+  room,
+  surroundings,
+  us,
+} from '../../../tests/support/conversations';
+import { confirm, getToastIds, openScreenStore } from '../../../tests/support/screen-store';
+import { fromHexToArray } from '../../core/encoding';
+import { decryptProfile } from '../../core/profile-cipher';
+import { Storage } from '../../data/item-store';
+import { OpenGroupData } from '../../data/open-groups';
+import { getConversationRequests } from '../../state/conversation-list';
+import { openConversationExternal } from '../../state/conversations';
+import type { MivraStore } from '../../state/store';
+import { closeToast } from '../../state/toasts';
+import { BlockedNumberController } from '../conversations/blocked-contacts';
+import { saveMessages } from '../conversations/save-messages';
+import { blockConvoById, unblockConvoById } from './blocking';
+import { setDisappearingMessagesByConvoId, togglePinByConvoId } from './conversation-settings';
+import { copyPublicKeyByConvoId } from './copy-id';
+import { showLeaveGroupByConvoId } from './groups';
+import { isURL, showLinkSharingConfirmationModalDialog } from './link-previews';
+import {
+  acceptMessageRequest,
+  declineAllWithConfirm,
+  declineConversationWithConfirm,
+} from './message-requests';
+import { uploadOurAvatar } from './own-avatar';
+import { replyToMessage } from './reply';
+import { startChat } from './start-chat';
+import { actionsSurroundings } from './surroundings';
+
+vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
+vi.mock('../../shell/page/clipboard', () => ({ clipboard: { writeText: vi.fn() } }));
+vi.mock('../../network/name-service', () => ({
+  getMivraIDForWuxName: async (name: string) => (name === 'bob.zqv' ? bob : 'nonsense'),
+}));
+
+const stranger = `c7${'d'.repeat(64)}`;
+const friend = { type: 'private', active_at: 1, isApproved: true, didApproveMe: true } as const;
+const request = { type: 'private', active_at: 1 } as const;
+
+let store: MivraStore;
+
+beforeEach(async () => {
+  await openAccount(
+    { id: alice, ...friend },
+    { id: bob, ...request },
+    { id: stranger, ...request },
+    { id: group, type: 'group', name: 'The <b>quay</b>', active_at: 1, is_medium_group: true },
+    { id: room, type: 'group', active_at: 1 },
+  );
+  store = openScreenStore();
+});
+afterEach(async () => {
+  getToastIds().forEach(closeToast);
+  await closeAccount();
+});
+
+const requests = () => getConversationRequests(store.getState()).map(({ id }) => id);
+
+test.each([
+  [alice, true, ['blocked']],
+  [group, true, ['blocked']],
+  [room, false, []],
+])('blocking %s', async (id, isBlocked, toasts) => {
+  await blockConvoById(id);
+  expect([get(id).isBlocked(), getToastIds()]).toEqual([isBlocked, toasts]);
+  await unblockConvoById(id);
+  expect(get(id).isBlocked()).toBe(false);
+});
+
+test('a blocked account without a conversation is unblocked', async () => {
+  const id = `c7${'e'.repeat(64)}`;
+  await BlockedNumberController.block(id);
+  await unblockConvoById(id);
+  expect([BlockedNumberController.getBlockedNumbers(), getToastIds()]).toEqual([[], ['unblocked']]);
+});
+
+test('who accepts a request tells the contact and the other devices once', async () => {
+  await acceptMessageRequest(bob);
+  expect(get(bob).getConversationModelProps()).toMatchObject({
+    isApproved: true,
+    didApproveMe: true,
+  });
+  await acceptMessageRequest(bob);
+  expect(surroundings.sendMessageRequestResponse.mock.calls).toEqual([[bob, true]]);
+  expect(surroundings.forceSyncConfigurationNowIfNeeded).toHaveBeenCalledOnce();
+});
+
+test('who declines a request blocks the sender, after a question', async () => {
+  declineConversationWithConfirm(bob);
+  expect(get(bob).isBlocked()).toBe(false);
+  await confirm();
+  await vi.runOnlyPendingTimersAsync();
+  expect([get(bob).isBlocked(), get(bob).isApproved(), requests()]).toEqual([
+    ...[true, false, [stranger]],
+  ]);
+});
+
+test('one request that cannot be declined leaves the others declined', async () => {
+  declineAllWithConfirm([bob, 'unknown', stranger]);
+  await confirm();
+  await vi.runOnlyPendingTimersAsync();
+  expect(requests()).toEqual([]);
+  expect(surroundings.forceSyncConfigurationNowIfNeeded).toHaveBeenCalledOnce();
+});
+
+test('a sixth conversation cannot be pinned, and the others can be unpinned', async () => {
+  for (const id of [us, alice, bob, group, room, stranger]) {
+    await togglePinByConvoId(id);
+    await vi.runOnlyPendingTimersAsync();
+  }
+  expect([get(stranger).isPinned(), getToastIds()]).toEqual([false, ['pinConversationLimitToast']]);
+  await togglePinByConvoId(us);
+  expect(get(us).isPinned()).toBe(false);
+});
+
+test.each([
+  [alice, 5, 5],
+  [alice, 0, 0],
+  [bob, 5, 0],
+])('in %s the timer set to %i s is %i s', async (id, seconds, expected) => {
+  await setDisappearingMessagesByConvoId(id, seconds);
+  expect(get(id).get('expireTimer')).toBe(expected);
+  expect(getToastIds()).toEqual(id === bob ? ['mustBeApproved'] : []);
+});
+
+test('a group name with markup is text in the question', () => {
+  showLeaveGroupByConvoId(group);
+  expect(store.getState().modals.confirmModal?.message).toContain('&lt;b&gt;quay&lt;/b&gt;');
+  expect(() => showLeaveGroupByConvoId(alice)).toThrow('non group');
+});
+
+test('an admin who leaves a group has a dialog of their own', () => {
+  get(group).set({ groupAdmins: [us] });
+  showLeaveGroupByConvoId(group);
+  const { confirmModal, adminLeaveClosedGroup } = store.getState().modals;
+  expect([confirmModal, adminLeaveClosedGroup]).toEqual([null, { conversationId: group }]);
+});
+
+test('a contact is copied as its id, a room as its address, an unknown room not at all', async () => {
+  const { clipboard } = await import('../../shell/page/clipboard');
+  await copyPublicKeyByConvoId(alice);
+  await copyPublicKeyByConvoId(room);
+  await OpenGroupData.saveV2OpenGroupRoom({
+    ...{ serverUrl: 'http://rooms.test', roomId: 'main', serverPublicKey: 'a1' },
+    conversationId: room,
+  });
+  await copyPublicKeyByConvoId(room);
+  expect(vi.mocked(clipboard.writeText).mock.calls).toEqual([
+    [alice],
+    ['http://rooms.test/main?public_key=a1'],
+  ]);
+});
+
+test('a quote goes to the conversation of its message only', async () => {
+  await saveMessages([{ id: 'm', conversationId: alice, body: 'Hi', source: alice, sent_at: 1 }]);
+  const open = (conversationKey: string) =>
+    store.dispatch(
+      openConversationExternal({
+        ...{ conversationKey, firstUnreadIdOnOpen: undefined, initialMessages: [] },
+        mostRecentMessageIdOnOpen: null,
+      }),
+    );
+  open(alice);
+  const reply = replyToMessage('m');
+  open(bob);
+  await reply;
+  expect(store.getState().conversations.quotedMessage).toBeUndefined();
+  open(alice);
+  await replyToMessage('m');
+  expect(store.getState().conversations.quotedMessage).toMatchObject({ text: 'Hi' });
+});
+
+test.each([
+  [`  ${alice}  `, alice],
+  [`c7${'A'.repeat(64)}`, alice],
+  ['a'.repeat(64), alice],
+  ['bob.zqv', bob],
+  [' ', undefined],
+  ['alice', undefined],
+  [`C7${'a'.repeat(64)}`, undefined],
+  ['nobody.zqv', undefined],
+])('a chat with %j is one with %s', async (text, id) => {
+  expect(await startChat(text)).toBe(id !== undefined);
+  expect(store.getState().conversations.selectedConversation).toBe(id);
+  expect(getToastIds()).toEqual(id ? [] : ['invalidPubKey']);
+});
+
+test('our new avatar is stored with the key that opens it, or not at all', async () => {
+  const uploaded: Uint8Array[] = [];
+  const store = vi.fn().mockRejectedValueOnce(new Error('disk full'));
+  store.mockResolvedValue({ path: 'new' });
+  actionsSurroundings.fill({
+    uploadFileToFsV2: async (content: Uint8Array) => {
+      uploaded.push(content);
+      return { fileUrl: `http://files.test/files/${uploaded.length}` };
+    },
+    processNewAttachment: store,
+  } as never);
+  const picture = new Uint8Array([1, 2, 3]);
+  await expect(uploadOurAvatar(picture)).rejects.toThrow('disk full');
+  expect([get(us).get('avatarPointer'), get(us).get('profileKey')]).toEqual([undefined, undefined]);
+
+  await uploadOurAvatar(picture);
+  expect(get(us).get('avatarPointer')).toBe('http://files.test/files/2');
+  const key = fromHexToArray(get(us).get('profileKey') ?? '');
+  expect(await decryptProfile(uploaded[1] ?? picture, key)).toEqual(picture);
+});
+
+const paste = (text: string) =>
+  showLinkSharingConfirmationModalDialog({ clipboardData: { getData: () => text } as never });
+
+test('the question about link previews comes with a link, until it is declined', async () => {
+  paste('no link');
+  expect(store.getState().modals.confirmModal).toBeNull();
+  paste('https://example.org/a');
+  await store.getState().modals.confirmModal?.onClickClose?.();
+  expect(store.getState().modals.confirmModal).toBeNull();
+  paste('https://example.org/a');
+  expect(store.getState().modals.confirmModal).toBeNull();
+  expect(Storage.get('link-preview-setting')).toBeUndefined();
+});
+
+test.each([
+  ['https://example.org/a/b?c=d#e', true],
+  ['ftp://me:secret@files.example.org:2121', true],
+  ['http://localhost:3000', true],
+  ['HTTP://1.2.3.4', true],
+  ['http://bücher.example', true],
+  ['example.org', false],
+  ['mailto:me@example.org', false],
+  ['http://example.o', false],
+  ['http://example.o1g', false],
+  ['http://a--b.org', false],
+  ['http://224.1.1.1', false],
+  ['http://1.2.3.255', false],
+  ['http://example.org:1', false],
+  ['http://example.org:123456', false],
+  ['http://example.org and more', false],
+  [`http://example.org/${'a'.repeat(2064)}`, false],
+])('isURL(%j) is %s', (text, expected) => expect(isURL(text)).toBe(expected));

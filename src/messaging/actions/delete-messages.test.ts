@@ -1,0 +1,179 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import {
+  alice,
+  closeAccount,
+  get,
+  group,
+  openAccount,
+  room,
+  us,
+} from '../../../tests/support/conversations';
+import { confirm, getToastIds, openScreenStore } from '../../../tests/support/screen-store';
+import { networkDeleteMessages } from '../../network/network-deletion';
+import { toggleSelectedMessageId } from '../../state/conversations';
+import { closeToast } from '../../state/toasts';
+import { getMessageById } from '../conversations/load-messages';
+import { saveMessages } from '../conversations/save-messages';
+import type { UnsendMessage } from '../sending/messages/control-messages';
+import {
+  deleteMessagesById,
+  deleteMessagesByIdForEveryone,
+  deleteMessagesFromSwarmAndMarkAsDeletedLocally,
+} from './delete-messages';
+import { actionsSurroundings } from './surroundings';
+
+vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
+vi.mock('../../network/network-deletion', () => ({ networkDeleteMessages: vi.fn(async () => []) }));
+vi.mock('../sending/message-queue', () => ({ getMessageQueue: () => queue }));
+
+/** Who was asked to delete the message of which time. */
+const asked: [string, number][] = [];
+const unreachable = new Set<number>();
+
+async function ask(whom: string, { timestamp }: UnsendMessage): Promise<void> {
+  if (unreachable.has(timestamp)) {
+    throw new Error('The queue is full');
+  }
+  asked.push([whom, timestamp]);
+}
+
+const queue = {
+  sendToPubKey: ({ key }: { key: string }, message: UnsendMessage) => ask(key, message),
+  sendSyncMessage: (message: UnsendMessage) => ask('our devices', message),
+  sendToGroup: (message: UnsendMessage, _: undefined, { key }: { key: string }) =>
+    ask(key, message),
+};
+
+const deleteMessageByServerIds = vi.fn(async () => true);
+const secretGroup = { type: 'group', is_medium_group: true, active_at: 1 } as const;
+
+beforeEach(async () => {
+  await openAccount(
+    { id: alice, type: 'private', isApproved: true, active_at: 1 },
+    { id: group, ...secretGroup },
+    { id: room, type: 'group', active_at: 1 },
+  );
+  const store = openScreenStore();
+  store.dispatch(toggleSelectedMessageId('selected'));
+  asked.length = 0;
+  unreachable.clear();
+  actionsSurroundings.fill({ deleteMessageByServerIds } as never);
+});
+afterEach(async () => {
+  getToastIds().forEach(closeToast);
+  await closeAccount();
+});
+
+/** Two of ours, then one of somebody else. */
+async function write(conversationId: string): Promise<string[]> {
+  const ours = { conversationId, type: 'outgoing', source: us, body: 'x' } as const;
+  await saveMessages([
+    { ...ours, id: 'm1', sent_at: 1, messageHash: 'h1', serverId: 11 },
+    { ...ours, id: 'm2', sent_at: 2, messageHash: 'h2' },
+    { ...ours, id: 'm3', sent_at: 3, type: 'incoming', source: alice, messageHash: 'h3' },
+  ]);
+  return ['m1', 'm2', 'm3'];
+}
+
+async function getRest(): Promise<string[]> {
+  const messages = await Promise.all(['m1', 'm2', 'm3'].map(getMessageById));
+  return messages.flatMap(message => message?.id ?? []);
+}
+
+const devices = 'our devices';
+
+test.each([
+  {
+    name: 'for us, in a chat',
+    ...{ conversation: alice, isForEveryone: false, ids: ['m1', 'm3'] },
+    expected: {
+      asked: [
+        [devices, 1],
+        [devices, 3],
+      ],
+      hashes: [[['h1', 'h3']]],
+      ...{ rest: ['m2'], toasts: ['deleted'] },
+    },
+  },
+  {
+    name: 'for everyone, in a chat',
+    ...{ conversation: alice, isForEveryone: true, ids: ['m1'] },
+    expected: {
+      asked: [
+        [alice, 1],
+        [devices, 1],
+      ],
+      hashes: [[['h1']]],
+      ...{ rest: ['m2', 'm3'], toasts: ['deleted'] },
+    },
+  },
+  {
+    name: "for everyone, though one is somebody else's",
+    ...{ conversation: alice, isForEveryone: true, ids: ['m1', 'm3'] },
+    expected: {
+      asked: [],
+      hashes: [],
+      ...{ rest: ['m1', 'm2', 'm3'], toasts: ['messageDeletionForbidden'] },
+    },
+  },
+  {
+    name: 'for us, in a secret group',
+    ...{ conversation: group, isForEveryone: false, ids: ['m1', 'm3'] },
+    expected: { asked: [], hashes: [], rest: ['m2'], toasts: ['deleted'] },
+  },
+  {
+    name: 'for everyone, in a secret group',
+    ...{ conversation: group, isForEveryone: true, ids: ['m1'] },
+    expected: { asked: [[group, 1]], hashes: [], rest: ['m2', 'm3'], toasts: ['deleted'] },
+  },
+])('$name', async ({ conversation, isForEveryone, ids, expected }) => {
+  await write(conversation);
+  await (isForEveryone ? deleteMessagesByIdForEveryone : deleteMessagesById)(ids, conversation);
+  await confirm();
+  expect({
+    asked: asked.toSorted(([, one], [, other]) => one - other),
+    hashes: vi.mocked(networkDeleteMessages).mock.calls,
+    rest: await getRest(),
+    toasts: getToastIds(),
+  }).toEqual(expected);
+  expect(globalThis.inboxStore?.getState()).toMatchObject({
+    modals: { confirmModal: null },
+    conversations: { selectedMessageIds: [] },
+  });
+});
+
+test('a message that the others keep stays here, so that it can be tried again', async () => {
+  await write(alice);
+  unreachable.add(2);
+  await deleteMessagesByIdForEveryone(['m1', 'm2'], alice);
+  await confirm();
+  expect([await getRest(), getToastIds()]).toEqual([
+    ['m2', 'm3'],
+    ['deleted', 'deletionError'],
+  ]);
+});
+
+test('a room keeps what its server keeps', async () => {
+  await write(room);
+  const remove = async () => {
+    await deleteMessagesById(['m1', 'm2'], room);
+    await confirm();
+    return getRest();
+  };
+  deleteMessageByServerIds.mockResolvedValueOnce(false);
+  expect(await remove()).toEqual(['m1', 'm2', 'm3']);
+  // The second one has never reached the server.
+  expect(await remove()).toEqual(['m2', 'm3']);
+  expect(deleteMessageByServerIds).toHaveBeenLastCalledWith([11], {
+    serverUrl: 'http://rooms.test',
+    roomId: 'main',
+  });
+});
+
+test('what somebody else takes back leaves a placeholder, whatever our swarm answers', async () => {
+  await write(alice);
+  vi.mocked(networkDeleteMessages).mockRejectedValueOnce(new Error('offline'));
+  const message = await getMessageById('m3');
+  await deleteMessagesFromSwarmAndMarkAsDeletedLocally(get(alice), message ? [message] : []);
+  expect((await getMessageById('m3'))?.get('body')).toBe('This message has been deleted');
+});
