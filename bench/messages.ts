@@ -9,7 +9,6 @@ const NOTICEABLE_MS = 50;
 export async function messages(): Promise<BenchGroup> {
   const end = await prepareProgram();
   const { program, page } = await startUser(await createAccount());
-  await program.run(page, ({ messenger }) => messenger.loadConversations());
   const backlogCase = {
     runs: 3,
     beforeEach: () => program.run(page, ({ backlog }) => backlog.write()),

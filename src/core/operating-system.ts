@@ -25,3 +25,6 @@ export function isWindows(minVersion?: string): boolean {
     (!minVersion || release.localeCompare(minVersion, 'en', { numeric: true }) >= 0)
   );
 }
+
+export const isAudioNotificationSupported = (): boolean =>
+  isWindows('8.0.0') || isMacOS() || isLinux();

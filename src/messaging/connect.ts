@@ -26,6 +26,7 @@ import { getConversationController } from './conversations/controller';
 import type { ConversationModel } from './conversations/conversation';
 import { getConversationUnsafe } from './conversations/registry';
 import { conversationsSurroundings } from './conversations/surroundings';
+import { Notifications } from './desktop-notifications';
 import { removeFromCache } from './receiving/envelope-cache';
 import { handleRequest } from './receiving/intake';
 import { type ContentHandler, receivingSurroundings } from './receiving/surroundings';
@@ -56,14 +57,18 @@ export function connectMessaging(network: NetworkFile): void {
   });
   conversationsSurroundings.fill({
     ...sendsOfConversations,
-    forceSyncConfigurationNowIfNeeded: notBuiltYet,
+    // Our other devices hear nothing yet.
+    forceSyncConfigurationNowIfNeeded: async () => {},
     leaveClosedGroup: notBuiltYet,
     removeRoomFromPolledRooms: notBuiltYet,
-    addNotification: notBuiltYet,
-    clearByConversationID: notBuiltYet,
-    clearByMessageId: notBuiltYet,
+    addNotification: Notifications.addNotification,
+    clearByConversationID: Notifications.clearByConversationID,
+    clearByMessageId: Notifications.clearByMessageId,
     isOnline: () => pageGlobals.isOnline === true,
-    uploadFiles: notBuiltYet,
+    uploadFiles: async ({ attachments, preview, quote }) =>
+      attachments.length + preview.length > 0 || quote
+        ? notBuiltYet()
+        : { attachments: [], preview: [], quote },
     deleteExternalMessageFiles: notBuiltYet,
     deleteExternalFilesOfConversation: notBuiltYet,
     loadAttachmentData: notBuiltYet,

@@ -6,9 +6,6 @@ import { endPrograms } from './support/program';
 
 afterEach(endPrograms);
 
-const connect = ({ program, page }: User) =>
-  program.run(page, ({ messenger }) => messenger.connect());
-
 const send = ({ program, page }: User, recipient: User, text: string) =>
   program.run(page, ({ messenger }, to, what) => messenger.send(to, what), recipient.id, text);
 
@@ -17,7 +14,6 @@ const readTexts = ({ program, page }: User, contact: User) =>
 
 test('two users write to each other, also when one of them is killed', async () => {
   const { alice, bob } = await startAliceAndBob();
-  await Promise.all([connect(alice), connect(bob)]);
   await send(alice, bob, 'Are you there?');
   const question = { from: alice.id, body: 'Are you there?' };
   await eventually(async () => expect(await readTexts(bob, alice)).toEqual([question]));
@@ -29,7 +25,6 @@ test('two users write to each other, also when one of them is killed', async () 
   await bob.program.ended;
   await send(alice, bob, 'Still there?');
   const next = await startUser(bob);
-  await connect(next);
   await eventually(async () =>
     expect(await readTexts(next, alice)).toEqual([
       question,

@@ -135,14 +135,15 @@ test('the stored zoom is applied, a little smaller on small screens', async () =
 test('the context menu opens only on fields, links and selected text', async () => {
   const page = await (await start()).page('main');
   const opens = await page.evaluate(() => {
-    document.body.innerHTML =
+    const place = document.body.appendChild(document.createElement('div'));
+    place.innerHTML =
       '<p>text</p><input><a href="#"><b>link</b></a><div contenteditable="true"><i>edit</i></div>';
     const opensOn = (selector: string) =>
-      document
+      place
         .querySelector(selector)
         ?.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }));
     const withoutSelection = ['p', 'input', 'b', 'i'].map(opensOn);
-    getSelection()?.selectAllChildren(document.querySelector('p') as Element);
+    getSelection()?.selectAllChildren(place.querySelector('p') as Element);
     return [...withoutSelection, opensOn('p')];
   });
   expect(opens).toEqual([false, true, true, true, true]);

@@ -72,7 +72,7 @@ export interface UploadedFiles {
 
 export interface DesktopNotification {
   readonly conversationId: string;
-  readonly iconUrl: string;
+  readonly iconUrl?: string;
   readonly isExpiringMessage: boolean;
   readonly message: string;
   /** Calls have none. */

@@ -45,6 +45,10 @@ export function installBridge({ seedNodes }: NetworkFile): void {
   // On Linux the page's event loop can stall without it.
   setInterval(nodeSetImmediate, TICK_MS, () => {});
 
+  if (seedNodes[NETWORK_TYPE].every(url => new URL(url).hostname === '127.0.0.1')) {
+    // The browser takes a machine without a cable for offline. A network on the machine itself needs none.
+    Object.defineProperty(navigator, 'onLine', { value: true });
+  }
   install({
     clipboard,
     networkType: NETWORK_TYPE,

@@ -1,63 +1,116 @@
 /** Brings the main window up: the inbox, or registration while there is no account. */
+import { DURATION } from '../../core/constants';
 import { log } from '../../core/log';
 import { Data } from '../../data/data';
 import { isSignInByLinking, Storage } from '../../data/item-store';
+import { OpenGroupData } from '../../data/open-groups';
 import { Registration } from '../../data/registration';
 import { updateZoomFactor } from '../../data/settings';
+import * as settings from '../../messaging/actions/program-settings';
 import { getConversationController } from '../../messaging/conversations/controller';
 import {
   initExpiringMessageListener,
   removeUnsentExpiringMessages,
 } from '../../messaging/conversations/disappearing-messages';
+import { Notifications } from '../../messaging/desktop-notifications';
 import { requestSync } from '../../shell/page/connection';
+import { deleteAllLogs } from '../../shell/page/logs';
+import { setAutoHideMenuBar, setMenuBarVisibility } from '../../shell/page/window-calls';
 import { getEnvironment, getTitle } from '../../shell/page/window-info';
 import { MivraInboxView } from '../../ui/inbox/MivraInboxView';
 import { MivraRegistrationView } from '../../ui/registration/MivraRegistrationView';
 import { install } from '../globals';
 import { renderRoot } from '../render-root';
-import { connect } from './connect';
+import { connect, downloads } from './connect';
 import { createEventBus } from './event-bus';
+import { FailureBoundary, FailureScreen } from './FailureScreen';
 import { fillHooks } from './hooks';
+import {
+  completeAccount,
+  countLaunch,
+  isNewVersion,
+  mapStoredTheme,
+  storeDefaults,
+} from './stored-settings';
+
+const RIGHT_TO_LEFT = ['ar', 'fa', 'he'];
 
 log.info('background page reloaded');
 log.info('environment:', getEnvironment());
 document.title = getTitle();
 fillHooks(requestSync('getNetwork'));
 const events = createEventBus();
-install({ Quellin: { events } });
-log.info('Storage fetch');
-Storage.onready(startWithItems);
-Storage.fetch();
+install({ Quellin: { events }, getGlobalOnlineStatus: () => navigator.onLine });
+start().catch(error => {
+  log.error('The main window could not start:', error);
+  renderRoot(<FailureScreen />);
+});
 
-let isStarted = false;
-
-/** Registration fetches the items anew. */
-async function startWithItems(): Promise<void> {
-  if (isStarted) {
-    return;
-  }
-  isStarted = true;
+/** Without its items the program cannot know whether there is an account, and registration deletes all data. */
+async function start(): Promise<void> {
+  log.info('Storage fetch');
+  await Storage.fetch();
   updateZoomFactor();
-  install({
-    Events: {
-      getThemeSetting: () => Storage.get('theme-setting', 'dark'),
-      shutdown: Data.shutdown,
-    },
-  });
-  await getConversationController().load();
-  await removeUnsentExpiringMessages();
+  install({ Events: { ...settings, shutdown } });
+  await logFailure(completeAccount());
+  if (await isNewVersion()) {
+    await logFailure(Data.cleanupOrphanedAttachments());
+    await logFailure(deleteAllLogs());
+  }
+  await logFailure(mapStoredTheme());
+  await Promise.all([getConversationController().load(), OpenGroupData.opengroupRoomsLoad()]);
+
+  removeExpiredHashes();
+  setInterval(removeExpiredHashes, DURATION.HOURS);
+  await logFailure(removeUnsentExpiringMessages());
   initExpiringMessageListener();
-  events.on('registration_done', connect);
+  events.on('registration_done', async () => {
+    await storeDefaults();
+    await connect();
+  });
   events.on('openInbox', openInbox);
+  addEventListener('focus', Notifications.clear);
+  addEventListener('pagehide', Notifications.fastClear);
+
   if (Registration.isDone() && !isSignInByLinking()) {
     await connect();
-    await openInbox();
+    openInbox();
   } else {
     renderRoot(<MivraRegistrationView />);
   }
+  await countLaunch();
 }
 
-async function openInbox(): Promise<void> {
-  await getConversationController().loadPromise();
-  renderRoot(<MivraInboxView />);
+function openInbox(): void {
+  if (RIGHT_TO_LEFT.includes(i18n.getLocale())) {
+    document.body.classList.add('rtl');
+  }
+  const isMenuHidden = settings.getHideMenuBar() ?? true;
+  setAutoHideMenuBar(isMenuHidden);
+  setMenuBarVisibility(!isMenuHidden);
+  renderRoot(
+    <FailureBoundary>
+      <MivraInboxView />
+    </FailureBoundary>,
+  );
+}
+
+async function shutdown(): Promise<void> {
+  downloads.stop();
+  await Data.shutdown();
+}
+
+/** Their messages are gone from the nodes, and cannot come again. */
+async function removeExpiredHashes(): Promise<void> {
+  await logFailure(Data.cleanSeenMessages());
+  await logFailure(Data.cleanLastHashes());
+}
+
+/** For what the start can do without. */
+async function logFailure(work: Promise<unknown>): Promise<void> {
+  try {
+    await work;
+  } catch (error) {
+    log.error('The start goes on without one of its steps:', error);
+  }
 }

@@ -5,6 +5,7 @@ import type { Page } from 'puppeteer-core';
 import type { LocalNetwork } from '../../../localnet';
 import { eventually } from './inspector';
 import { createHome, Program, startNetwork } from './program';
+import { findOwnId, signUp } from './sign-up';
 
 export interface Account {
   /** A folder of the test's own, for `Program.start`. */
@@ -12,7 +13,7 @@ export interface Account {
   readonly id: string;
 }
 
-/** An account with its program, which shows the main window. */
+/** An account with its program, which shows the inbox. */
 export interface User extends Account {
   readonly program: Program;
   readonly page: Page;
@@ -44,7 +45,7 @@ async function register(name: Name, folder: string): Promise<void> {
   const home = await createHome();
   const program = await Program.start(home);
   const page = await program.page('main');
-  const id = await program.run(page, (modules, name) => modules.register(name), name);
+  const { id } = await signUp(page, name);
   await program.quit();
   await writeFile(path.join(home, 'id'), id);
   await cp(home, `${folder}.copy`, { recursive: true });
@@ -53,7 +54,9 @@ async function register(name: Name, folder: string): Promise<void> {
 
 export async function startUser(account: Account): Promise<User> {
   const program = await Program.start(account.home);
-  return { ...account, program, page: await program.page('main') };
+  const page = await program.page('main');
+  await findOwnId(page);
+  return { ...account, program, page };
 }
 
 /** Two users who can write to each other. */

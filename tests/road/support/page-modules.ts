@@ -15,4 +15,3 @@ export * as windowCalls from '../../../src/shell/page/window-calls';
 export * as screens from '../../../src/state/store';
 export * as backlog from './backlog';
 export * as messenger from './messenger';
-export { register } from './register';

@@ -1,0 +1,144 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import messages from '../../_locales/en/messages.json';
+import { setupi18n } from '../core/i18n';
+import { operatingSystem } from '../core/operating-system';
+import { Storage } from '../data/item-store';
+import type { DesktopNotification } from './conversations/surroundings';
+import { getStatus, Notifications } from './desktop-notifications';
+
+vi.mock('../shell/page/window-calls', () => ({ drawAttention: () => {}, showWindow: () => {} }));
+
+/** What the desktop shows: title, body, and whether it is silent. */
+let shown: readonly [string, string | undefined, boolean | undefined][] = [];
+let hasFocus = false;
+const settings = new Map<string, unknown>();
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  globalThis.i18n = setupi18n('en', messages);
+  operatingSystem.fill({ platform: 'linux', release: '6' });
+  vi.spyOn(Storage, 'get').mockImplementation(
+    (key: string, otherwise?: unknown) => settings.get(key) ?? otherwise,
+  );
+  vi.stubGlobal('document', { hasFocus: () => hasFocus });
+  vi.stubGlobal(
+    'Notification',
+    class {
+      constructor(title: string, { body, silent }: NotificationOptions) {
+        shown = [[title, body, silent ?? undefined]];
+      }
+      close() {
+        shown = [];
+      }
+    },
+  );
+  hasFocus = false;
+  Notifications.enable();
+});
+
+afterEach(() => {
+  Notifications.fastClear();
+  Notifications.disable();
+  settings.clear();
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+  vi.restoreAllMocks();
+});
+
+const from = (title: string, message: string, messageId = message): DesktopNotification => ({
+  conversationId: title,
+  title,
+  message,
+  messageId,
+  isExpiringMessage: false,
+  messageSentAt: 0,
+});
+
+const add = (...notifications: DesktopNotification[]) =>
+  notifications.forEach(Notifications.addNotification);
+
+test.each([
+  [{ isEnabled: false, isAppFocused: true }, 'disabled'],
+  [{ numNotifications: 0, isAppFocused: true }, 'noNotifications'],
+  [{ isAppFocused: true, userSetting: 'off' as const }, 'appIsFocused'],
+  [{ userSetting: 'off' as const }, 'userSetting'],
+  [{}, 'ok'],
+])('with %j the status is %s', (changes, type) => {
+  const status = getStatus({
+    isAppFocused: false,
+    isAudioNotificationEnabled: true,
+    isAudioNotificationSupported: true,
+    isEnabled: true,
+    numNotifications: 1,
+    userSetting: 'message',
+    ...changes,
+  });
+  expect(status).toMatchObject({
+    type,
+    shouldShowNotifications: type === 'ok',
+    shouldClearNotifications: type === 'appIsFocused',
+  });
+});
+
+test('messages that come close together give one notification, two seconds after the last', () => {
+  for (const text of ['one', 'two', 'three']) {
+    add(from('Alice', text));
+    vi.advanceTimersByTime(1000);
+  }
+  expect(shown).toEqual([]);
+  vi.advanceTimersByTime(1000);
+  expect(shown).toEqual([['3 New Messages', 'Most recent: three', true]]);
+});
+
+test.each([
+  ['message', ['Bob', 'Hi <b>', false], ['2 New Messages', 'Most recent: Hi <b>', false]],
+  [
+    'name',
+    ['1 New Message', 'From: Bob', false],
+    ['2 New Messages', 'Most recent from: Bob', false],
+  ],
+  ['count', ['Mivra', '1 New Message', false], ['Mivra', '2 New Messages', false]],
+  ['off', undefined, undefined],
+])('with the setting "%s" it tells as much as the user wants', (setting, ofOne, ofTwo) => {
+  settings.set('notification-setting', setting);
+  settings.set('audio-notification-setting', true);
+  add(from('Bob', 'Hi <b>'));
+  vi.runAllTimers();
+  expect(shown[0]).toEqual(ofOne);
+  Notifications.clear();
+  add(from('Alice', 'Hello'), from('Bob', 'Hi <b>'), from('Bob', 'Hi <b>'));
+  vi.runAllTimers();
+  expect(shown[0]).toEqual(ofTwo);
+});
+
+test('what is read, or comes while the user looks at the window, is told no more', () => {
+  add(from('Alice', 'one'), from('Alice', 'two'), from('Bob', 'three'));
+  Notifications.clearByMessageId('two');
+  Notifications.clearByConversationID('Bob');
+  vi.runAllTimers();
+  expect(shown).toEqual([['Alice', 'one', true]]);
+
+  hasFocus = true;
+  add(from('Alice', 'four'));
+  vi.runAllTimers();
+  expect(shown).toEqual([]);
+  hasFocus = false;
+  add(from('Alice', 'five'));
+  vi.runAllTimers();
+  expect(shown).toEqual([['Alice', 'five', true]]);
+});
+
+test('what comes while notifications are off waits, and a preview shows in spite of the focus', () => {
+  Notifications.disable();
+  add(from('Alice', 'one'));
+  vi.runAllTimers();
+  expect(shown).toEqual([]);
+  Notifications.enable();
+  vi.runAllTimers();
+  expect(shown).toHaveLength(1);
+
+  Notifications.fastClear();
+  hasFocus = true;
+  Notifications.addPreviewNotification(from('Preview', 'Name and content'));
+  expect(shown).toEqual([['Preview', 'Name and content', true]]);
+});

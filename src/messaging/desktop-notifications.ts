@@ -1,0 +1,187 @@
+/** Tells the user by one desktop notification, which sums up all that came while the window had no focus. */
+import { log } from '../core/log';
+import { isAudioNotificationSupported, isMacOS } from '../core/operating-system';
+import { debounce } from '../core/rate-limits';
+import { Storage } from '../data/item-store';
+import { SettingsKey } from '../data/settings-key';
+import { drawAttention, showWindow } from '../shell/page/window-calls';
+import { SectionType, showLeftPaneSection } from '../state/section';
+import { openConversationWithMessages } from './conversations/open-conversation';
+import { getConversationUnsafe } from './conversations/registry';
+import type { DesktopNotification } from './conversations/surroundings';
+
+const UPDATE_DELAY_MS = 2000;
+
+export type NotificationSetting = 'message' | 'name' | 'count' | 'off';
+
+interface StatusInputs {
+  readonly isAppFocused: boolean;
+  readonly isAudioNotificationEnabled: boolean;
+  readonly isAudioNotificationSupported: boolean;
+  readonly isEnabled: boolean;
+  readonly numNotifications: number;
+  readonly userSetting: NotificationSetting;
+}
+
+type StatusType = 'disabled' | 'noNotifications' | 'appIsFocused' | 'userSetting' | 'ok';
+
+export function getStatus(inputs: StatusInputs) {
+  const type = getStatusType(inputs);
+  return {
+    type,
+    shouldShowNotifications: type === 'ok',
+    shouldClearNotifications: type === 'appIsFocused',
+    shouldPlayNotificationSound:
+      inputs.isAudioNotificationSupported && inputs.isAudioNotificationEnabled,
+  };
+}
+
+function getStatusType(inputs: StatusInputs): StatusType {
+  if (!inputs.isEnabled) {
+    return 'disabled';
+  }
+  if (inputs.numNotifications <= 0) {
+    return 'noNotifications';
+  }
+  if (inputs.isAppFocused) {
+    return 'appIsFocused';
+  }
+  return inputs.userSetting === 'off' ? 'userSetting' : 'ok';
+}
+
+let isEnabled = false;
+/** Oldest first. They stay until they are read, or the user turns to the window. */
+let currentNotifications: readonly DesktopNotification[] = [];
+let lastNotificationDisplayed: Notification | undefined;
+
+const updateSoon = debounce(() => update(document.hasFocus()), UPDATE_DELAY_MS);
+
+function update(isAppFocused: boolean): void {
+  lastNotificationDisplayed?.close();
+  lastNotificationDisplayed = undefined;
+  const userSetting = Storage.get<NotificationSetting>('notification-setting', 'message');
+  const status = getStatus({
+    isAppFocused,
+    isAudioNotificationEnabled: Storage.get(SettingsKey.settingsAudioNotification, false),
+    isAudioNotificationSupported: isAudioNotificationSupported(),
+    isEnabled,
+    numNotifications: currentNotifications.length,
+    userSetting,
+  });
+  const newest = currentNotifications.at(-1);
+  if (status.shouldClearNotifications) {
+    currentNotifications = [];
+  }
+  if (!status.shouldShowNotifications || !newest) {
+    return;
+  }
+  const { title, body, icon } = describe(userSetting, newest, currentNotifications.length);
+  drawAttention();
+  // The browser escapes the body where the desktop would read markup in it.
+  const notification = new Notification(title, {
+    body: isMacOS() && newest.isExpiringMessage ? i18n('newMessage') : body,
+    icon,
+    silent: !status.shouldPlayNotificationSound,
+  });
+  notification.onclick = () => openFromNotification(newest.conversationId);
+  lastNotificationDisplayed = notification;
+}
+
+function describe(
+  setting: NotificationSetting,
+  { title, message, iconUrl }: DesktopNotification,
+  count: number,
+): { title: string; body: string; icon?: string } {
+  const countLabel = `${count} ${i18n(count === 1 ? 'newMessage' : 'newMessages')}`;
+  const isOnly = count === 1;
+  switch (setting) {
+    case 'count':
+      return { title: 'Mivra', body: countLabel };
+    case 'name': {
+      const body = isOnly
+        ? `${i18n('notificationFrom')} ${title}`
+        : i18n('notificationMostRecentFrom', title);
+      return { title: countLabel, body, icon: iconUrl };
+    }
+    case 'message':
+      return isOnly
+        ? { title, body: message, icon: iconUrl }
+        : {
+            title: countLabel,
+            body: `${i18n('notificationMostRecent')} ${message}`,
+            icon: iconUrl,
+          };
+    default:
+      log.error(`Error: Unknown user notification setting: '${setting}'`);
+      return { title: '', body: '' };
+  }
+}
+
+/** Shows the window, and in it the conversation. Previews name one that there is not. */
+export async function openFromNotification(conversationId: string): Promise<void> {
+  showWindow();
+  if (getConversationUnsafe(conversationId)) {
+    globalThis.inboxStore?.dispatch(showLeftPaneSection(SectionType.Message));
+    await openConversationWithMessages({ conversationKey: conversationId });
+  }
+}
+
+function keep(isKept: (notification: DesktopNotification) => boolean): void {
+  const kept = currentNotifications.filter(isKept);
+  if (kept.length < currentNotifications.length) {
+    currentNotifications = kept;
+    updateSoon();
+  }
+}
+
+export const Notifications = {
+  /** What waits already, by conversation and message, is not added again. */
+  addNotification(notification: DesktopNotification): void {
+    const isKnown = currentNotifications.some(
+      ({ conversationId, messageId }) =>
+        conversationId === notification.conversationId && messageId === notification.messageId,
+    );
+    if (!isKnown) {
+      currentNotifications = [...currentNotifications, notification];
+      updateSoon();
+    }
+  },
+
+  /** Shows at once, also while the window has the focus. */
+  addPreviewNotification(notification: DesktopNotification): void {
+    currentNotifications = [...currentNotifications, notification];
+    update(false);
+  },
+
+  clear(): void {
+    currentNotifications = [];
+    updateSoon();
+  },
+
+  fastClear(): void {
+    currentNotifications = [];
+    update(document.hasFocus());
+  },
+
+  enable(): void {
+    if (!isEnabled) {
+      isEnabled = true;
+      updateSoon();
+    }
+  },
+
+  /** What shows already stays. */
+  disable(): void {
+    isEnabled = false;
+  },
+
+  clearByConversationID(id: string): void {
+    keep(({ conversationId }) => conversationId !== id);
+  },
+
+  clearByMessageId(id: string): void {
+    if (id) {
+      keep(({ messageId }) => messageId !== id);
+    }
+  },
+};

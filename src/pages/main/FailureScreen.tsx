@@ -1,0 +1,75 @@
+/** Stands in the place of an empty window when the program cannot go on. */
+import { Component, type ReactNode } from 'react';
+import { styled } from 'styled-components';
+import { log } from '../../core/log';
+import { send } from '../../shell/page/connection';
+import { restart } from '../../shell/page/window-calls';
+import { MivraButton, MivraButtonColor, MivraButtonType } from '../../ui/kit/MivraButton';
+import { MivraTheme } from '../../ui/theme/MivraTheme';
+
+export function FailureScreen() {
+  return (
+    <MivraTheme mode={document.documentElement.dataset.theme}>
+      <Column role="alert">
+        <img src="images/mivra/mivra_logo.svg" width="80" height="80" alt="" />
+        <h2>{i18n('programFailedTitle')}</h2>
+        <p>{i18n('programFailed')}</p>
+        <Buttons>
+          <MivraButton
+            buttonType={MivraButtonType.Medium}
+            text={i18n('autoUpdateRestartButtonLabel')}
+            onClick={restart}
+          />
+          <MivraButton
+            buttonType={MivraButtonType.Medium}
+            buttonColor={MivraButtonColor.Secondary}
+            text={i18n('showDebugLog')}
+            onClick={() => send('openDebugLog')}
+          />
+        </Buttons>
+      </Column>
+    </MivraTheme>
+  );
+}
+
+/** For mistakes in a screen: they take all of it away. */
+export class FailureBoundary extends Component<{ children: ReactNode }, { hasFailed: boolean }> {
+  override state = { hasFailed: false };
+
+  static getDerivedStateFromError() {
+    return { hasFailed: true };
+  }
+
+  override componentDidCatch(error: unknown) {
+    log.error('A screen failed:', error);
+  }
+
+  override render() {
+    return this.state.hasFailed ? <FailureScreen /> : this.props.children;
+  }
+}
+
+const Column = styled.main`
+  align-items: center;
+  display: flex;
+  flex-direction: column;
+  gap: 16px;
+  height: 100%;
+  justify-content: center;
+  padding: 20px 20px 10vh;
+  text-align: center;
+
+  p {
+    color: var(--color-text-signIn);
+    margin: 0;
+    max-width: 440px;
+  }
+`;
+
+const Buttons = styled.div`
+  display: flex;
+  flex-wrap: wrap;
+  gap: 15px;
+  justify-content: center;
+  margin-top: 10px;
+`;

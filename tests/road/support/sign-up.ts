@@ -1,0 +1,26 @@
+/** The registration screens, as a new user goes through them. */
+import type { Page } from 'puppeteer-core';
+
+export const press = (page: Page, name: string) =>
+  page.locator(`::-p-aria([name="${name}"][role="button"])`).click();
+
+/** Ends in the inbox. */
+export async function signUp(
+  page: Page,
+  displayName: string,
+): Promise<{ readonly id: string; readonly recoveryPhrase: string }> {
+  await press(page, 'Create Account');
+  await page.locator('input').fill(displayName);
+  await press(page, 'Continue');
+  await press(page, 'Next');
+  await press(page, 'Copy');
+  const recoveryPhrase = await page.evaluate(() => navigator.clipboard.readText());
+  await press(page, 'Continue');
+  return { id: await findOwnId(page), recoveryPhrase };
+}
+
+/** As soon as the inbox shows. */
+export async function findOwnId(page: Page): Promise<string> {
+  const id = await page.waitForFunction(() => globalThis.inboxStore?.getState().user.ourNumber);
+  return (await id.jsonValue()) as string;
+}
