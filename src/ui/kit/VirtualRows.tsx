@@ -48,8 +48,10 @@ export function VirtualRows<Row extends VirtualRow>({
   const [focusedId, setFocusedId] = useState<string>();
 
   const reachable = useMemo(() => rows.filter(({ isHeading }) => !isHeading), [rows]);
+  // It stays the entry when others move above it, or each of them would be drawn anew for that.
+  const [firstId] = useState(reachable[0]?.id);
   const isThere = (id: string | undefined) => reachable.some(row => row.id === id);
-  const currentId = [focusedId, startId].find(isThere) ?? reachable[0]?.id;
+  const currentId = [focusedId, startId, firstId].find(isThere) ?? reachable[0]?.id;
 
   function moveFocus(event: KeyboardEvent) {
     const place = reachable.findIndex(({ id }) => id === currentId);

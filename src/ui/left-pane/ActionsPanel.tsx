@@ -45,11 +45,13 @@ export function ActionsPanel() {
 function ChatsButton() {
   const dispatch = useDispatch();
   const unreadCount = useSelector(getUnreadMessageCount);
+  const shownCount = unreadCount > 0 ? shortenCount(unreadCount) : undefined;
   return (
     <SectionButton
       icon="chatBubble"
       label="All Chats"
       isFocused={useSelector(getFocusedSection) === SectionType.Message}
+      aria-description={shownCount}
       {...tooltip('All Chats')}
       data-tooltip-place="right"
       onClick={() => {
@@ -59,7 +61,7 @@ function ChatsButton() {
         dispatch(showLeftPaneSection(SectionType.Message));
       }}
     >
-      {unreadCount > 0 && <Badge>{shortenCount(unreadCount)}</Badge>}
+      {shownCount && <Badge>{shownCount}</Badge>}
     </SectionButton>
   );
 }

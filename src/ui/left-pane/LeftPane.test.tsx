@@ -1,0 +1,103 @@
+import { act, fireEvent, screen, waitFor } from '@testing-library/react';
+import userEvent from '@testing-library/user-event';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { makeConversation } from '../../../tests/support/props';
+import { render } from '../../../tests/support/render';
+import { createTestStore } from '../../../tests/support/stage';
+import { Storage } from '../../data/item-store';
+import { startChat } from '../../messaging/actions/start-chat';
+import { conversationAdded } from '../../state/conversations';
+import { updateIsOnline, updateOnionPaths } from '../../state/network-status';
+import { updateSearchTerm } from '../../state/search';
+import { SectionType, setOverlayMode } from '../../state/section';
+import type { MivraStore } from '../../state/store';
+import { LeftPane } from './LeftPane';
+
+vi.mock('../../messaging/actions/start-chat', async importOriginal => ({
+  ...(await importOriginal<object>()),
+  startChat: vi.fn(),
+}));
+
+let store: MivraStore;
+
+beforeEach(() => {
+  store = createTestStore();
+  const data = makeConversation({ id: 'a', unreadCount: 100 });
+  store.dispatch(conversationAdded({ id: data.id, data }));
+});
+
+const show = () => render(<LeftPane />, store);
+
+test('the chats come back from a search and from whatever lies over them', async () => {
+  store.dispatch(updateSearchTerm('something'));
+  store.dispatch(setOverlayMode('message-requests'));
+  show();
+  const control = screen.getByRole('button', { name: 'All Chats' });
+  await userEvent.click(control);
+  const { search, section } = store.getState();
+  expect([search.query, section.overlayMode]).toEqual(['', undefined]);
+  expect(control.textContent).toBe('99+');
+});
+
+test('a new chat is a step away for pointer and keyboard', async () => {
+  show();
+  const control = screen.getByRole('button', { name: 'New chat' });
+  await userEvent.hover(control);
+  expect(screen.getByText('New Chat')).toBeTruthy();
+  await userEvent.unhover(control);
+  expect(screen.queryByText('New Chat')).toBeNull();
+
+  control.focus();
+  await userEvent.keyboard('{Enter}{Tab}{Enter}');
+  expect(screen.queryByText('New Chat')).toBeNull();
+  expect(store.getState().section).toMatchObject({
+    ...{ focusedSection: SectionType.NewChat, overlayMode: 'message' },
+  });
+  await userEvent.keyboard('{Escape}');
+  expect(store.getState().section).toMatchObject({
+    ...{ focusedSection: SectionType.Message, overlayMode: undefined },
+  });
+});
+
+test('the new-chat screen closes once there is a chat, and waits under a cover for a name', async () => {
+  store.dispatch(setOverlayMode('message'));
+  show();
+  const start = async (text: string) => {
+    await userEvent.clear(screen.getByRole('textbox'));
+    await userEvent.type(screen.getByRole('textbox'), text);
+    await userEvent.click(screen.getByText('Let’s Mivra'));
+  };
+  vi.mocked(startChat).mockResolvedValueOnce(false);
+  await start('nobody');
+  expect(screen.getByRole('textbox')).toHaveProperty('value', 'nobody');
+
+  let finish = (_isOpen: boolean) => {};
+  vi.mocked(startChat).mockReturnValueOnce(new Promise(resolve => (finish = resolve)));
+  await start('Bob.ZQV');
+  expect(screen.getByRole('textbox')).toHaveProperty('disabled', true);
+  await act(async () => finish(true));
+  expect(screen.queryByText('Let’s Mivra')).toBeNull();
+});
+
+test('a theme is shown and kept', async () => {
+  const put = vi.spyOn(Storage, 'put').mockResolvedValue();
+  show();
+  await userEvent.click(screen.getByRole('button', { name: 'Dark theme' }));
+  expect([store.getState().theme, put.mock.calls]).toEqual(['dark', [['theme-setting', 'dark']]]);
+});
+
+test('the window says whether it is connected', async () => {
+  show();
+  expect(screen.getByText('Connecting..')).toBeTruthy();
+  act(() => {
+    store.dispatch(updateIsOnline(true));
+    store.dispatch(updateOnionPaths([[{ ip: '1' }, { ip: '2' }]]));
+  });
+  expect(screen.queryByText('Connecting..')).toBeNull();
+  expect(screen.getByLabelText('Online').style.background).toContain('warning');
+
+  vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);
+  fireEvent(window, new Event('offline'));
+  await waitFor(() => expect(screen.getByText(/You are not connected/)).toBeTruthy());
+  expect(screen.getByLabelText('Offline').style.background).toContain('destructive');
+});
