@@ -23,7 +23,7 @@ const { Reader, Writer, util } = protobuf;
 const SCALARS = {
   bool: 'boolean',
   bytes: 'Uint8Array',
-  fixed64: 'number',
+  fixed64: 'string',
   string: 'string',
   uint32: 'number',
   uint64: 'number',

@@ -19,6 +19,13 @@ test('times are numbers, and repeated ones are written one by one', () => {
   expect(ReceiptMessage.decode(Uint8Array.of(8, 1)).timestamp).toEqual([]);
 });
 
+test('ids keep all their 64 bits', () => {
+  const { decode, encode } = OstrelService.AttachmentPointer;
+  const bytes = encode({ id: '18446744073709551614' }).finish();
+  expect(toHex(bytes)).toBe('09feffffffffffffff');
+  expect(decode(bytes)).toEqual({ id: '18446744073709551614' });
+});
+
 test('a message without a required field fails, one with an unknown field does not', () => {
   expect(() => Unsend.decode(fromHexToArray('0801'))).toThrow();
   const { Payment } = DataMessage;

@@ -128,7 +128,7 @@ test('a message that cannot be stored waits in the cache, and does not hold back
 test('a message and the files that it brings survive a crash between them', async () => {
   const queueAttachmentDownloads = vi.fn().mockRejectedValueOnce(new Error('crash'));
   fillPart(receivingSurroundings, { queueAttachmentDownloads });
-  const dataMessage = { body: 'A picture', attachments: [{ id: 1, url: 'http://files.test/1' }] };
+  const dataMessage = { body: 'A picture', attachments: [{ id: '1', url: 'http://files.test/1' }] };
   const key = us.identity.pubKey.subarray(1);
   await handleRequest(await writeEnvelope(peer, key, { dataMessage }), {}, 'hash');
   await whenHandled();

@@ -281,7 +281,7 @@ test('a quoted picture that we have is not fetched again', async () => {
   const quote = (id: number) => ({
     id,
     author: us.id,
-    attachments: [{ contentType: 'image/png', thumbnail: { id: 7, url: 'http://files.test/7' } }],
+    attachments: [{ contentType: 'image/png', thumbnail: { id: '7', url: 'http://files.test/7' } }],
   });
   await receive({ dataMessage: { body: 'Known', quote: quote(sent_at) } });
   await receive({ dataMessage: { body: 'Unknown', quote: quote(6000) } });

@@ -75,10 +75,9 @@ function cleanQuote({ id, author, text, attachments }: OstrelService.DataMessage
 
 /** Records are JSON: bytes become base64. */
 function cleanAttachment(pointer: OstrelService.AttachmentPointer): AttachmentRecord {
-  const { id, key, digest, ...others } = pointer;
+  const { key, digest, ...others } = pointer;
   return {
     ...others,
-    id: String(id),
     ...(key?.length && { key: fromUInt8ArrayToBase64(key) }),
     ...(digest?.length && { digest: fromUInt8ArrayToBase64(digest) }),
   };

@@ -53,7 +53,7 @@ test('a message without values has its time only', () => {
 });
 
 test('a chat message carries all that it is given', () => {
-  const pointer = { id: 1234, contentType: 'image/png', url: 'http://files.test/files/1234' };
+  const pointer = { id: '1234', contentType: 'image/png', url: 'http://files.test/files/1234' };
   const message = new VisibleMessage({
     timestamp,
     identifier: 'stored',
