@@ -1,6 +1,6 @@
 import { fromHexToArray, toHex } from '../../src/core/encoding';
 import { startUtilsWorker } from '../../src/core/worker/bridge';
-import type { JobMessage } from '../../src/core/worker/jobs';
+import type { JobMessage } from '../../src/core/worker/serve-jobs';
 import type { LayerSecrets } from '../../src/core/worker/layer-cipher';
 import { type OnionLayer, wrapInLayers } from '../../src/core/worker/onion-layers';
 import { buildOnionGuardNodePayload, type OnionDestination } from '../../src/network/onion-layers';

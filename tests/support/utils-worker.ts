@@ -2,12 +2,13 @@
 import { Worker } from 'node:worker_threads';
 import { build } from 'esbuild';
 import type { UtilsWorker } from '../../src/core/worker/bridge';
-import { answerJob, type JobMessage } from '../../src/core/worker/jobs';
+import { jobs } from '../../src/core/worker/jobs';
+import { type JobMessage, runJob } from '../../src/core/worker/serve-jobs';
 
 /** Does the jobs on the caller's own thread, which starts at once and suits most tests. */
 export class InProcessWorker extends EventTarget implements UtilsWorker {
   async postMessage(message: JobMessage): Promise<void> {
-    const data = await answerJob(message);
+    const data = await runJob(jobs, message);
     this.dispatchEvent(new MessageEvent('message', { data }));
   }
 

@@ -1,7 +1,8 @@
 /** The page's side of the utility worker: numbers jobs, matches replies to them and fails those that take too long. */
 import { createHook } from '../hook';
 import { log } from '../log';
-import type { JobMessage, JobReply, Jobs } from './jobs';
+import type { Jobs } from './jobs';
+import type { JobMessage, JobReply } from './serve-jobs';
 import { buffersOf, detachable } from './transfer';
 
 const WORKER_TIMEOUT = 60_000;

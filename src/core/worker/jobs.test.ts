@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import { fromUInt8ArrayToBase64, toHex } from '../encoding';
 import { getSodiumRenderer } from '../sodium';
-import { answerJob, jobs } from './jobs';
+import { jobs } from './jobs';
+import { runJob } from './serve-jobs';
 import { signXeddsa } from './xeddsa';
 
 test('a signature that does not hold, or does not even decode, costs the others nothing', async () => {
@@ -31,7 +32,7 @@ test('a signature that does not hold, or does not even decode, costs the others 
 });
 
 test.each(['toString', 'nothing'])('there is no job "%s"', async name => {
-  expect(await answerJob([5, name])).toEqual([5, 'There is no such job', undefined]);
+  expect(await runJob(jobs, [5, name])).toEqual([5, 'There is no such job', undefined]);
 });
 
 test('a failure without words still reads as one', async () => {
@@ -41,7 +42,7 @@ test('a failure without words still reads as one', async () => {
       throw new DOMException('', 'OperationError');
     },
   };
-  expect(await answerJob([1, 'verifyAllSignatures', signed])).toEqual([
+  expect(await runJob(jobs, [1, 'verifyAllSignatures', signed])).toEqual([
     1,
     'OperationError',
     undefined,

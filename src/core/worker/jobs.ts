@@ -54,21 +54,3 @@ export const jobs = {
 };
 
 export type Jobs = typeof jobs;
-
-export type JobMessage = readonly [id: number, name: string, ...args: unknown[]];
-/** The error text is absent when the job succeeded. */
-export type JobReply = readonly [id: number, errorText: string | undefined, result: unknown];
-
-export async function answerJob([id, name, ...args]: JobMessage): Promise<JobReply> {
-  if (!Object.hasOwn(jobs, name)) {
-    return [id, 'There is no such job', undefined];
-  }
-  try {
-    const job = jobs[name as keyof Jobs] as (...args: unknown[]) => unknown;
-    return [id, undefined, await job(...args)];
-  } catch (error) {
-    // Chromium's WebCrypto fails with an empty message, which would read as success.
-    const text = error instanceof Error ? error.message || error.name : String(error);
-    return [id, text, undefined];
-  }
-}
