@@ -130,6 +130,7 @@ function pagesBundle(outdir, pageScripts) {
         PAGES.flatMap(page => SCRIPTS.map(it => [`${page}-${it}`, `./src/pages/${page}/${it}`])),
       ),
       worker: 'src/core/worker/worker.ts',
+      'picture-worker': 'src/messaging/attachments/picture-worker/worker.ts',
       ...pageScripts,
     },
   };

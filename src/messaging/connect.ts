@@ -21,12 +21,23 @@ import {
   deleteMessagesFromSwarmAndMarkAsDeletedLocally,
 } from './actions/delete-messages';
 import { actionsSurroundings } from './actions/surroundings';
+import { downloadAvatar, storeAvatar } from './attachments/avatars';
+import { getAlreadyDecryptedMediaUrl, getDecryptedMediaUrl } from './attachments/decrypted-media';
+import { getAbsoluteAttachmentPath } from './attachments/local-files';
+import {
+  deleteExternalFilesOfConversation,
+  deleteExternalMessageFiles,
+  loadAttachmentData,
+} from './attachments/stored-files';
+import { attachmentsSurroundings } from './attachments/surroundings';
+import { uploadFiles } from './attachments/upload';
 import { BlockedNumberController } from './conversations/blocked-contacts';
 import { getConversationController } from './conversations/controller';
 import type { ConversationModel } from './conversations/conversation';
 import { getConversationUnsafe } from './conversations/registry';
 import { conversationsSurroundings } from './conversations/surroundings';
 import { Notifications } from './desktop-notifications';
+import { queueAttachmentDownloads } from './receiving/attachment-downloads';
 import { removeFromCache } from './receiving/envelope-cache';
 import { handleRequest } from './receiving/intake';
 import { type ContentHandler, receivingSurroundings } from './receiving/surroundings';
@@ -55,6 +66,11 @@ export function connectMessaging(network: NetworkFile): void {
     pushServerHost: new URL(network.pushServer.url).hostname,
     seedCertificates: network.seedCertificates,
   });
+  attachmentsSurroundings.fill({
+    fileServer: network.fileServer,
+    uploadFileOpenGroupV2: notBuiltYet,
+    downloadFileOpenGroupV2: notBuiltYet,
+  });
   conversationsSurroundings.fill({
     ...sendsOfConversations,
     // Our other devices hear nothing yet.
@@ -65,15 +81,12 @@ export function connectMessaging(network: NetworkFile): void {
     clearByConversationID: Notifications.clearByConversationID,
     clearByMessageId: Notifications.clearByMessageId,
     isOnline: () => pageGlobals.isOnline === true,
-    uploadFiles: async ({ attachments, preview, quote }) =>
-      attachments.length + preview.length > 0 || quote
-        ? notBuiltYet()
-        : { attachments: [], preview: [], quote },
-    deleteExternalMessageFiles: notBuiltYet,
-    deleteExternalFilesOfConversation: notBuiltYet,
-    loadAttachmentData: notBuiltYet,
-    getAbsoluteAttachmentPath: notBuiltYet,
-    getDecryptedMediaUrl: notBuiltYet,
+    uploadFiles,
+    deleteExternalMessageFiles,
+    deleteExternalFilesOfConversation,
+    loadAttachmentData,
+    getAbsoluteAttachmentPath,
+    getDecryptedMediaUrl,
   });
   receivingSurroundings.fill({
     contentHandlers: {
@@ -83,32 +96,23 @@ export function connectMessaging(network: NetworkFile): void {
     },
     deleteMessagesFromSwarmAndCompletelyLocally,
     deleteMessagesFromSwarmAndMarkAsDeletedLocally,
-    // Nobody fetches files yet.
-    queueAttachmentDownloads: async () => {},
-    downloadAvatar: notBuiltYet,
-    storeAvatar: notBuiltYet,
+    queueAttachmentDownloads,
+    downloadAvatar,
+    storeAvatar,
   });
   stateSurroundings.fill({
     blocked: BlockedNumberController,
-    // There are no calls and no files yet.
+    // There are no calls yet.
     setIsRinging: () => {},
     media: {
-      getAlreadyDecryptedMediaUrl: () => null,
-      getDecryptedMediaUrl: async url => url,
+      getAlreadyDecryptedMediaUrl,
+      getDecryptedMediaUrl,
       computePeaks: notBuiltYet,
     },
     callMedia: { addVideoEventsListener: () => {}, removeVideoEventsListener: () => {} },
   });
   actionsSurroundings.fill({
     deleteMessageByServerIds: notBuiltYet,
-    uploadFileToFsV2: notBuiltYet,
-    processNewAttachment: notBuiltYet,
-    pictures: {
-      autoScale: noFilesYet,
-      makeImageThumbnailBuffer: noFilesYet,
-      makeVideoScreenshot: noFilesYet,
-    },
-    saveAttachmentToDisk: notBuiltYet,
     callRecipient: notBuiltYet,
   });
   sendingSurroundings.fill({
@@ -145,11 +149,6 @@ const statusView: NetworkStatusView = {
   updateIsOnline: isOnline => globalThis.inboxStore?.dispatch(updateIsOnline(isOnline)),
   updateOnionPaths: paths => globalThis.inboxStore?.dispatch(updateOnionPaths(paths)),
 };
-
-/** The user reads it when a file is dropped. */
-async function noFilesYet(): Promise<never> {
-  throw new Error('Files cannot be sent yet.');
-}
 
 function notBuiltYet(): never {
   throw new Error('not built yet');

@@ -1,8 +1,8 @@
 import { fromHexToArray, toHex } from '../../src/core/encoding';
 import { startUtilsWorker } from '../../src/core/worker/bridge';
-import type { JobMessage } from '../../src/core/worker/serve-jobs';
 import type { LayerSecrets } from '../../src/core/worker/layer-cipher';
 import { type OnionLayer, wrapInLayers } from '../../src/core/worker/onion-layers';
+import type { JobMessage } from '../../src/core/worker/serve-jobs';
 import { buildOnionGuardNodePayload, type OnionDestination } from '../../src/network/onion-layers';
 import { decodeOnionResult } from '../../src/network/onion-requests';
 import { buildRelayOptions, buildServerRequest } from '../../src/network/server-requests';

@@ -19,6 +19,8 @@ import { getConversationRequests } from '../../state/conversation-list';
 import { openConversationExternal } from '../../state/conversations';
 import type { MivraStore } from '../../state/store';
 import { closeToast } from '../../state/toasts';
+import { uploadFileToFsV2 } from '../attachments/file-server';
+import { processNewAttachment } from '../attachments/new-attachment';
 import { BlockedNumberController } from '../conversations/blocked-contacts';
 import { saveMessages } from '../conversations/save-messages';
 import { blockConvoById, unblockConvoById } from './blocking';
@@ -34,10 +36,11 @@ import {
 import { uploadOurAvatar } from './own-avatar';
 import { replyToMessage } from './reply';
 import { startChat } from './start-chat';
-import { actionsSurroundings } from './surroundings';
 
 vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
 vi.mock('../../shell/page/clipboard', () => ({ clipboard: { writeText: vi.fn() } }));
+vi.mock('../attachments/file-server');
+vi.mock('../attachments/new-attachment');
 vi.mock('../../network/name-service', () => ({
   getMivraIDForWuxName: async (name: string) => (name === 'bob.zqv' ? bob : 'nonsense'),
 }));
@@ -196,15 +199,13 @@ test.each([
 
 test('our new avatar is stored with the key that opens it, or not at all', async () => {
   const uploaded: Uint8Array[] = [];
-  const store = vi.fn().mockRejectedValueOnce(new Error('disk full'));
-  store.mockResolvedValue({ path: 'new' });
-  actionsSurroundings.fill({
-    uploadFileToFsV2: async (content: Uint8Array) => {
-      uploaded.push(content);
-      return { fileUrl: `http://files.test/files/${uploaded.length}` };
-    },
-    processNewAttachment: store,
-  } as never);
+  vi.mocked(uploadFileToFsV2).mockImplementation(async content => {
+    uploaded.push(content);
+    return { fileId: '', fileUrl: `http://files.test/files/${uploaded.length}` };
+  });
+  vi.mocked(processNewAttachment)
+    .mockRejectedValueOnce(new Error('disk full'))
+    .mockResolvedValue({ path: 'new' });
   const picture = new Uint8Array([1, 2, 3]);
   await expect(uploadOurAvatar(picture)).rejects.toThrow('disk full');
   expect([get(us).get('avatarPointer'), get(us).get('profileKey')]).toEqual([undefined, undefined]);

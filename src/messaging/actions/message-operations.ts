@@ -9,7 +9,7 @@ import { copyBodyToClipboard } from './copy-text';
 import { deleteMessagesById, deleteMessagesByIdForEveryone } from './delete-messages';
 import type { Operation } from './operation';
 import { replyToMessage } from './reply';
-import { actionsSurroundings } from './surroundings';
+import { saveAttachmentToDisk } from './save-attachment';
 
 export interface MessageSubject extends NonNullable<ReturnType<typeof getMessageContextMenuProps>> {
   readonly messageId: string;
@@ -32,7 +32,7 @@ const downloadAttachment: MessageOperation = {
     const attachment = attachments?.[attachmentIndex];
     return (
       attachment &&
-      actionsSurroundings.get().saveAttachmentToDisk({
+      saveAttachmentToDisk({
         attachment,
         messageTimestamp: timestamp || serverTimestamp || 0,
         messageSender: sender,

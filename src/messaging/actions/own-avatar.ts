@@ -5,10 +5,12 @@ import { getOurPubKeyStrFromCache } from '../../core/own-identity';
 import { encryptProfile } from '../../core/profile-cipher';
 import { Storage, setLastProfileUpdateTimestamp } from '../../data/item-store';
 import { lastAvatarUploadTimestamp } from '../../data/items';
+import { uploadFileToFsV2 } from '../attachments/file-server';
+import { IMAGE_UNKNOWN } from '../attachments/kinds';
+import { processNewAttachment } from '../attachments/new-attachment';
 import { getConversationController } from '../conversations/controller';
 import type { ConversationModel } from '../conversations/conversation';
 import { conversationsSurroundings } from '../conversations/surroundings';
-import { actionsSurroundings } from './surroundings';
 
 const PROFILE_KEY_LENGTH = 32;
 
@@ -38,13 +40,12 @@ export async function uploadOurAvatar(newPicture?: Uint8Array): Promise<void> {
     log.warn('Could not read content of avatar ...');
     return;
   }
-  const { uploadFileToFsV2, processNewAttachment } = actionsSurroundings.get();
   const upload = await uploadFileToFsV2(await encryptProfile(picture, profileKey));
   if (!upload) {
     log.warn('failed to upload avatar to fsv2');
     return;
   }
-  const { path } = await processNewAttachment({ data: picture, contentType: 'image/unknown' });
+  const { path } = await processNewAttachment({ data: picture, contentType: IMAGE_UNKNOWN });
   // Together: a pointer with another picture's key would leave our contacts without any.
   us.set({ avatarPointer: upload.fileUrl, profileKey: toHex(profileKey), avatar: null });
   await us.setMivraProfile({ displayName: us.getProfileName() ?? undefined, avatar: path });

@@ -1,24 +1,22 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import messages from '../../../_locales/en/messages.json';
-import { fillPart } from '../../../tests/support/fill-part';
 import { createTestStore } from '../../../tests/support/stage';
 import { setupi18n } from '../../core/i18n';
 import { getStagedAttachmentsState } from '../../state/staged-attachments';
 import { closeToast, getToasts } from '../../state/toasts';
+import { autoScale, type ScalableFile } from '../attachments/scaling';
+import { makeVideoScreenshot } from '../attachments/video-screenshot';
 import { stageFiles } from './stage-files';
-import { actionsSurroundings, type PictureTools } from './surroundings';
 
-const pictures = {
-  autoScale: vi.fn<PictureTools['autoScale']>(),
-  makeImageThumbnailBuffer: vi.fn(async () => new ArrayBuffer(1)),
-  makeVideoScreenshot: vi.fn<PictureTools['makeVideoScreenshot']>(),
-};
+vi.mock('../attachments/scaling', () => ({
+  autoScale: vi.fn(async (file: ScalableFile) => file),
+  autoScaleForThumbnail: async (file: ScalableFile) => file,
+}));
+vi.mock('../attachments/video-screenshot', () => ({ makeVideoScreenshot: vi.fn() }));
 
 beforeEach(() => {
   globalThis.i18n = setupi18n('en', messages);
   globalThis.inboxStore = createTestStore();
-  fillPart(actionsSurroundings, { pictures });
-  pictures.autoScale.mockImplementation(async file => file);
   for (const { id } of getToasts()) {
     closeToast(id);
   }
@@ -71,16 +69,14 @@ test('files stay with the conversation that they were dropped in', async () => {
 });
 
 test('a picture that cannot be scaled is refused; one without a preview is not', async () => {
-  pictures.autoScale.mockRejectedValueOnce(new Error('GIF is too large'));
+  vi.mocked(autoScale).mockRejectedValueOnce(new Error('GIF is too large'));
   await stageFiles('alice', [makeFile('a.gif', 'image/gif')]);
   expect(getToasts().map(({ title }) => title)).toEqual([
     'Sorry, there was an error setting your attachment. GIF is too large',
   ]);
 
-  pictures.makeVideoScreenshot.mockRejectedValueOnce(new Error('no frame'));
-  const revoke = vi.spyOn(URL, 'revokeObjectURL');
+  vi.mocked(makeVideoScreenshot).mockRejectedValueOnce(new Error('no frame'));
   await stageFiles('alice', [makeFile('a.mp4', 'video/mp4')]);
   expect(getStaged()).toMatchObject([{ fileName: 'a.mp4', url: '' }]);
   expect(getStaged()[0]?.videoUrl).toBeUndefined();
-  expect(revoke).toHaveBeenCalledOnce();
 });

@@ -7,13 +7,16 @@ import {
   type StagedAttachment,
 } from '../../state/staged-attachments';
 import { ToastUtils } from '../../state/toasts';
-import { isImage, isImageTypeSupported, isVideoTypeSupported } from '../attachments/kinds';
-import { actionsSurroundings } from './surroundings';
+import {
+  IMAGE_JPEG,
+  isImage,
+  isImageTypeSupported,
+  isVideoTypeSupported,
+} from '../attachments/kinds';
+import { autoScale, autoScaleForThumbnail } from '../attachments/scaling';
+import { makeVideoScreenshot } from '../attachments/video-screenshot';
 
 const MAX_STAGED = 32;
-
-/** Of the type that all thumbnails are said to have. */
-const THUMBNAIL_CONTENT_TYPE = 'image/png';
 
 /** Each file is judged by those that are staged before it, so they come one after another. */
 let lastStaged: Promise<void> = Promise.resolve();
@@ -72,7 +75,6 @@ function isWelcome(file: File, staged: readonly StagedAttachment[]): boolean {
 /** Once it is scaled: the file itself is scaled when it is sent. */
 async function isSmallEnough(file: File): Promise<boolean> {
   try {
-    const { autoScale } = actionsSurroundings.get().pictures;
     const { blob } = await autoScale({ contentType: file.type, blob: file });
     if (blob.size < MAX_ATTACHMENT_FILESIZE_BYTES) {
       return true;
@@ -86,33 +88,20 @@ async function isSmallEnough(file: File): Promise<boolean> {
 }
 
 async function makePreview(file: File): Promise<Pick<StagedAttachment, 'url' | 'videoUrl'>> {
-  if (!isImageTypeSupported(file.type) && !isVideoTypeSupported(file.type)) {
+  if (isVideoTypeSupported(file.type)) {
+    const screenshot = await makeVideoScreenshot(file);
+    return { url: URL.createObjectURL(screenshot), videoUrl: URL.createObjectURL(file) };
+  }
+  if (!isImageTypeSupported(file.type)) {
     return { url: '' };
   }
-  const fileUrl = URL.createObjectURL(file);
-  if (file.type !== 'image/jpeg' && isImage(file.type)) {
-    return { url: fileUrl };
-  }
-  const { makeImageThumbnailBuffer, makeVideoScreenshot } = actionsSurroundings.get().pictures;
-  try {
-    if (isImage(file.type)) {
-      // Photos are large: the composer shows a small copy.
-      const thumbnail = await makeImageThumbnailBuffer({
-        objectUrl: fileUrl,
-        contentType: file.type,
-      });
-      URL.revokeObjectURL(fileUrl);
-      return { url: makeUrl(thumbnail) };
-    }
-    return { url: makeUrl(await makeVideoScreenshot({ objectUrl: fileUrl })), videoUrl: fileUrl };
-  } catch (error) {
-    URL.revokeObjectURL(fileUrl);
-    throw error;
-  }
+  // Photos are large: the composer shows a small copy.
+  const picture =
+    file.type === IMAGE_JPEG
+      ? (await autoScaleForThumbnail({ contentType: file.type, blob: file })).blob
+      : file;
+  return { url: URL.createObjectURL(picture) };
 }
-
-const makeUrl = (picture: BlobPart): string =>
-  URL.createObjectURL(new Blob([picture], { type: THUMBNAIL_CONTENT_TYPE }));
 
 /** Pasted pictures all have the same name: the second becomes "image (2).png". */
 function makeUnique(name: string, staged: readonly StagedAttachment[]): string {

@@ -7,6 +7,33 @@ const { VOICE_MESSAGE } = OstrelService.AttachmentPointer.Flags;
 /** Records that older versions stored may hold null. */
 type ContentType = string | null | undefined;
 
+export const IMAGE_GIF = 'image/gif';
+export const IMAGE_JPEG = 'image/jpeg';
+export const IMAGE_PNG = 'image/png';
+/** Of avatars and pictures of rooms, whose type nobody tells. */
+export const IMAGE_UNKNOWN = 'image/unknown';
+/** Of voice messages. */
+export const AUDIO_MP3 = 'audio/mp3';
+
+const IMAGES_SHOWN = new Set<ContentType>([
+  'image/bmp',
+  IMAGE_GIF,
+  IMAGE_JPEG,
+  'image/webp',
+  'image/x-xbitmap',
+  'image/vnd.microsoft.icon',
+  'image/ico',
+  'image/icon',
+  'image/x-icon',
+  'image/apng',
+  IMAGE_PNG,
+]);
+const VIDEOS_SHOWN = new Set<ContentType>(['video/mp4', 'video/ogg', 'video/webm']);
+
+/** Whether the browser shows it. Of SVG we know that it could, but not what it holds. */
+export const isImageTypeSupported = (contentType: ContentType) => IMAGES_SHOWN.has(contentType);
+export const isVideoTypeSupported = (contentType: ContentType) => VIDEOS_SHOWN.has(contentType);
+
 export const isImage = (contentType: ContentType) => Boolean(contentType?.startsWith('image/'));
 export const isVideo = (contentType: ContentType) => Boolean(contentType?.startsWith('video/'));
 export const isAudio = (contentType: ContentType) =>
@@ -15,25 +42,6 @@ export const isAudio = (contentType: ContentType) =>
 export function hasVoiceMessageFlag({ flags = 0 }: Pick<AttachmentRecord, 'flags'>): boolean {
   return (flags & VOICE_MESSAGE) !== 0;
 }
-
-const IMAGES_SHOWN = new Set<ContentType>([
-  'image/bmp',
-  'image/gif',
-  'image/jpeg',
-  'image/webp',
-  'image/x-xbitmap',
-  'image/vnd.microsoft.icon',
-  'image/ico',
-  'image/icon',
-  'image/x-icon',
-  'image/apng',
-  'image/png',
-]);
-const VIDEOS_SHOWN = new Set<ContentType>(['video/mp4', 'video/ogg', 'video/webm']);
-
-/** Whether the browser shows it. Of SVG we know that it could, but not what it holds. */
-export const isImageTypeSupported = (contentType: ContentType) => IMAGES_SHOWN.has(contentType);
-export const isVideoTypeSupported = (contentType: ContentType) => VIDEOS_SHOWN.has(contentType);
 
 /** An older voice message has no flag, and no file name. */
 export function isVoiceMessage(
@@ -44,6 +52,7 @@ export function isVoiceMessage(
   );
 }
 
+/** What the gallery files as media, which is more than the screens can show. */
 export function isVisualMedia(attachment: AttachmentRecord): boolean {
   const { contentType } = attachment;
   return !isVoiceMessage(attachment) && (isImage(contentType) || isVideo(contentType));
@@ -54,6 +63,15 @@ export function isFile(attachment: AttachmentRecord): boolean {
     attachment.contentType !== undefined &&
     !isVisualMedia(attachment) &&
     !isVoiceMessage(attachment)
+  );
+}
+
+/** Whether each has a picture to show. */
+export function areAllAttachmentsVisual(
+  attachments: readonly Pick<AttachmentRecord, 'contentType'>[],
+): boolean {
+  return attachments.every(
+    ({ contentType }) => isImageTypeSupported(contentType) || isVideoTypeSupported(contentType),
   );
 }
 

@@ -28,6 +28,7 @@ import {
   hasValidOutgoingRequestValues,
 } from '../../state/conversation-props';
 import { conversationsChanged, messageDeleted, messagesChanged } from '../../state/conversations';
+import type { RoomLocation } from '../attachments/surroundings';
 import { BlockedNumberController } from './blocked-contacts';
 import { getConversationModelProps } from './conversation-props';
 import { changeExpireTimer } from './expire-timer';
@@ -42,7 +43,7 @@ import { RecordModel } from './record-model';
 import { removeMessage } from './remove-messages';
 import { sendMessage, sendMessageJob, sendReaction } from './send-messages';
 import { createStoreBatch } from './store-batch';
-import { conversationsSurroundings, type RoomLocation } from './surroundings';
+import { conversationsSurroundings } from './surroundings';
 import { OwnTyping } from './typing';
 
 /** A contact who goes silent has stopped typing. */

@@ -18,6 +18,7 @@ import type {
   PropsForMessageDetail,
 } from '../../state/message-props';
 import { getAttachmentMetadata } from '../attachments/kinds';
+import type { UploadedFiles } from '../attachments/upload';
 import type { ConversationModel } from './conversation';
 import { getMessageModelProps, getPropsForMessageDetail } from './message-props';
 import { getDescription, getNotificationText } from './message-texts';
@@ -25,7 +26,7 @@ import { RecordModel } from './record-model';
 import { getConversation, getConversationUnsafe } from './registry';
 import { saveMessage } from './save-messages';
 import { createStoreBatch } from './store-batch';
-import { conversationsSurroundings, type UploadedFiles } from './surroundings';
+import { conversationsSurroundings } from './surroundings';
 
 const { EXPIRATION_TIMER_UPDATE } = OstrelService.DataMessage.Flags;
 

@@ -2,35 +2,20 @@
 import { createHook } from '../../core/hook';
 import type { OwnProfile } from '../../core/own-identity';
 import type { OstrelService } from '../../core/schema';
+import type { AttachmentRecord, MessageAttributes, Reaction } from '../../data/message-record';
+import type { RoomLocation } from '../attachments/surroundings';
 import type {
-  AttachmentRecord,
-  LinkPreviewRecord,
-  MessageAttributes,
-  QuoteRecord,
-  Reaction,
-} from '../../data/message-record';
+  MessageFiles,
+  UploadedFiles,
+  UploadedPreview,
+  UploadedQuote,
+  UploadPointer,
+} from '../attachments/upload';
 
 /** Where a message goes, and the conversation that it belongs to. */
 export interface Destination {
   readonly to: 'contact' | 'group' | 'room' | 'ourDevices';
   readonly conversationId: string;
-}
-
-type AttachmentPointer = OstrelService.AttachmentPointer.Properties;
-
-export interface UploadedPreview extends Omit<LinkPreviewRecord, 'image'> {
-  readonly image?: AttachmentPointer | null;
-}
-
-export interface UploadedQuote extends Omit<QuoteRecord, 'attachments' | 'id'> {
-  /** When the quoted message was sent. */
-  readonly id: number | string;
-  readonly attachments?: readonly {
-    readonly contentType?: string;
-    readonly fileName?: string | null;
-    /** One that was not uploaded has no id. */
-    readonly thumbnail?: Partial<AttachmentPointer> | null;
-  }[];
 }
 
 /** What a chat message carries. */
@@ -39,7 +24,7 @@ export interface ChatMessage {
   readonly identifier?: string;
   readonly timestamp: number;
   readonly body?: string;
-  readonly attachments?: readonly AttachmentPointer[];
+  readonly attachments?: readonly UploadPointer[];
   readonly preview?: readonly UploadedPreview[];
   readonly quote?: UploadedQuote;
   /** Seconds. */
@@ -49,25 +34,6 @@ export interface ChatMessage {
   readonly sharedContact?: MessageAttributes['sharedContact'];
   readonly openGroupInvitation?: MessageAttributes['groupInvitation'];
   readonly payment?: MessageAttributes['payment'];
-}
-
-export interface RoomLocation {
-  readonly serverUrl: string;
-  readonly roomId: string;
-}
-
-/** What a message has in files on this device. */
-export interface MessageFiles {
-  readonly attachments: readonly AttachmentRecord[];
-  readonly preview: readonly LinkPreviewRecord[];
-  readonly quote: QuoteRecord | undefined;
-}
-
-/** What they became on a server. */
-export interface UploadedFiles {
-  readonly attachments: readonly AttachmentPointer[];
-  readonly preview: readonly UploadedPreview[];
-  readonly quote: UploadedQuote | undefined;
 }
 
 export interface DesktopNotification {

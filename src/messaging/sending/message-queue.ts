@@ -2,7 +2,7 @@
 import { log } from '../../core/log';
 import { getOurPubKeyFromCache } from '../../core/own-identity';
 import { PubKey } from '../../core/pubkey';
-import type { RoomLocation } from '../conversations/surroundings';
+import type { RoomLocation } from '../attachments/surroundings';
 import { JobQueue } from './job-queue';
 import { MessageSender } from './message-sender';
 import { MessageSentHandler } from './message-sent-handler';

@@ -5,8 +5,8 @@ import { getOurPubKeyStrFromCache, isUsFromCache } from '../../core/own-identity
 import { addMessagePadding } from '../../core/padding';
 import { sleepFor } from '../../core/promises';
 import { OstrelService } from '../../core/schema';
+import type { RoomLocation } from '../attachments/surroundings';
 import { getMessageById } from '../conversations/load-messages';
-import type { RoomLocation } from '../conversations/surroundings';
 import type { OpenGroupVisibleMessage } from './messages/visible-message';
 import type { RawMessage } from './raw-message';
 import { type SealedMessage, sealMessage } from './seal-message';

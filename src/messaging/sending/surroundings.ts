@@ -1,7 +1,7 @@
 /** What sending calls in the folders above its own. `connectMessaging` fills it. */
 import { createHook } from '../../core/hook';
 import type { NetworkServer } from '../../core/network-file';
-import type { RoomLocation } from '../conversations/surroundings';
+import type { RoomLocation } from '../attachments/surroundings';
 import type { RawMessage } from './raw-message';
 
 export interface UnsignedRoomMessage {

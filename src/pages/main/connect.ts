@@ -2,6 +2,7 @@
 import { log } from '../../core/log';
 import { Registration } from '../../data/registration';
 import { Notifications } from '../../messaging/desktop-notifications';
+import { AttachmentDownloads } from '../../messaging/receiving/attachment-downloads';
 import { queueAllCached } from '../../messaging/receiving/intake';
 import { readyForUpdates } from '../../shell/page/window-calls';
 import { install } from '../globals';
@@ -9,9 +10,6 @@ import { install } from '../globals';
 /** What was held back arrives in one go, and the user hears of it together. */
 const QUIET_MS = 10_000;
 const DISCONNECT_DELAY_MS = 1000;
-
-/** Nobody fetches files yet. */
-export const downloads = { start: () => {}, stop: () => {} };
 
 let connectCount = 0;
 let disconnectTimer: ReturnType<typeof setTimeout> | undefined;
@@ -39,7 +37,7 @@ export async function connect(): Promise<void> {
   } catch (error) {
     log.error('Messages that wait in the cache stay there until the next start:', error);
   }
-  downloads.start();
+  AttachmentDownloads.start();
   install({ isOnline: true });
 }
 
@@ -49,7 +47,7 @@ function handleOffline(): void {
   disconnectTimer = setTimeout(() => {
     log.info('disconnect');
     disconnectTimer = undefined;
-    downloads.stop();
+    AttachmentDownloads.stop();
   }, DISCONNECT_DELAY_MS);
 }
 

@@ -7,12 +7,14 @@ import { OpenGroupData } from '../../data/open-groups';
 import { Registration } from '../../data/registration';
 import { updateZoomFactor } from '../../data/settings';
 import * as settings from '../../messaging/actions/program-settings';
+import { initializeAttachmentLogic } from '../../messaging/attachments/local-files';
 import { getConversationController } from '../../messaging/conversations/controller';
 import {
   initExpiringMessageListener,
   removeUnsentExpiringMessages,
 } from '../../messaging/conversations/disappearing-messages';
 import { Notifications } from '../../messaging/desktop-notifications';
+import { AttachmentDownloads } from '../../messaging/receiving/attachment-downloads';
 import { requestSync } from '../../shell/page/connection';
 import { deleteAllLogs } from '../../shell/page/logs';
 import { setAutoHideMenuBar, setMenuBarVisibility } from '../../shell/page/window-calls';
@@ -21,7 +23,7 @@ import { MivraInboxView } from '../../ui/inbox/MivraInboxView';
 import { MivraRegistrationView } from '../../ui/registration/MivraRegistrationView';
 import { install } from '../globals';
 import { renderRoot } from '../render-root';
-import { connect, downloads } from './connect';
+import { connect } from './connect';
 import { createEventBus } from './event-bus';
 import { FailureBoundary, FailureScreen } from './FailureScreen';
 import { fillHooks } from './hooks';
@@ -57,6 +59,7 @@ async function start(): Promise<void> {
     await logFailure(Data.cleanupOrphanedAttachments());
     await logFailure(deleteAllLogs());
   }
+  await logFailure(initializeAttachmentLogic());
   await logFailure(mapStoredTheme());
   await Promise.all([getConversationController().load(), OpenGroupData.opengroupRoomsLoad()]);
 
@@ -96,7 +99,7 @@ function openInbox(): void {
 }
 
 async function shutdown(): Promise<void> {
-  downloads.stop();
+  AttachmentDownloads.stop();
   await Data.shutdown();
 }
 

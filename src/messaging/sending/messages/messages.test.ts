@@ -66,7 +66,7 @@ test('a chat message carries all that it is given', () => {
       text: 'before',
       attachments: [
         { contentType: 'image/png', fileName: null, thumbnail: pointer },
-        { contentType: 'image/png', thumbnail: { contentType: 'image/png' } },
+        { contentType: 'image/png', thumbnail: null },
       ],
     },
     zefuProfile: { displayName: 'Alice', avatarPointer: 'http://a', profileKey: Uint8Array.of(7) },

@@ -2,16 +2,15 @@
 import type { OwnProfile } from '../../../core/own-identity';
 import type { OstrelService } from '../../../core/schema';
 import type { MessageAttributes } from '../../../data/message-record';
-import type { UploadedPreview, UploadedQuote } from '../../conversations/surroundings';
+import type { UploadedPreview, UploadedQuote, UploadPointer } from '../../attachments/upload';
 import { DataMessage, type MessageParams } from './message';
 
-type AttachmentPointer = OstrelService.AttachmentPointer.Properties;
 type Schema = OstrelService.DataMessage.Properties;
 
 export interface VisibleMessageParams extends MessageParams {
   readonly body?: string;
   /** As the upload gave them. */
-  readonly attachments?: readonly AttachmentPointer[];
+  readonly attachments?: readonly UploadPointer[];
   readonly quote?: UploadedQuote;
   /** Seconds. */
   readonly expireTimer?: number;
@@ -99,7 +98,7 @@ function quoteProto({ id, author, text, attachments }: UploadedQuote): Schema['q
     attachments: attachments?.map(({ contentType, fileName, thumbnail }) => ({
       contentType: contentType || undefined,
       fileName: fileName || undefined,
-      thumbnail: thumbnail?.id ? { ...thumbnail, id: thumbnail.id } : undefined,
+      thumbnail: thumbnail ?? undefined,
     })),
   };
 }

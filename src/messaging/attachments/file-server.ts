@@ -1,0 +1,53 @@
+/** The server that keeps the encrypted files of chats and secret groups, and knows the latest release. */
+import { log } from '../../core/log';
+import { pageGlobals } from '../../core/page-globals';
+import { callUtilsWorker } from '../../core/worker/bridge';
+import { sendViaOnionToNonSnode } from '../../network/server-requests';
+import { attachmentsSurroundings, type RemoteFile } from './surroundings';
+
+const FILES_ENDPOINT = 'files';
+const RELEASE_ENDPOINT = 'mivra_version';
+
+/** Gives nothing when the server did not take the file. */
+export async function uploadFileToFsV2(content: Uint8Array): Promise<RemoteFile | undefined> {
+  if (content.length === 0) {
+    return undefined;
+  }
+  const file = await callUtilsWorker('arrayBufferToStringBase64', content);
+  const fileId = await ask(FILES_ENDPOINT, 'POST', JSON.stringify({ file }));
+  return fileId ? { fileId, fileUrl: `${getFilesUrl()}${fileId}` } : undefined;
+}
+
+/** Takes an id, or a file's whole URL. Gives nothing when the server does not have the file. */
+export async function downloadFileFromFSv2(
+  fileIdOrCompleteUrl: string,
+): Promise<Uint8Array | undefined> {
+  if (!fileIdOrCompleteUrl) {
+    log.warn('Empty url to download for file v2');
+    return undefined;
+  }
+  const filesUrl = getFilesUrl();
+  const fileId = fileIdOrCompleteUrl.startsWith(filesUrl)
+    ? fileIdOrCompleteUrl.slice(filesUrl.length)
+    : fileIdOrCompleteUrl;
+  const file = await ask(`${FILES_ENDPOINT}/${fileId}`);
+  return file ? callUtilsWorker('fromBase64ToArrayBuffer', file) : undefined;
+}
+
+export const getLatestDesktopReleaseFileToFsV2 = () => ask(`${RELEASE_ENDPOINT}?platform=desktop`);
+
+const getFilesUrl = () => `${attachmentsSurroundings.get().fileServer.url}/${FILES_ENDPOINT}/`;
+
+/** Gives the reply's result, or nothing when there is none. */
+async function ask(endpoint: string, method = 'GET', body = ''): Promise<string | undefined> {
+  if (pageGlobals.getGlobalOnlineStatus?.() === false) {
+    throw new Error('Network is not available');
+  }
+  const { url, publicKey } = attachmentsSurroundings.get().fileServer;
+  const reply = await sendViaOnionToNonSnode(publicKey, new URL(`${url}/${endpoint}`), {
+    method,
+    body,
+  });
+  const { status_code: status, result } = reply?.result ?? {};
+  return status === 200 && result ? String(result) : undefined;
+}

@@ -1,0 +1,37 @@
+/** Names of files as users see them. */
+import { format } from 'date-fns';
+import type { AttachmentRecord } from '../../data/message-record';
+
+type Named = Pick<AttachmentRecord, 'fileName' | 'contentType'>;
+
+/** What a file is called when the user saves it. The name may be a sender's: whoever writes the file must not trust it. */
+export function getSuggestedFilename(attachment: Named, timestamp?: number): string {
+  const { fileName } = attachment;
+  if (fileName && fileName.length > 3) {
+    return fileName;
+  }
+  const time = timestamp ? format(timestamp, '-yyyy-MM-dd-HHmmss') : '';
+  const extension = getFileExtension(attachment);
+  return `mivra-attachment${time}${extension ? `.${extension}` : ''}`;
+}
+
+export function getFileExtension({ fileName, contentType }: Named): string | undefined {
+  if (!contentType || contentType === 'text/plain' || contentType.startsWith('application')) {
+    return afterLastDot(fileName);
+  }
+  return contentType === 'video/quicktime' ? 'mov' : contentType.split('/')[1];
+}
+
+/** For the picture of a file. */
+export function getExtensionForDisplay({ fileName, contentType }: Named): string | undefined {
+  return afterLastDot(fileName) || /\/(.*)/s.exec(contentType ?? '')?.[1];
+}
+
+function afterLastDot(fileName: string | null | undefined): string | undefined {
+  return fileName?.includes('.') ? fileName.slice(fileName.lastIndexOf('.') + 1) : undefined;
+}
+
+/** Marks that change the direction of the text after them: "photo\u202Egpj.exe" would read as a picture's name. */
+const DIRECTION_MARKS = /[\u202A-\u202E\u2066-\u2069\u200E\u200F\u061C]/g;
+
+export const replaceUnicodeV2 = (fileName: string) => fileName.replace(DIRECTION_MARKS, '\uFFFD');

@@ -1,0 +1,48 @@
+/** The files that stored messages and conversations have on this device. */
+import { findPaths } from '../../core/find-paths';
+import type { AttachmentRecord, MessageAttributes } from '../../data/message-record';
+import { deleteOnDisk, readAttachmentData } from './local-files';
+import type { AttachmentWithData } from './new-attachment';
+
+/** Fails when the file is lost or damaged. */
+export async function loadAttachmentData(
+  attachment: AttachmentRecord,
+): Promise<AttachmentWithData> {
+  if (typeof attachment.path !== 'string') {
+    throw new TypeError("'attachment.path' is required");
+  }
+  const data = await readAttachmentData(attachment.path);
+  if (data.length === 0 && attachment.size) {
+    throw new Error(`A file of ${attachment.size} bytes cannot be read any more`);
+  }
+  return { ...attachment, data };
+}
+
+export async function deleteExternalMessageFiles({
+  type,
+  attachments,
+  quote,
+  contact,
+  preview,
+}: MessageAttributes): Promise<void> {
+  // What a reply shows of the quoted message belongs to that one. Our own replies did not always say so.
+  const thumbnails = (quote?.attachments ?? []).filter(
+    ({ thumbnail }) => !thumbnail?.copied && type !== 'outgoing',
+  );
+  await deleteFilesOf({ attachments, thumbnails, contact, preview });
+}
+
+export async function deleteExternalFilesOfConversation({
+  avatar,
+  profileAvatar,
+}: {
+  readonly avatar?: { readonly path?: string } | string | null;
+  readonly profileAvatar?: { readonly path?: string } | null;
+}): Promise<void> {
+  await deleteFilesOf({ avatar, profileAvatar });
+}
+
+/** Those that the record names, at whatever depth. */
+export async function deleteFilesOf(record: object): Promise<void> {
+  await Promise.all(findPaths(record).map(deleteOnDisk));
+}

@@ -1,0 +1,129 @@
+/**
+ * Puts the files of a message on a server: those for a room on the room's own, as they are, all others on the file
+ * server, encrypted. The message then carries pointers to them.
+ */
+import { log } from '../../core/log';
+import { addAttachmentPadding } from '../../core/padding';
+import type { OstrelService } from '../../core/schema';
+import { encryptAttachment } from '../../core/transport-cipher';
+import type {
+  AttachmentRecord,
+  LinkPreviewRecord,
+  QuotedAttachmentRecord,
+  QuoteRecord,
+} from '../../data/message-record';
+import { uploadFileToFsV2 } from './file-server';
+import type { AttachmentWithData } from './new-attachment';
+import { loadAttachmentData } from './stored-files';
+import { attachmentsSurroundings, type RoomLocation } from './surroundings';
+
+export type UploadPointer = OstrelService.AttachmentPointer.Properties;
+
+/** What a message has in files on this device. */
+export interface MessageFiles {
+  readonly attachments: readonly AttachmentRecord[];
+  readonly preview: readonly LinkPreviewRecord[];
+  readonly quote: QuoteRecord | undefined;
+}
+
+/** What they became on a server. */
+export interface UploadedFiles {
+  readonly attachments: readonly UploadPointer[];
+  readonly preview: readonly UploadedPreview[];
+  readonly quote: UploadedQuote | undefined;
+}
+
+export interface UploadedPreview extends Omit<LinkPreviewRecord, 'image'> {
+  readonly image?: UploadPointer | null;
+}
+
+export interface UploadedQuote extends Omit<QuoteRecord, 'attachments' | 'id'> {
+  /** When the quoted message was sent. */
+  readonly id: number | string;
+  readonly attachments?: readonly (Omit<QuotedAttachmentRecord, 'thumbnail'> & {
+    readonly thumbnail?: UploadPointer | null;
+  })[];
+}
+
+const KEY_LENGTH = 64;
+const IV_LENGTH = 16;
+
+/** All at once. One that fails fails them all: nobody wants half a message. */
+export async function uploadFiles(
+  { attachments, preview, quote }: MessageFiles,
+  room: RoomLocation | undefined,
+): Promise<UploadedFiles> {
+  const upload = (file: AttachmentWithData, shouldPad = false) =>
+    room ? uploadToRoom(file, room) : uploadToFileServer(file, shouldPad);
+  const [pointers, previews, quoted] = await Promise.all([
+    Promise.all(attachments.map(async file => upload(await loadAttachmentData(file), true))),
+    Promise.all(
+      // Rooms take no preview without a picture.
+      preview
+        .filter(({ image }) => image || !room)
+        .map(async link => ({
+          ...link,
+          image: link.image && (await upload(await loadAttachmentData(link.image))),
+        })),
+    ),
+    Promise.all(
+      (quote?.attachments ?? []).map(async file => {
+        const thumbnail = await loadThumbnail(file);
+        return { ...file, thumbnail: thumbnail && (await upload(thumbnail)) };
+      }),
+    ),
+  ]);
+  return {
+    attachments: pointers,
+    preview: previews,
+    quote: quote && { ...quote, attachments: quoted },
+  };
+}
+
+/** It may be gone, together with the quoted message: the reply goes without it. */
+async function loadThumbnail({
+  thumbnail,
+}: QuotedAttachmentRecord): Promise<AttachmentWithData | undefined> {
+  if (!thumbnail?.path) {
+    return undefined;
+  }
+  try {
+    const loaded = await loadAttachmentData(thumbnail);
+    return loaded.data.length > 0 ? loaded : undefined;
+  } catch (error) {
+    log.warn('A reply goes without the thumbnail that it quotes:', error);
+    return undefined;
+  }
+}
+
+async function uploadToFileServer(
+  file: AttachmentWithData,
+  shouldPad: boolean,
+): Promise<UploadPointer> {
+  const key = crypto.getRandomValues(new Uint8Array(KEY_LENGTH));
+  const iv = crypto.getRandomValues(new Uint8Array(IV_LENGTH));
+  const content = shouldPad ? addAttachmentPadding(file.data) : file.data;
+  const { ciphertext, digest } = await encryptAttachment(content, key, iv);
+  const remote = await uploadFileToFsV2(ciphertext);
+  if (!remote) {
+    log.warn('upload to file server v2 failed');
+    throw new Error(`upload to file server v2 of ${file.fileName} failed`);
+  }
+  return { ...describe(file), key, digest, id: remote.fileId, url: remote.fileUrl };
+}
+
+async function uploadToRoom(file: AttachmentWithData, room: RoomLocation): Promise<UploadPointer> {
+  const remote = await attachmentsSurroundings.get().uploadFileOpenGroupV2(file.data, room);
+  if (!remote) {
+    throw new Error(`upload to fileopengroupv2 of ${file.fileName} failed`);
+  }
+  return { ...describe(file), id: remote.fileId, url: remote.fileUrl };
+}
+
+const describe = ({ contentType, size, fileName, flags, caption }: AttachmentRecord) => ({
+  contentType: contentType || undefined,
+  size,
+  fileName: fileName ?? undefined,
+  flags,
+  caption,
+});

@@ -1,0 +1,219 @@
+/**
+ * Fetches the files of received messages, a few at a time. Each download is a job in the database: it outlives a restart,
+ * and is tried again later when it fails.
+ */
+import { DURATION } from '../../core/constants';
+import { log } from '../../core/log';
+import { Data } from '../../data/data';
+import type { AttachmentRecord } from '../../data/message-record';
+import type { AttachmentDownloadJob } from '../../data/records';
+import { downloadAttachment, downloadAttachmentOpenGroupV2 } from '../attachments/download';
+import { getAttachmentMetadata } from '../attachments/kinds';
+import { processNewAttachment } from '../attachments/new-attachment';
+import { deleteFilesOf } from '../attachments/stored-files';
+import { getMessageById } from '../conversations/load-messages';
+import type { MessageModel } from '../conversations/message';
+import { JobQueue } from '../sending/job-queue';
+import { getFile, listFiles, type Place, replaceFile } from './files-of-message';
+
+const MAX_ATTACHMENT_JOB_PARALLELISM = 3;
+const TICK_INTERVAL = DURATION.MINUTES;
+/** The wait after each failure. One more is final. */
+const RETRY_BACKOFF = [30 * DURATION.SECONDS, 30 * DURATION.MINUTES];
+
+let isEnabled = false;
+let nextTick: ReturnType<typeof setTimeout> | undefined;
+const running = new Set<string>();
+const changes = new JobQueue();
+
+/** Takes up what is stored. */
+async function start(): Promise<void> {
+  isEnabled = true;
+  // The last run of the program may have ended in the middle of a download.
+  await Data.resetAttachmentDownloadPending().catch(error =>
+    log.error('Downloads that were cut off wait for the next start:', error),
+  );
+  tick();
+}
+
+/** Downloads under way go on to their end. */
+function stop(): void {
+  isEnabled = false;
+  clearTimeout(nextTick);
+}
+
+export const AttachmentDownloads = { start, stop };
+
+function tick(): void {
+  clearTimeout(nextTick);
+  if (isEnabled) {
+    nextTick = setTimeout(tick, TICK_INTERVAL);
+    startDueJobs();
+  }
+}
+
+/** Completes when the downloads are stored. Files of a sender whom the user does not trust yet wait until that changes. */
+export async function queueAttachmentDownloads(message: MessageModel): Promise<void> {
+  if (message.isTrustedForAttachmentDownload()) {
+    await queueFiles(message, listFiles(message.attributes));
+    return;
+  }
+  log.info('No downloading attachments yet as this user is not trusted for now.');
+  // A link shows without its picture what it is. An attachment is shown as what the user may fetch.
+  await change(message, () => {
+    message.set({ preview: message.get('preview')?.map(link => ({ ...link, image: null })) });
+  });
+}
+
+/** For an attachment that is still missing when the user asks for it. */
+export async function downloadMissingAttachment(messageId: string, index: number): Promise<void> {
+  const message = await getMessageById(messageId);
+  const file = message?.get('attachments')?.[index];
+  if (message && file) {
+    await queueFiles(message, [{ place: { type: 'attachment', index }, file }]);
+  }
+}
+
+async function queueFiles(
+  message: MessageModel,
+  files: ReturnType<typeof listFiles>,
+): Promise<void> {
+  const queued = await Promise.all(
+    files
+      .filter(({ file }) => !file.path && !file.downloadJobId)
+      .map(async ({ place, file }) => ({ place, file: await addJob(message, file, place) })),
+  );
+  if (queued.length > 0) {
+    await change(message, () => {
+      for (const { place, file } of queued) {
+        message.set(replaceFile(message.attributes, place, file));
+      }
+    });
+    // Only now: a quick download must find its place marked.
+    startDueJobs();
+  }
+}
+
+async function addJob(
+  message: MessageModel,
+  { error: _error, ...attachment }: AttachmentRecord,
+  place: Place,
+): Promise<AttachmentRecord> {
+  const id = crypto.randomUUID();
+  const conversation = message.getConversation();
+  const isOpenGroupV2 = Boolean(conversation?.isOpenGroupV2());
+  await Data.saveAttachmentDownloadJob({
+    ...place,
+    id,
+    messageId: message.id,
+    isOpenGroupV2,
+    openGroupV2Details: isOpenGroupV2 ? conversation?.toOpenGroupV2() : undefined,
+    attachment,
+    // Due at once: only what lies before the present is.
+    timestamp: Date.now() - 1,
+    pending: 0,
+    attempts: 0,
+  });
+  return { ...attachment, pending: true, downloadJobId: id };
+}
+
+function startDueJobs(): void {
+  startJobs().catch(error => log.error('Downloads wait for the next minute:', error));
+}
+
+async function startJobs(): Promise<void> {
+  if (!isEnabled || countFreePlaces() <= 0) {
+    return;
+  }
+  // Those that run may not be marked yet.
+  const limit = countFreePlaces() + running.size;
+  const due = await Data.getNextAttachmentDownloadJobs(limit);
+  // Others may have started some meanwhile. From here on nothing waits.
+  const next = due.filter(({ id }) => !running.has(id)).slice(0, Math.max(0, countFreePlaces()));
+  for (const job of next) {
+    running.add(job.id);
+    runJob(job)
+      .catch(error => log.error(`The download ${job.id} waits for the next start:`, error))
+      .finally(() => {
+        running.delete(job.id);
+        startDueJobs();
+      });
+  }
+}
+
+const countFreePlaces = () => MAX_ATTACHMENT_JOB_PARALLELISM - running.size;
+
+async function runJob(job: AttachmentDownloadJob): Promise<void> {
+  const message = await getMessageById(job.messageId);
+  if (!message?.isTrustedForAttachmentDownload()) {
+    log.info('Dropping a download: its message is gone, or its sender is not trusted.');
+    await Data.removeAttachmentDownloadJob(job.id);
+    return;
+  }
+  await Data.setAttachmentDownloadJobPending(job.id, true);
+  try {
+    await placeFile(job, await download(job));
+  } catch (error) {
+    await handleFailure(job, error);
+    return;
+  }
+  await Data.removeAttachmentDownloadJob(job.id);
+}
+
+async function download({
+  attachment,
+  isOpenGroupV2,
+  openGroupV2Details,
+}: AttachmentDownloadJob): Promise<AttachmentRecord> {
+  const file =
+    isOpenGroupV2 && openGroupV2Details
+      ? await downloadAttachmentOpenGroupV2(attachment, openGroupV2Details)
+      : await downloadAttachment(attachment);
+  return processNewAttachment(file);
+}
+
+async function handleFailure(job: AttachmentDownloadJob, error: unknown): Promise<void> {
+  const attempts = job.attempts + 1;
+  const backoff = RETRY_BACKOFF[job.attempts];
+  log.warn(`Attempt ${attempts} to download a file of message ${job.messageId} failed:`, error);
+  if (backoff === undefined) {
+    // With all that a later attempt needs: the user may ask for one.
+    await placeFile(job, { ...job.attachment, error: true, pending: false });
+    await Data.removeAttachmentDownloadJob(job.id);
+  } else {
+    const timestamp = Date.now() + backoff;
+    await Data.saveAttachmentDownloadJob({ ...job, pending: 0, attempts, timestamp });
+  }
+}
+
+/** The message may have gone meanwhile, or have got the file by another download: then this one is of no use. */
+async function placeFile(
+  { messageId, ...place }: AttachmentDownloadJob,
+  file: AttachmentRecord,
+): Promise<void> {
+  const message = await getMessageById(messageId);
+  let isPlaced = false;
+  if (message) {
+    await change(message, () => {
+      const old = getFile(message.attributes, place);
+      if (old && !old.path) {
+        message.set(replaceFile(message.attributes, place, file));
+        isPlaced = true;
+      }
+    });
+  }
+  if (!isPlaced) {
+    await deleteFilesOf(file);
+  }
+}
+
+/** Each save writes the whole message, so changes take their turns. */
+async function change(message: MessageModel, apply: () => void): Promise<void> {
+  await changes.add(async () => {
+    if (await message.reload()) {
+      apply();
+      message.set(getAttachmentMetadata(message.attributes));
+      await message.commit();
+    }
+  });
+}
