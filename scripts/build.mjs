@@ -104,7 +104,7 @@ function mainBundle(outdir) {
   return {
     ...SHARED,
     entryPoints: {
-      main: 'src/main/start.ts',
+      main: 'src/main/index.ts',
       database: 'src/main/database/thread.ts',
       inspector: 'src/main/database/inspector.ts',
       // For the scripts, which look for a browser before they start the program.

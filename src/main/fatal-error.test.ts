@@ -1,5 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { setupGlobalErrorHandler } from './fatal-error';
+import { reportFailuresIn, setupGlobalErrorHandler } from './fatal-error';
+import { MendableError } from './mendable-error';
+import { startSpareShell } from './spare-shell';
+
+vi.mock('./spare-shell');
 
 const id = `c7${'ab'.repeat(32)}`;
 const showMessageBox = vi.fn();
@@ -13,7 +17,8 @@ beforeEach(() => {
     listeners.set(name, listener as never);
     return process;
   });
-  setupGlobalErrorHandler(Promise.resolve({ showMessageBox, writeClipboard }));
+  reportFailuresIn(Promise.resolve({ showMessageBox, writeClipboard }));
+  setupGlobalErrorHandler();
 });
 
 test.each([
@@ -37,4 +42,21 @@ test.each([
   });
   expect(writeClipboard).toHaveBeenLastCalledWith(`Unhandled Promise Rejection\n\n${detail}`);
   expect(process.exit).toHaveBeenCalledWith(1);
+});
+
+test('when the desktop itself fails, another one tells what the user can do', async () => {
+  reportFailuresIn(Promise.reject(new Error('no desktop')));
+  const quit = vi.fn();
+  vi.mocked(startSpareShell).mockResolvedValue({ showMessageBox, quit } as never);
+  showMessageBox.mockResolvedValue(0);
+  await listeners.get('uncaughtException')?.(
+    new MendableError('settingsNotReadable', ['a.json'], 0),
+  );
+  expect(showMessageBox).toHaveBeenLastCalledWith(
+    expect.objectContaining({
+      message: 'Mivra cannot start',
+      detail: expect.stringMatching(/^The settings in a.json cannot be read/),
+    }),
+  );
+  expect(quit).toHaveBeenCalled();
 });

@@ -2,7 +2,9 @@
 import { toLogText } from '../core/log-text';
 import type { Shell } from '../shell/main/shell';
 import type { LocaleMessages } from './locale';
+import { MendableError } from './mendable-error';
 import { plainConsole } from './plain-console';
+import { startSpareShell } from './spare-shell';
 
 let quitLabel = 'Quit';
 let copyAndQuitLabel = 'Copy error and quit';
@@ -12,23 +14,34 @@ export function updateLocale(messages: LocaleMessages): void {
   copyAndQuitLabel = messages.copyErrorAndQuit ?? copyAndQuitLabel;
 }
 
-/** The dialog waits for the desktop to start; when that is what failed, the console has to do. */
-export function setupGlobalErrorHandler(
-  starting: Promise<Pick<Shell, 'showMessageBox' | 'writeClipboard'>>,
-): void {
+type Desktop = Pick<Shell, 'showMessageBox' | 'writeClipboard'>;
+let desktop: Promise<Desktop> | undefined;
+
+/** Its windows tell of failures from now on. */
+export function reportFailuresIn(starting: Promise<Desktop>): void {
+  desktop = starting;
+}
+
+export function setupGlobalErrorHandler(): void {
   let isHandling = false;
-  const handle = async (title: string, error: unknown) => {
+  const handle = async (what: string, error: unknown) => {
     // The log may be what failed.
-    plainConsole.error(`${title}:`, error);
-    console.error(`${title}:`, error);
+    plainConsole.error(`${what}:`, error);
+    console.error(`${what}:`, error);
     // A failure of the dialog itself must not open a second one.
     if (isHandling) {
       return;
     }
     isHandling = true;
-    const detail = toLogText([error]);
+    const [title, detail] =
+      error instanceof MendableError ? [error.title, error.message] : [what, toLogText([error])];
+    let spare: Shell | undefined;
     try {
-      const shell = await starting;
+      let shell = await desktop?.catch(() => undefined);
+      if (!shell) {
+        spare = await startSpareShell();
+        shell = spare;
+      }
       const choice = await shell.showMessageBox({
         kind: 'error',
         message: title,
@@ -39,6 +52,7 @@ export function setupGlobalErrorHandler(
       if (choice === 1) {
         await shell.writeClipboard(`${title}\n\n${detail}`);
       }
+      await spare?.quit();
     } finally {
       process.exit(1);
     }

@@ -35,6 +35,10 @@ export function load({
   }
 }
 
+export function loadSystemLocale(logger: { error(text: string): void }): Locale {
+  return load({ appLocale: findLocale(Intl.DateTimeFormat().resolvedOptions().locale), logger });
+}
+
 /** The folder that comes closest to the system's language. */
 export function findLocale(
   systemLocale: string,

@@ -12,6 +12,8 @@ import { getWindow } from './windows';
 const GET_READY_TIMEOUT_MS = 2 * 60 * 1000;
 
 let isQuitting = false;
+export const isAboutToEnd = () => isQuitting;
+
 let settleMainWindow: (outcome: string) => void = () => {};
 
 interface QuitOptions {

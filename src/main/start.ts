@@ -12,13 +12,13 @@ import { reportStartupFailure, startupFailureSurroundings } from './database/sta
 import { changePassword, hasPassword, logIn, openDatabase } from './database-key';
 import { saveDebugLog } from './debug-log-file';
 import { eraseConfiguration } from './erase-configuration';
-import { setupGlobalErrorHandler, updateLocale } from './fatal-error';
+import { reportFailuresIn, updateLocale } from './fatal-error';
 import { setLastestRelease } from './latest-release';
-import { findLocale, type Locale, load } from './locale';
+import { type Locale, loadSystemLocale } from './locale';
 import { answerLogMessages, captureConsole, getLogger, initializeLogger } from './logging';
 import { readNetworkFile } from './network-file';
 import { getAppRootPath } from './paths';
-import { answerShutdownMessages, eraseUserData, mainWindowGone, quit } from './quit';
+import { answerShutdownMessages, eraseUserData, isAboutToEnd, mainWindowGone, quit } from './quit';
 import { answerSettingsMessages, applyMediaPermissions, startsInTray } from './settings';
 import { userDataPath } from './user-config';
 import { getTheme, getWindow, openWindow } from './windows';
@@ -31,10 +31,7 @@ async function start(): Promise<void> {
   connectToDatabase(new Worker(new URL('database.mjs', import.meta.url)));
   const shell = await startDesktop();
   await initializeLogger();
-  const locale = load({
-    appLocale: findLocale(Intl.DateTimeFormat().resolvedOptions().locale),
-    logger: getLogger(),
-  });
+  const locale = loadSystemLocale(getLogger());
   updateLocale(locale.messages);
   answerMessages(shell, locale);
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
@@ -52,16 +49,18 @@ async function start(): Promise<void> {
   }
 }
 
-/** A failure that nobody catches is reported from here on. */
 function startDesktop(): Promise<Shell> {
   const starting = startShell({
     userDataPath,
     pagesPath: fileURLToPath(new URL('../pages', import.meta.url)),
     isDark: getTheme() === 'dark',
     onBrowserGone: () => starting.then(quit),
-    onSecondStart: () => (getWindow('main') ?? getWindow('password'))?.raise(),
+    onSecondStart() {
+      (getWindow('main') ?? getWindow('password'))?.raise();
+      return !isAboutToEnd();
+    },
   });
-  setupGlobalErrorHandler(starting);
+  reportFailuresIn(starting);
   return starting.catch(error => {
     if (error.code !== ALREADY_RUNNING) {
       throw error;

@@ -1,8 +1,9 @@
 /** The folder of this account's data, and the settings that the main process keeps there for good. */
-import { mkdirSync } from 'node:fs';
+import { accessSync, constants, mkdirSync } from 'node:fs';
 import path from 'node:path';
-import { start } from './base-config';
+import { type ConfigStore, start } from './base-config';
 import { config } from './config';
+import { MendableError } from './mendable-error';
 import { getAppDataPath } from './paths';
 
 const profile =
@@ -11,8 +12,21 @@ const profile =
     : [config.environment, config.appInstance].filter(Boolean).join('-');
 
 export const userDataPath = path.join(getAppDataPath(), profile ? `mivra-${profile}` : 'Mivra');
-mkdirSync(userDataPath, { recursive: true, mode: 0o700 });
+try {
+  mkdirSync(userDataPath, { recursive: true, mode: 0o700 });
+  accessSync(userDataPath, constants.R_OK | constants.W_OK | constants.X_OK);
+} catch (error) {
+  throw new MendableError('folderNotAccessible', [userDataPath], error);
+}
 console.log(`userData: ${userDataPath}`);
 
 /** Holds the database key: a file that cannot be read must stop the start rather than be replaced. */
-export const userConfig = start('user', path.join(userDataPath, 'config.json'));
+export const userConfig = readUserConfig(path.join(userDataPath, 'config.json'));
+
+function readUserConfig(file: string): ConfigStore {
+  try {
+    return start('user', file);
+  } catch (error) {
+    throw new MendableError('settingsNotReadable', [file], error);
+  }
+}

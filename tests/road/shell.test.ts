@@ -1,5 +1,5 @@
 /** The desktop shell by itself, in real windows. */
-import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, rm, symlink, writeFile } from 'node:fs/promises';
 import http from 'node:http';
 import type { AddressInfo } from 'node:net';
 import os from 'node:os';
@@ -27,7 +27,7 @@ let folder: string;
 let desktop: Shell;
 let browser: Browser;
 const onBrowserGone = vi.fn();
-const onSecondStart = vi.fn();
+const onSecondStart = vi.fn(() => true);
 
 beforeEach(async () => {
   folder = await mkdtemp(path.join(os.tmpdir(), 'mivra-shell-'));
@@ -299,6 +299,24 @@ test('a second start on the same folder only makes itself known to the first', a
   await expect(launch()).rejects.toMatchObject({ code: ALREADY_RUNNING });
   await eventually(() => expect(onSecondStart).toHaveBeenCalledOnce());
   await eventually(async () => expect(await browser.pages()).toHaveLength(1));
+});
+
+test('a start waits for what is left of a program that ends or was killed', async () => {
+  await open('main');
+  onSecondStart.mockReturnValueOnce(false);
+  const next = launch();
+  await eventually(() => expect(onSecondStart).toHaveBeenCalled());
+  await desktop.quit();
+  desktop = await next;
+  browser = await inspectBrowser(folder);
+  await open('main');
+});
+
+test('a lock that a crash has left does not keep the program out, though the machine has another name now', async () => {
+  await desktop.quit();
+  await symlink('former-name-1', path.join(folder, 'browser', 'SingletonLock'));
+  await start();
+  await open('main');
 });
 
 test('the program hears when the browser is killed', async () => {

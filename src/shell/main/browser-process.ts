@@ -4,7 +4,9 @@ import { mkdir, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { type BrowserConnection, connectToBrowser } from './browser-connection';
-import { ALREADY_RUNNING } from './shell';
+
+/** The `code` of the error when another browser has the profile. */
+export const PROFILE_IN_USE = 'PROFILE_IN_USE';
 
 export interface BrowserProcess {
   readonly connection: BrowserConnection;
@@ -139,7 +141,9 @@ function failedStart(child: ChildProcess, errors: Readable): Promise<never> {
       // A browser that finds its profile in use hands over to the one that runs, and ends well.
       const error =
         code === 0
-          ? Object.assign(new Error('The program already runs'), { code: ALREADY_RUNNING })
+          ? Object.assign(new Error('Another browser still uses the profile'), {
+              code: PROFILE_IN_USE,
+            })
           : new Error(`The browser did not start (exit code ${code}): ${output.trim()}`);
       reject(error);
     });

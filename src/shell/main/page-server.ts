@@ -26,6 +26,9 @@ export interface PageServer {
 
 export const COOKIE_NAME = 'start';
 
+/** Where a second start on the same folder makes itself known. */
+export const SECOND_START_PATH = '/second-start';
+
 const TYPES: Readonly<Record<string, string>> = {
   '.css': 'text/css; charset=utf-8',
   '.gif': 'image/gif',
@@ -51,7 +54,12 @@ const TYPES: Readonly<Record<string, string>> = {
 const BLANK_PAGE =
   '<!doctype html><meta name="color-scheme" content="light dark"><title>Mivra</title>';
 
-export async function startPageServer(pagesPath: string, cookie: string): Promise<PageServer> {
+/** `onSecondStart` answers whether this program goes on running. */
+export async function startPageServer(
+  pagesPath: string,
+  cookie: string,
+  onSecondStart: () => boolean,
+): Promise<PageServer> {
   const clients = new Map<string, PageClient>();
   const sockets = new WebSocketServer({ noServer: true });
 
@@ -65,6 +73,8 @@ export async function startPageServer(pagesPath: string, cookie: string): Promis
   async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     if (!isFromOurBrowser(request, cookie)) {
       refuse(response, 403);
+    } else if (request.url === SECOND_START_PATH) {
+      response.writeHead(onSecondStart() ? 204 : 409).end();
     } else if (request.method === 'POST') {
       await answerMessage(request, response);
     } else {

@@ -13,8 +13,11 @@ export interface ShellOptions {
   readonly isDark: boolean;
   /** The browser process ended though nobody called `quit`. Every window's `onClosed` was called before. */
   readonly onBrowserGone: () => void;
-  /** The user started the program again on the same user-data folder; that second start fails with `ALREADY_RUNNING`. */
-  readonly onSecondStart: () => void;
+  /**
+   * The user started the program again on the same user-data folder. That start fails with `ALREADY_RUNNING`, or waits for
+   * the end of this program if the answer is that it ends.
+   */
+  readonly onSecondStart: () => boolean;
 }
 
 /** The `code` of the error with which `startShell` fails when the same user-data folder is in use. */

@@ -17,17 +17,15 @@ import {
 } from './browser-connection';
 import { openAppWindow, startBrowser } from './browser-process';
 import { findBrowser } from './find-browser';
+import { announceProgram, becomeOnlyProgram } from './first-start';
 import { answerHttpMessages } from './http-messages';
 import { showMessageBox } from './message-box';
 import { createMessageRouter, type MessageRouter } from './messages';
 import { openExternal } from './open-external';
 import { COOKIE_NAME, startPageServer } from './page-server';
-import { ALREADY_RUNNING, type Shell, type ShellOptions } from './shell';
+import type { Shell, ShellOptions } from './shell';
 import { watchTargets } from './targets';
 import { createUserFiles } from './user-files';
-
-/** The address with which a second start on the same profile makes itself known to the first. */
-const SECOND_START = `${ORIGIN}/second-start`;
 
 /** What pages might ask for and never get. */
 const DENIED = [
@@ -56,29 +54,21 @@ export async function startShell({
   const profilePath = path.join(userDataPath, 'browser');
   await mkdir(profilePath, { recursive: true, mode: 0o700 });
   const cookie = randomBytes(32).toString('hex');
-  const server = await startPageServer(path.resolve(pagesPath), cookie);
+  const server = await startPageServer(path.resolve(pagesPath), cookie, onSecondStart);
   const openWindowAt = (url: string) => openAppWindow(browserPath, profilePath, url);
 
   const { host } = new URL(ORIGIN);
-  const browser = await startBrowser(
-    browserPath,
-    profilePath,
-    `${host}:80`,
-    server.port,
-    isDark,
+  const browser = await becomeOnlyProgram(profilePath, () =>
+    startBrowser(browserPath, profilePath, `${host}:80`, server.port, isDark),
   ).catch(error => {
     server.close();
-    if (error.code === ALREADY_RUNNING) {
-      openWindowAt(SECOND_START);
-    }
     throw error;
   });
   browser.ended.then(server.close);
+  await announceProgram(profilePath, { port: server.port, cookie });
   const { connection } = browser;
   const targets = await watchTargets(browser, openWindowAt, url => {
-    if (url === SECOND_START) {
-      onSecondStart();
-    } else if (/^https?:/.test(url) && new URL(url).origin !== ORIGIN) {
+    if (/^https?:/.test(url) && new URL(url).origin !== ORIGIN) {
       openExternal(url);
     }
   });

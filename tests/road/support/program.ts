@@ -42,8 +42,15 @@ export class Program {
     readonly ended: Promise<number | null>,
   ) {}
 
-  /** `home` stands in for the user's own folder: a second start with the same one is the same account. */
-  static async start(home: string, env: NodeJS.ProcessEnv = {}): Promise<Program> {
+  /**
+   * `home` stands in for the user's own folder: a second start with the same one is the same account. A program that
+   * cannot use its folder has its browser in another one, which `findFolder` then finds.
+   */
+  static async start(
+    home: string,
+    env: NodeJS.ProcessEnv = {},
+    findFolder: (output: string) => string = findUserDataPath,
+  ): Promise<Program> {
     const child = spawn(process.execPath, ['build-road/main/main.mjs'], {
       env: {
         ...process.env,
@@ -67,7 +74,7 @@ export class Program {
     const failed = ended.then(code => {
       throw new Error(`The program ended with code ${code}:\n${output}`);
     });
-    const userDataPath = await Promise.race([failed, eventually(() => findUserDataPath(output))]);
+    const userDataPath = await Promise.race([failed, eventually(() => findFolder(output))]);
     const browser = await Promise.race([failed, inspectBrowser(userDataPath)]);
     const program = new Program(child, userDataPath, browser, ended);
     programs.push(program);
@@ -95,6 +102,12 @@ export class Program {
 
   readLog(): Promise<string> {
     return readFile(path.join(this.userDataPath, 'logs', 'log.log'), 'utf8');
+  }
+
+  /** Its browser lives on for a moment. */
+  async kill(): Promise<void> {
+    this.child.kill('SIGKILL');
+    await this.ended;
   }
 
   killBrowser(): Promise<void> {

@@ -1,0 +1,5 @@
+/** The main process begins here. Even a failure to read the settings, which all else needs, must end in a window. */
+import { setupGlobalErrorHandler } from './fatal-error';
+
+setupGlobalErrorHandler();
+await import('./start');

@@ -1,0 +1,51 @@
+/** Starts that something hinders: each ends in a window that works, or in one that says what is wrong. */
+import { mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { clickToClose, findPage } from './support/inspector';
+import { createHome, endPrograms, Program } from './support/program';
+
+let home: string;
+beforeEach(async () => {
+  home = await createHome();
+});
+afterEach(endPrograms);
+
+test('a program starts again right after it was killed', async () => {
+  let program = await Program.start(home);
+  for (let times = 0; times < 3; times += 1) {
+    await program.page('main');
+    // It would lead us to the browser that is left.
+    rmSync(path.join(program.userDataPath, 'browser', 'DevToolsActivePort'));
+    await program.kill();
+    program = await Program.start(home);
+  }
+  await program.page('main');
+});
+
+test.each([
+  ['its folder cannot be used', () => writeFileSync(path.join(home, 'mivra-development'), '')],
+  [
+    'its settings cannot be read',
+    () => {
+      mkdirSync(path.join(home, 'mivra-development'));
+      writeFileSync(path.join(home, 'mivra-development', 'config.json'), '{"key":');
+    },
+  ],
+])('when %s, a window says what to do', async (_trouble, makeTrouble) => {
+  makeTrouble();
+  const spare = path.join(home, 'spare');
+  mkdirSync(spare);
+  // The browser has other files there.
+  const findSpareFolder = () => readdirSync(spare).find(name => name.startsWith('mivra-'));
+  const program = await Program.start(home, { XDG_RUNTIME_DIR: spare }, () =>
+    // Fails, and is tried again, as long as there is none.
+    path.join(spare, findSpareFolder() as string),
+  );
+  const box = await findPage(program.browser, 'message-box');
+  await box.locator('::-p-text(Mivra cannot start)').wait();
+  await box.locator(`::-p-text(${path.join(home, 'mivra-development')})`).wait();
+  await clickToClose(box, 'button::-p-text(Quit)');
+  expect(await program.ended).toBe(1);
+  expect(findSpareFolder()).toBeUndefined();
+});
