@@ -1,8 +1,7 @@
 /** The field for the password, with a button that shows what was typed. */
 import { type RefObject, useRef } from 'react';
+import { MAX_PASSWORD_LENGTH } from '../../core/password-rules';
 import { EyeIcon } from './pictures';
-
-const MAX_PASSWORD_LENGTH = 26;
 
 interface Props {
   readonly field: RefObject<HTMLInputElement | null>;
