@@ -1,18 +1,98 @@
-/** What the messenger begins with once the inbox shows. */
+/** What the messenger begins with once the inbox shows, and what it looks after while it runs. */
+import { DURATION } from '../core/constants';
 import { log } from '../core/log';
+import { getOurPubKeyStrFromCache } from '../core/own-identity';
 import { Data } from '../data/data';
+import { Storage } from '../data/item-store';
+import { lastAvatarUploadTimestamp } from '../data/items';
+import { OpenGroupData } from '../data/open-groups';
+import { SettingsKey } from '../data/settings-key';
 import { getSwarmPollingInstance } from '../network/polling';
+import { forceRefreshRandomSnodePool } from '../network/pool-refresh';
+import { setOpengroupPruning } from '../shell/page/window-calls';
+import { askToConfirm, closeConfirmation } from './actions/confirmation';
+import { uploadOurAvatar } from './actions/own-avatar';
+import { getConversationController } from './conversations/controller';
 import { getMessageQueue } from './sending/message-queue';
 
-/** Each is started without waiting for the one before it, and none keeps another from its work. */
-const START_UP_TASKS: Readonly<Record<string, () => Promise<unknown>>> = {
-  'send what is pending': () => getMessageQueue().processAllPending(),
-  'make a key for files': Data.generateAttachmentKeyIfEmpty,
-  'poll the swarm': () => getSwarmPollingInstance().start(),
-};
+/** The file server forgets an avatar some days later. */
+const AVATAR_LIFE_MS = 14 * DURATION.DAYS;
+
+/** Started in this order. None waits for another, nor keeps it from its work. */
+const START_UP_TASKS: readonly (() => Promise<unknown>)[] = [
+  () => getMessageQueue().processAllPending(),
+  removeAllV1OpenGroups,
+  Data.generateAttachmentKeyIfEmpty,
+  approveOurselves,
+  () => getSwarmPollingInstance().start(),
+  triggerAvatarReUploadIfNeeded,
+  askEnablingOpengroupPruningIfNeeded,
+];
 
 export function doAppStartUp(): void {
-  for (const [name, run] of Object.entries(START_UP_TASKS)) {
-    run().catch(error => log.error(`Start-up task "${name}" failed:`, error));
+  START_UP_TASKS.forEach(runAlone);
+}
+
+/** Answers a function that ends it. */
+export function startMaintenance(): () => void {
+  const timers = [
+    setTimeout(runAlone, 5 * DURATION.MINUTES, forceRefreshRandomSnodePool),
+    setInterval(runAlone, DURATION.HOURS, forceRefreshRandomSnodePool),
+    setInterval(runAlone, DURATION.DAYS, triggerAvatarReUploadIfNeeded),
+  ];
+  return () => timers.forEach(clearTimeout);
+}
+
+async function runAlone(task: () => Promise<unknown>): Promise<void> {
+  try {
+    await task();
+  } catch (error) {
+    log.error(`${task.name || 'A task'} failed:`, error);
   }
+}
+
+/** Social groups of the first version, whose servers are gone. */
+export async function removeAllV1OpenGroups(): Promise<void> {
+  const rooms = await OpenGroupData.getAllV2OpenGroupRooms();
+  for (const { id } of await Data.getAllOpenGroupV1Conversations()) {
+    // A room of today may be called "1", too.
+    if (!rooms.has(id)) {
+      log.info(`deleting v1convo : ${id}`);
+      await runAlone(() => getConversationController().deleteContact(id));
+    }
+  }
+}
+
+async function approveOurselves(): Promise<void> {
+  await getConversationController().get(getOurPubKeyStrFromCache())?.setDidApproveMe(true, true);
+}
+
+async function triggerAvatarReUploadIfNeeded(): Promise<void> {
+  const lastUpload = Number((await Data.getItemById(lastAvatarUploadTimestamp))?.value) || 0;
+  if (Date.now() - lastUpload > AVATAR_LIFE_MS) {
+    log.info('Reuploading avatar...');
+    await uploadOurAvatar();
+  }
+}
+
+/** Accounts of today have an answer from the beginning. */
+async function askEnablingOpengroupPruningIfNeeded(): Promise<void> {
+  if (Storage.get(SettingsKey.settingsOpengroupPruning) !== undefined) {
+    return;
+  }
+  const answer = async (isEnabled: boolean) => {
+    await Storage.put(SettingsKey.settingsOpengroupPruning, isEnabled);
+    await setOpengroupPruning(isEnabled);
+    closeConfirmation();
+  };
+  askToConfirm({
+    title: i18n('pruningSocialgroupDialogTitle'),
+    message: i18n('pruningSocialgroupDialogMessage'),
+    messageSub: i18n('pruningSocialgroupDialogSubMessage'),
+    okText: i18n('enable'),
+    cancelText: i18n('keepDisabled'),
+    onClickOk: () => answer(true),
+    onClickClose: () => answer(false),
+    showExitIcon: false,
+  });
 }

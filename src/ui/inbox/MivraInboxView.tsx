@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react';
 import { Provider, useSelector } from 'react-redux';
 import { PersistGate } from 'redux-persist/integration/react';
 import { styled } from 'styled-components';
-import { doAppStartUp } from '../../messaging/start-up';
+import { doAppStartUp, startMaintenance } from '../../messaging/start-up';
 import { getTheme } from '../../state/theme';
 import { MivraToastContainer } from '../kit/MivraToastContainer';
 import { TooltipHost } from '../kit/TooltipHost';
@@ -16,7 +16,10 @@ import { ModalContainer } from './ModalContainer';
 
 export function MivraInboxView() {
   const [{ store, persistor }] = useState(createInboxStore);
-  useEffect(doAppStartUp, []);
+  useEffect(() => {
+    doAppStartUp();
+    return startMaintenance();
+  }, []);
 
   return (
     <Provider store={store}>
