@@ -1,8 +1,13 @@
-/** From the first start to the inbox: a new account, and what comes after it. */
+/** From the first start to the inbox: a new account, one from its recovery phrase, and what comes after them. */
+import { readFileSync } from 'node:fs';
+import path from 'node:path';
 import type { Page } from 'puppeteer-core';
 import { afterEach, expect, test } from 'vitest';
-import { createHome, endPrograms, Program, startNetwork } from './support/program';
-import { findOwnId, signUp } from './support/sign-up';
+import { getWalletAddress } from '../../src/core/wallet';
+import { openAndSetUpSQLCipher } from '../../src/main/database/opening';
+import { createAccount } from './support/accounts';
+import { createHome, endPrograms, Program } from './support/program';
+import { findOwnId, press, signUp } from './support/sign-up';
 
 afterEach(endPrograms);
 
@@ -12,16 +17,62 @@ const readOwnName = (page: Page, id: string) =>
     id,
   );
 
-test('a new user signs up, and finds the inbox again at the next start', async () => {
-  const home = await createHome(await startNetwork());
+test('an account outlives a kill right after sign-up, and comes back on another machine', async () => {
+  const home = await createHome();
   const program = await Program.start(home);
   const page = await program.page('main');
-  const { id } = await signUp(page, 'Ana María');
-  expect(await readOwnName(page, id)).toBe('AnaMara');
-  await program.quit();
+  const { id, recoveryPhrase } = await signUp(page, 'Ana María');
+  // As when the browser had no time to write it.
+  await page.evaluate(() => localStorage.removeItem('userAddress'));
+  await program.killBrowser();
+  await program.ended;
 
   const next = await Program.start(home);
   const nextPage = await next.page('main');
   expect(await findOwnId(nextPage)).toBe(id);
   expect(await readOwnName(nextPage, id)).toBe('AnaMara');
+  expect(await nextPage.evaluate(() => localStorage.getItem('userAddress'))).toBe(
+    await getWalletAddress(recoveryPhrase, 'mainnet'),
+  );
+  await next.quit();
+
+  const elsewhere = await Program.start(await createHome());
+  const otherPage = await elsewhere.page('main');
+  const paste = async (phrase: string) => {
+    await otherPage.evaluate(text => navigator.clipboard.writeText(text), phrase);
+    await press(otherPage, 'Paste');
+    await press(otherPage, 'Next');
+  };
+  await press(otherPage, 'Restore Account');
+  await paste(recoveryPhrase.replace(/ \w+$/, ' wrong'));
+  await otherPage.locator('::-p-text(Your private key could not be verified)').wait();
+  await paste(recoveryPhrase);
+  await otherPage.locator('input').fill('Ana');
+  await otherPage.keyboard.press('Enter');
+  expect(await findOwnId(otherPage)).toBe(id);
+  expect(await readOwnName(otherPage, id)).toBe('Ana');
+});
+
+test('conversations that cannot be read end in advice, and no data is lost', async () => {
+  const { home, id } = await createAccount();
+  const program = await Program.start(home);
+  await findOwnId(await program.page('main'));
+  await program.quit();
+  const breakRecords = (from: string, to: string) => {
+    const { key } = JSON.parse(
+      readFileSync(path.join(program.userDataPath, 'config.json'), 'utf8'),
+    );
+    const file = path.join(program.userDataPath, 'sql', 'db.sqlite');
+    const database = openAndSetUpSQLCipher(file, { key });
+    database.prepare('UPDATE conversations SET json = replace(json, ?, ?)').run(from, to);
+    database.close();
+  };
+  breakRecords('{', '<');
+  const broken = await Program.start(home);
+  await (await broken.page('main')).locator('::-p-text(Mivra cannot go on)').wait();
+  await broken.quit();
+
+  breakRecords('<', '{');
+  const mended = await Program.start(home);
+  expect(await findOwnId(await mended.page('main'))).toBe(id);
 });

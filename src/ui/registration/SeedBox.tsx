@@ -36,7 +36,7 @@ const Box = styled.div`
     flex: 1;
     font: 15px / 1.8 var(--font-mono), monospace;
     margin: 0;
-    min-height: 135px;
+    min-height: 162px;
     min-width: 0;
     outline: 0;
     overflow-wrap: anywhere;
