@@ -110,7 +110,7 @@ const Us = styled.div`
 const Sections = styled.div`
   display: grid;
   gap: 10px;
-  margin-top: 32px;
+  margin-top: min(32px, 4vh);
 `;
 
 const Badge = styled.span`

@@ -123,10 +123,12 @@ test('requests are counted above the list until the user hides them', async () =
   expect(store.getState().userConfig.hideMessageRequests).toBe(true);
 });
 
-test('without conversations and unread requests the section is gone, with what lies over it', () => {
+test('without conversations and unread requests the section is gone, but for the list of read ones', () => {
   store.dispatch(setOverlayMode('message'));
   show({ id: 'a', isApproved: false });
   expect(document.querySelector('section')).toBeNull();
+  act(() => void store.dispatch(setOverlayMode('message-requests')));
+  expect(getRow('a')).toBeTruthy();
 });
 
 test('the results of a search take the place of the list', async () => {

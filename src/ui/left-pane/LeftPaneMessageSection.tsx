@@ -3,6 +3,7 @@ import { useMemo } from 'react';
 import { useSelector } from 'react-redux';
 import { search } from '../../messaging/actions/search';
 import {
+  getConversationRequests,
   getLeftPaneConversationIds,
   getUnreadConversationRequests,
 } from '../../state/conversation-list';
@@ -22,8 +23,11 @@ import { SearchResults } from './SearchResults';
 export function LeftPaneMessageSection() {
   const conversationIds = useSelector(getLeftPaneConversationIds);
   const hasUnreadRequests = useSelector(getUnreadConversationRequests).length > 0;
+  const hasRequests = useSelector(getConversationRequests).length > 0;
   const overlayMode = useSelector(getOverlayMode);
-  if (conversationIds.length === 0 && !hasUnreadRequests) {
+  // Whoever opens the last unread request goes on seeing where it came from.
+  const showsRequests = overlayMode === 'message-requests' && hasRequests;
+  if (conversationIds.length === 0 && !hasUnreadRequests && !showsRequests) {
     return null;
   }
   switch (overlayMode) {

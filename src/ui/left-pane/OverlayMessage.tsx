@@ -120,6 +120,9 @@ function CopyLine({ label, text }: { readonly label: string; readonly text: stri
 }
 
 const Content = styled.div`
+  /* Fields have the same ground as the search box of the other lists. */
+  --color-input-background: var(--color-inbox-background);
+
   display: flex;
   flex-direction: column;
   gap: 16px;
