@@ -9,6 +9,9 @@ export async function signUp(
   page: Page,
   displayName: string,
 ): Promise<{ readonly id: string; readonly recoveryPhrase: string }> {
+  // Several may sign up at a time, but only one window has the focus, which the clipboard asks for.
+  const session = await page.createCDPSession();
+  await session.send('Emulation.setFocusEmulationEnabled', { enabled: true });
   await press(page, 'Create Account');
   await page.locator('input').fill(displayName);
   await press(page, 'Continue');
@@ -16,6 +19,7 @@ export async function signUp(
   await press(page, 'Copy');
   const recoveryPhrase = await page.evaluate(() => navigator.clipboard.readText());
   await press(page, 'Continue');
+  await session.detach();
   return { id: await findOwnId(page), recoveryPhrase };
 }
 
