@@ -1,10 +1,6 @@
 /** The loaded messages, newest first: the element around them stands on its head. */
-import { Fragment, memo } from 'react';
-import { useSelector } from 'react-redux';
-import {
-  getSortedMessagesTypesOfSelectedConversation,
-  type MessageTypeEntry,
-} from '../../../state/timeline';
+import { Fragment, memo, useMemo } from 'react';
+import type { MessageTypeEntry } from '../../../state/timeline';
 import { Message } from '../../timeline/Message';
 import { MessageDateBreak } from '../../timeline/MessageDateBreak';
 import { CallNotification } from '../../timeline/notices/CallNotification';
@@ -13,10 +9,14 @@ import { GroupUpdateMessage } from '../../timeline/notices/GroupUpdateMessage';
 import { MessageRequestResponse } from '../../timeline/notices/MessageRequestResponse';
 import { TimerNotification } from '../../timeline/notices/TimerNotification';
 import { MivraLastSeenIndicator } from './MivraLastSeenIndicator';
+import { useShownEntries } from './use-shown-entries';
 
 export function MivraMessagesList() {
-  const entries = useSelector(getSortedMessagesTypesOfSelectedConversation);
-  return entries.map(entry => <Entry key={entry.message.props.messageId} {...entry} />);
+  const entries = useShownEntries();
+  return useMemo(
+    () => entries.map(entry => <Entry key={entry.message.props.messageId} {...entry} />),
+    [entries],
+  );
 }
 
 /** From the bottom up. */
