@@ -1,9 +1,11 @@
 /** Shows a new account's id and wallet address, as soon as there are any. */
+import { useEffect, useState } from 'react';
 import { styled } from 'styled-components';
 import type { NewAccount } from '../../messaging/account/registration';
 import { MivraButtonType } from '../kit/MivraButton';
 import { BusyCover } from './BusyCover';
 import { Paragraph, Stack, WideButton } from './layout';
+import { scramble } from './scramble';
 
 interface Props {
   readonly account: NewAccount | undefined;
@@ -15,7 +17,7 @@ export function DisplayIdAndAddress({ account, onNext }: Props) {
     <Stack>
       <h2>{i18n('welcome')}!</h2>
       <Label>{i18n('mIvraID')}</Label>
-      <Code $lines={2}>{account?.id}</Code>
+      <Code $lines={2}>{account && <NewId id={account.id} />}</Code>
       <Hint>{i18n('yourMivraName')}</Hint>
       <Label>{i18n('torviaAddress')}</Label>
       <Code $lines={3}>{account?.address}</Code>
@@ -29,6 +31,18 @@ export function DisplayIdAndAddress({ account, onNext }: Props) {
       {!account && <BusyCover />}
     </Stack>
   );
+}
+
+function NewId({ id }: { readonly id: string }) {
+  const [shown, setShown] = useState('');
+  useEffect(() => {
+    if (matchMedia('(prefers-reduced-motion: reduce)').matches) {
+      setShown(id);
+      return;
+    }
+    return scramble(id, setShown);
+  }, [id]);
+  return shown;
 }
 
 const Label = styled.div`

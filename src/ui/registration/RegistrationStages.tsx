@@ -38,7 +38,6 @@ export function RegistrationStages() {
   const [step, setStep] = useState<Step>('welcome');
   const [displayName, setDisplayName] = useState('');
   const [phrase, setPhrase] = useState('');
-  /** Stays the same for whoever goes back to the beginning and on again. */
   const [account, setAccount] = useState<NewAccount>();
   const [isBusy, setIsBusy] = useState(false);
 
@@ -53,20 +52,20 @@ export function RegistrationStages() {
       return;
     }
     setStep('id');
-    if (!account) {
-      try {
-        setAccount(await generateAccount());
-      } catch (error) {
-        pushRegistrationError(error);
-        setStep('name');
-      }
+    try {
+      setAccount(await generateAccount());
+    } catch (error) {
+      pushRegistrationError(error);
+      setStep('name');
     }
   }
 
   /** The cover stays until the inbox takes the place of this screen. */
-  async function register(attempt: Promise<boolean>) {
-    setIsBusy(true);
-    setIsBusy(await attempt);
+  async function register(attempt: () => Promise<boolean>) {
+    if (!isBusy) {
+      setIsBusy(true);
+      setIsBusy(await attempt());
+    }
   }
 
   const steps = {
@@ -75,7 +74,6 @@ export function RegistrationStages() {
         onCreate={() => setStep('name')}
         onRestore={() => {
           setPhrase('');
-          setAccount(undefined);
           setStep('phrase');
         }}
       />
@@ -96,7 +94,9 @@ export function RegistrationStages() {
       <ShowRecoveryPhase
         phrase={account?.recoveryPhrase ?? ''}
         onContinue={() =>
-          register(signUp({ displayName, generatedRecoveryPhrase: account?.recoveryPhrase ?? '' }))
+          register(() =>
+            signUp({ displayName, generatedRecoveryPhrase: account?.recoveryPhrase ?? '' }),
+          )
         }
       />
     ),
@@ -116,7 +116,9 @@ export function RegistrationStages() {
         displayName={displayName}
         onChange={setDisplayName}
         onBack={goBack}
-        onSubmit={() => register(signInWithRecovery({ displayName, userRecoveryPhrase: phrase }))}
+        onSubmit={() =>
+          register(() => signInWithRecovery({ displayName, userRecoveryPhrase: phrase }))
+        }
       />
     ),
   };
