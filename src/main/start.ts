@@ -111,6 +111,10 @@ function answerMessages(shell: Shell, locale: Locale): void {
   shell.onSend('showWindow', window => window.raise());
   shell.onSend('drawAttention', window => window.drawAttention());
   shell.onSend('latestRelease', (_window, version) => setLastestRelease(version));
+  // There is neither a menu bar nor an updater yet.
+  for (const name of ['setAutoHideMenuBar', 'setMenuBarVisibility', 'readyForUpdates'] as const) {
+    shell.onSend(name, () => {});
+  }
   shell.onSend('openAbout', () => openWindow(shell, 'about', name));
   shell.onSend('closeAbout', () => getWindow('about')?.close());
   shell.onSend('openDebugLog', () => openWindow(shell, 'debugLog', name));

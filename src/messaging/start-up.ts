@@ -9,9 +9,12 @@ import { OpenGroupData } from '../data/open-groups';
 import { SettingsKey } from '../data/settings-key';
 import { getSwarmPollingInstance } from '../network/polling';
 import { forceRefreshRandomSnodePool } from '../network/pool-refresh';
-import { setOpengroupPruning } from '../shell/page/window-calls';
+import { send } from '../shell/page/connection';
+import { readyForUpdates, setOpengroupPruning } from '../shell/page/window-calls';
 import { askToConfirm, closeConfirmation } from './actions/confirmation';
 import { uploadOurAvatar } from './actions/own-avatar';
+import { cleanUpOldDecryptedMedias } from './attachments/decrypted-media';
+import { getLatestDesktopReleaseFileToFsV2 } from './attachments/file-server';
 import { getConversationController } from './conversations/controller';
 import { getMessageQueue } from './sending/message-queue';
 
@@ -36,6 +39,8 @@ export function doAppStartUp(): void {
 /** Answers a function that ends it. */
 export function startMaintenance(): () => void {
   const timers = [
+    setInterval(runAlone, DURATION.HOURS, async () => cleanUpOldDecryptedMedias()),
+    setInterval(runAlone, DURATION.MINUTES, fetchReleaseFromFSAndUpdateMain),
     setTimeout(runAlone, 5 * DURATION.MINUTES, forceRefreshRandomSnodePool),
     setInterval(runAlone, DURATION.HOURS, forceRefreshRandomSnodePool),
     setInterval(runAlone, DURATION.DAYS, triggerAvatarReUploadIfNeeded),
@@ -72,6 +77,16 @@ async function triggerAvatarReUploadIfNeeded(): Promise<void> {
   if (Date.now() - lastUpload > AVATAR_LIFE_MS) {
     log.info('Reuploading avatar...');
     await uploadOurAvatar();
+  }
+}
+
+async function fetchReleaseFromFSAndUpdateMain(): Promise<void> {
+  log.info('[updater] about to fetchReleaseFromFSAndUpdateMain');
+  const version = await getLatestDesktopReleaseFileToFsV2();
+  log.info('[updater] fetched latest release from fsv2: ', version);
+  if (version) {
+    send('latestRelease', version);
+    readyForUpdates();
   }
 }
 

@@ -1,4 +1,5 @@
 /** Brings the main window up: the inbox, or registration while there is no account. */
+import type { ReactNode } from 'react';
 import { DURATION } from '../../core/constants';
 import { log } from '../../core/log';
 import { Data } from '../../data/data';
@@ -79,7 +80,7 @@ async function start(): Promise<void> {
     await connect();
     openInbox();
   } else {
-    renderRoot(<MivraRegistrationView />);
+    show(<MivraRegistrationView />);
   }
   await countLaunch();
 }
@@ -91,11 +92,11 @@ function openInbox(): void {
   const isMenuHidden = settings.getHideMenuBar() ?? true;
   setAutoHideMenuBar(isMenuHidden);
   setMenuBarVisibility(!isMenuHidden);
-  renderRoot(
-    <FailureBoundary>
-      <MivraInboxView />
-    </FailureBoundary>,
-  );
+  show(<MivraInboxView />);
+}
+
+function show(view: ReactNode): void {
+  renderRoot(<FailureBoundary>{view}</FailureBoundary>);
 }
 
 async function shutdown(): Promise<void> {
