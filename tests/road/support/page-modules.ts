@@ -14,4 +14,5 @@ export { deleteAllLogs } from '../../../src/shell/page/logs';
 export * as windowCalls from '../../../src/shell/page/window-calls';
 export * as screens from '../../../src/state/store';
 export * as backlog from './backlog';
+export * as files from './files';
 export * as messenger from './messenger';

@@ -1,0 +1,32 @@
+/** Files on their way between two programs. */
+import { afterEach, expect, test } from 'vitest';
+import { startAliceAndBob, type User } from './support/accounts';
+import type { FileKind } from './support/files';
+import { eventually } from './support/inspector';
+import { endPrograms } from './support/program';
+
+afterEach(endPrograms);
+
+const trust = ({ program, page }: User, contact: User) =>
+  program.run(page, ({ files }, id) => files.trust(id), contact.id);
+
+const send = ({ program, page }: User, contact: User, kinds: FileKind[]) =>
+  program.run(page, ({ files }, id, what) => files.send(id, what), contact.id, kinds);
+
+const readLast = ({ program, page }: User, contact: User) =>
+  program.run(page, ({ files }, id) => files.readLast(id), contact.id);
+
+test('files of all kinds arrive as they were sent', async () => {
+  const { alice, bob } = await startAliceAndBob();
+  await trust(bob, alice);
+  await send(alice, bob, ['photo', 'gif', 'video', 'pdf', 'archive']);
+  const sent = await readLast(alice, bob);
+  expect(sent).toMatchObject([
+    { width: 4000, height: 3000, hasThumbnail: true },
+    { width: 1, height: 1, hasThumbnail: true },
+    { width: 320, height: 240, hasThumbnail: true },
+    { hasThumbnail: false },
+    { hasThumbnail: false },
+  ]);
+  await eventually(async () => expect(await readLast(bob, alice)).toEqual(sent));
+});

@@ -1,0 +1,103 @@
+/** Makes files in the page, and sends and reads them without the screens. */
+import { sha256 } from '../../../src/core/sha256';
+import { readAttachmentData } from '../../../src/messaging/attachments/local-files';
+import { getFileAndStoreLocally } from '../../../src/messaging/attachments/outgoing-files';
+import { getConversationController } from '../../../src/messaging/conversations/controller';
+import { getLastMessagesByConversation } from '../../../src/messaging/conversations/load-messages';
+
+const makers = {
+  async photo(): Promise<Blob> {
+    const canvas = new OffscreenCanvas(4000, 3000);
+    drawScene(canvas.getContext('2d'), 0);
+    return canvas.convertToBlob({ type: 'image/jpeg', quality: 0.9 });
+  },
+  /** One red pixel. */
+  async gif(): Promise<Blob> {
+    const bytes = Uint8Array.fromBase64?.('R0lGODlhAQABAIAAAP8AAAAAACwAAAAAAQABAAACAkQBADs=');
+    return new Blob([bytes as BlobPart], { type: 'image/gif' });
+  },
+  async video(): Promise<Blob> {
+    const canvas = document.createElement('canvas');
+    canvas.width = 320;
+    canvas.height = 240;
+    const recorder = new MediaRecorder(canvas.captureStream(), { mimeType: 'video/webm' });
+    const chunk = new Promise<Blob>(resolve => {
+      recorder.ondataavailable = ({ data }) => resolve(data);
+    });
+    recorder.start();
+    for (let frame = 0; frame < 10; frame += 1) {
+      drawScene(canvas.getContext('2d'), frame);
+      await new Promise(resolve => setTimeout(resolve, 30));
+    }
+    recorder.stop();
+    return new Blob([await chunk], { type: 'video/webm' });
+  },
+  async pdf(): Promise<Blob> {
+    return new Blob(['%PDF-1.4\n%%EOF'], { type: 'application/pdf' });
+  },
+  /** Of the largest size that may be sent, and as hard to compress as any. */
+  async archive(): Promise<Blob> {
+    const content = new Uint8Array(5_999_999);
+    for (let start = 0; start < content.length; start += 65_536) {
+      crypto.getRandomValues(content.subarray(start, start + 65_536));
+    }
+    return new Blob([content], { type: 'application/zip' });
+  },
+};
+
+export type FileKind = keyof typeof makers;
+
+function drawScene(
+  context: CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D | null,
+  step: number,
+): void {
+  if (!context) {
+    return;
+  }
+  const { width, height } = context.canvas;
+  for (let x = 0; x < 40; x += 1) {
+    for (let y = 0; y < 30; y += 1) {
+      context.fillStyle = `hsl(${(x * 9 + step * 20) % 360} 70% ${20 + y * 2}%)`;
+      context.fillRect((x * width) / 40, (y * height) / 30, width / 40, height / 30);
+    }
+  }
+}
+
+/** In one message. */
+export async function send(contactId: string, kinds: readonly FileKind[]): Promise<void> {
+  const contact = await getConversationController().getOrCreateAndWait(contactId, 'private');
+  const attachments = await Promise.all(
+    kinds.map(async kind => {
+      const blob = await makers[kind]();
+      return getFileAndStoreLocally({
+        file: new File([blob], `${kind}.${blob.type.split('/')[1]}`),
+        fileName: `${kind}.${blob.type.split('/')[1]}`,
+        contentType: blob.type,
+        isVoiceMessage: false,
+      });
+    }),
+  );
+  await contact.sendMessage({ body: '', attachments });
+}
+
+/** The files of the last message, with the digest of their content. */
+export async function readLast(contactId: string) {
+  const [message] = await getLastMessagesByConversation(contactId, 1);
+  return Promise.all(
+    (message?.get('attachments') ?? []).map(async file => ({
+      name: file.fileName,
+      width: file.width,
+      height: file.height,
+      hasThumbnail: Boolean(file.thumbnail?.path),
+      pending: Boolean(file.pending),
+      error: Boolean(file.error),
+      digest: file.path && sha256(await readAttachmentData(file.path)),
+    })),
+  );
+}
+
+export async function trust(contactId: string): Promise<void> {
+  const contact = await getConversationController().getOrCreateAndWait(contactId, 'private');
+  contact.set({ isTrustedForAttachmentDownload: true });
+  await contact.commit();
+}
