@@ -70,6 +70,8 @@ export interface PropsForAttachment {
   readonly fileName?: string | null;
   readonly isVoiceMessage: boolean;
   readonly pending: boolean;
+  /** The download failed for good. */
+  readonly error: boolean;
   readonly screenshot: (AttachmentImage & { readonly url?: string }) | null;
   readonly thumbnail: (AttachmentRecord & { readonly url?: string }) | null;
 }

@@ -9,7 +9,7 @@ import { copyBodyToClipboard } from './copy-text';
 import { deleteMessagesById, deleteMessagesByIdForEveryone } from './delete-messages';
 import type { Operation } from './operation';
 import { replyToMessage } from './reply';
-import { saveAttachmentToDisk } from './save-attachment';
+import { saveOrFetchAttachment } from './save-attachment';
 
 export interface MessageSubject extends NonNullable<ReturnType<typeof getMessageContextMenuProps>> {
   readonly messageId: string;
@@ -28,18 +28,7 @@ const downloadAttachment: MessageOperation = {
   getLabel: () => i18n('downloadAttachment'),
   icon: 'downloadAttachment',
   isOffered: ({ attachments }) => Boolean(attachments?.length),
-  run: ({ attachments, attachmentIndex, timestamp, serverTimestamp, sender, convoId }) => {
-    const attachment = attachments?.[attachmentIndex];
-    return (
-      attachment &&
-      saveAttachmentToDisk({
-        attachment,
-        messageTimestamp: timestamp || serverTimestamp || 0,
-        messageSender: sender,
-        conversationId: convoId,
-      })
-    );
-  },
+  run: message => saveOrFetchAttachment(message, message.attachmentIndex),
 };
 
 const copy: MessageOperation = {

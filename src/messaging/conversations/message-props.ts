@@ -273,6 +273,7 @@ function getPropsForAttachment(attachment: AttachmentRecord): PropsForAttachment
     fileSize: size ? formatSize(size) : null,
     isVoiceMessage: hasVoiceMessageFlag(attachment),
     pending: Boolean(attachment.pending),
+    error: Boolean(attachment.error),
     url: path ? getAbsolutePath(path) : '',
     screenshot: withUrl(attachment.screenshot),
     thumbnail: withUrl(attachment.thumbnail),

@@ -54,44 +54,27 @@ function tick(): void {
 
 /** Completes when the downloads are stored. Files of a sender whom the user does not trust yet wait until that changes. */
 export async function queueAttachmentDownloads(message: MessageModel): Promise<void> {
-  if (message.isTrustedForAttachmentDownload()) {
-    await queueFiles(message, listFiles(message.attributes));
+  if (!message.isTrustedForAttachmentDownload()) {
+    log.info('No downloading attachments yet as this user is not trusted for now.');
+    // A link shows without its picture what it is. An attachment is shown as what the user may fetch.
+    await change(message, () => {
+      message.set({ preview: message.get('preview')?.map(link => ({ ...link, image: null })) });
+    });
     return;
   }
-  log.info('No downloading attachments yet as this user is not trusted for now.');
-  // A link shows without its picture what it is. An attachment is shown as what the user may fetch.
-  await change(message, () => {
-    message.set({ preview: message.get('preview')?.map(link => ({ ...link, image: null })) });
-  });
-}
-
-/** For an attachment that is still missing when the user asks for it. */
-export async function downloadMissingAttachment(messageId: string, index: number): Promise<void> {
-  const message = await getMessageById(messageId);
-  const file = message?.get('attachments')?.[index];
-  if (message && file) {
-    await queueFiles(message, [{ place: { type: 'attachment', index }, file }]);
-  }
-}
-
-async function queueFiles(
-  message: MessageModel,
-  files: ReturnType<typeof listFiles>,
-): Promise<void> {
-  const queued = await Promise.all(
-    files
-      .filter(({ file }) => !file.path && !file.downloadJobId)
-      .map(async ({ place, file }) => ({ place, file: await addJob(message, file, place) })),
+  const missing = listFiles(message.attributes).filter(
+    ({ file }) => !file.path && !file.downloadJobId,
   );
-  if (queued.length > 0) {
-    await change(message, () => {
-      for (const { place, file } of queued) {
-        message.set(replaceFile(message.attributes, place, file));
-      }
-    });
-    // Only now: a quick download must find its place marked.
-    startDueJobs();
-  }
+  const queued = await Promise.all(
+    missing.map(async ({ place, file }) => ({ place, file: await addJob(message, file, place) })),
+  );
+  await change(message, () => {
+    for (const { place, file } of queued) {
+      message.set(replaceFile(message.attributes, place, file));
+    }
+  });
+  // Only now: a quick download must find its place marked.
+  startDueJobs();
 }
 
 async function addJob(

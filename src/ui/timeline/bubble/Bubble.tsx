@@ -94,6 +94,21 @@ const Place = styled.div`
     color: #fff;
   }
 
+  &.files-only > .bubble {
+    padding: 8px 8px 28px;
+  }
+  &.with-files > .bubble {
+    width: min(500px, 100%);
+  }
+  &.lone-gif {
+    > .bubble {
+      background: none;
+    }
+    .bubble-time {
+      color: var(--color-text-subtle);
+    }
+  }
+
   /* Chips cover the lower end. */
   &.with-reactions {
     > .bubble {

@@ -8,6 +8,7 @@ import type {
   PropsForPayment,
   PropsForSharedContact,
 } from '../../../state/message-props';
+import { MessageAttachment } from '../attachments/MessageAttachment';
 
 interface ContentKinds {
   /** Stands above the text. Its pictures wait for `IsMessageVisibleContext`. */
@@ -23,4 +24,4 @@ interface ContentKinds {
   >;
 }
 
-export const contentKinds: ContentKinds = {};
+export const contentKinds: ContentKinds = { attachments: MessageAttachment };

@@ -1,0 +1,103 @@
+/** The pictures and videos of one message, side by side. */
+import { styled } from 'styled-components';
+import { isVideoTypeSupported } from '../../messaging/attachments/kinds';
+import type { PropsForAttachment } from '../../state/message-props';
+import { Image } from './Image';
+
+interface Props {
+  readonly pictures: readonly GridPicture[];
+  /** Nothing is decrypted before. */
+  readonly isVisible: boolean;
+  readonly onError: (picture: GridPicture) => void;
+  readonly onClick: (picture: GridPicture) => void;
+}
+
+export interface GridPicture {
+  readonly attachment: PropsForAttachment;
+  /** Its place in the message. */
+  readonly index: number;
+}
+
+type Size = readonly [width: number, height: number];
+
+/** The tiles of 1, 2, 3 ... pictures. What goes beyond has no tile of its own. */
+const ARRANGEMENTS: readonly (readonly Size[])[] = [
+  [[200, 200]],
+  [
+    [149, 149],
+    [149, 149],
+  ],
+  // The others stand one above the other beside the first.
+  [
+    [199, 206],
+    [99, 99],
+    [99, 99],
+  ],
+  [
+    [149, 149],
+    [149, 149],
+    [149, 149],
+    [149, 149],
+  ],
+  [
+    [149, 149],
+    [149, 149],
+    [97, 97],
+    [96, 97],
+    [97, 97],
+  ],
+];
+const MAX_TILES = 5;
+
+export function ImageGrid({ pictures, isVisible, onError, onClick }: Props) {
+  const sizes = ARRANGEMENTS[Math.min(pictures.length, MAX_TILES) - 1] ?? [];
+  const isAlone = pictures.length === 1;
+  const hidden = pictures.length - MAX_TILES;
+  return (
+    <Grid className={pictures.length === 3 ? 'of-three' : undefined}>
+      {sizes.map(([width, height], tile) => {
+        const picture = pictures[tile] as GridPicture;
+        const { attachment, index } = picture;
+        const isAnimated = isAlone && attachment.contentType === 'image/gif';
+        return (
+          <Image
+            key={index}
+            attachment={attachment}
+            attachmentIndex={index}
+            url={
+              isVisible ? (isAnimated ? attachment.url : getThumbnailUrl(attachment)) : undefined
+            }
+            alt={getAlt(attachment)}
+            width={width}
+            height={height}
+            forceSquare={!isAnimated}
+            playIconOverlay={isVideoTypeSupported(attachment.contentType)}
+            overlayText={hidden > 0 && tile === MAX_TILES - 1 ? `+${hidden}` : undefined}
+            onError={() => onError(picture)}
+            onClick={() => onClick(picture)}
+          />
+        );
+      })}
+    </Grid>
+  );
+}
+
+export const getThumbnailUrl = ({ thumbnail, screenshot, url }: PropsForAttachment): string =>
+  thumbnail?.url || screenshot?.url || url;
+
+const getAlt = ({ contentType }: PropsForAttachment): string =>
+  i18n(isVideoTypeSupported(contentType) ? 'videoAttachmentAlt' : 'imageAttachmentAlt');
+
+const Grid = styled.div`
+  display: flex;
+  flex-wrap: wrap;
+  gap: 8px;
+  width: fit-content;
+  max-width: 306px;
+
+  &.of-three {
+    flex-direction: column;
+    height: 206px;
+    width: 306px;
+  }
+`;

@@ -1,0 +1,68 @@
+/** A file that is no picture. A click saves it, or fetches it while it is missing. */
+import { styled } from 'styled-components';
+import { saveOrFetchAttachment } from '../../../messaging/actions/save-attachment';
+import { getExtensionForDisplay } from '../../../messaging/attachments/names';
+import type { PropsForAttachment } from '../../../state/message-props';
+import { FileIcon } from '../../media/FileIcon';
+
+interface Props {
+  readonly attachment: PropsForAttachment;
+  /** Its place in the message. */
+  readonly index: number;
+  readonly message: Parameters<typeof saveOrFetchAttachment>[0];
+}
+
+export function FileRow({ attachment, index, message }: Props) {
+  const { fileName, fileSize, url, pending, error } = attachment;
+  const isMissing = !url && !pending;
+  return (
+    <Row
+      type="button"
+      data-attachmentindex={index}
+      onClick={event => {
+        event.stopPropagation();
+        saveOrFetchAttachment(message, index);
+      }}
+    >
+      <FileIcon
+        extension={getExtensionForDisplay(attachment)}
+        state={pending ? 'pending' : isMissing ? 'missing' : undefined}
+      />
+      <span className="words">
+        <span className="name" dir="auto">
+          {fileName || i18n('unnamedFile')}
+        </span>
+        {error ? i18n('attachmentDownloadFailed') : fileSize}
+      </span>
+    </Row>
+  );
+}
+
+const Row = styled.button`
+  align-items: center;
+  background: none;
+  border: 0;
+  border-radius: 12px;
+  color: inherit;
+  cursor: pointer;
+  display: flex;
+  font-size: 13px;
+  gap: 10px;
+  justify-self: start;
+  line-height: 1.5;
+  max-width: 100%;
+  padding: 0 10px 0 0;
+  text-align: start;
+
+  > .words {
+    display: grid;
+    min-width: 0;
+  }
+  .name {
+    font-size: 14px;
+    max-width: 231px;
+    overflow: hidden;
+    text-overflow: ellipsis;
+    white-space: nowrap;
+  }
+`;

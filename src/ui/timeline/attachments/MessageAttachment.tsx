@@ -1,0 +1,115 @@
+/** The files in a bubble: pictures in a grid, all others as a row each. Those of a stranger wait behind a question. */
+import { use, useState } from 'react';
+import { useDispatch, useSelector } from 'react-redux';
+import { styled } from 'styled-components';
+import { isImageTypeSupported, isVideoTypeSupported } from '../../../messaging/attachments/kinds';
+import { ATTACHMENT_DEFAULT_MAX_SIDE } from '../../../messaging/attachments/scaling';
+import { showLightBox } from '../../../state/conversations';
+import { useEncryptedFileFetch } from '../../../state/media-hooks';
+import type { PropsForAttachment } from '../../../state/message-props';
+import type { StoreState } from '../../../state/store';
+import { getMessageAttachmentProps } from '../../../state/timeline';
+import { type GridPicture, getThumbnailUrl, ImageGrid } from '../../media/ImageGrid';
+import { IsMessageVisibleContext } from '../bubble/IsMessageVisibleContext';
+import { ClickToTrustSender } from './ClickToTrustSender';
+import { FileRow } from './FileRow';
+
+export function MessageAttachment({ messageId }: { readonly messageId: string }) {
+  const dispatch = useDispatch();
+  const isVisible = use(IsMessageVisibleContext);
+  const message = useSelector((state: StoreState) => getMessageAttachmentProps(state, messageId));
+  /** Places of pictures that the browser cannot read. */
+  const [broken, setBroken] = useState<readonly number[]>([]);
+  if (!message) {
+    return null;
+  }
+  const { attachments, timestamp, serverTimestamp, sender } = message;
+  if (!message.isTrustedForAttachmentDownload) {
+    return <ClickToTrustSender messageId={messageId} attachments={attachments} />;
+  }
+  const files = attachments.map((attachment, index) => ({ attachment, index }));
+  const isPicture = ({ attachment, index }: GridPicture) =>
+    hasPicture(attachment) && !broken.includes(index);
+  const pictures = files.filter(isPicture);
+
+  function openViewer({ attachment }: GridPicture) {
+    const media = files.map(file => ({
+      index: file.index,
+      objectURL: file.attachment.url || undefined,
+      contentType: file.attachment.contentType ?? '',
+      attachment: file.attachment,
+      messageSender: sender,
+      messageTimestamp: timestamp || serverTimestamp || 0,
+      messageId,
+    }));
+    dispatch(showLightBox({ media, attachment }));
+  }
+
+  return (
+    <Files>
+      {pictures[0] && (
+        <div className="pictures">
+          {isVisible && <Backdrop url={getThumbnailUrl(pictures[0].attachment)} />}
+          <ImageGrid
+            pictures={pictures}
+            isVisible={isVisible}
+            onError={({ index }) => setBroken(before => [...before, index])}
+            onClick={openViewer}
+          />
+        </div>
+      )}
+      {files
+        .filter(file => !isPicture(file))
+        .map(file => (
+          <FileRow key={file.index} {...file} message={{ ...message, messageId }} />
+        ))}
+    </Files>
+  );
+}
+
+/** One that is on its way has its place already, so that nothing moves when it comes. */
+function hasPicture(attachment: PropsForAttachment): boolean {
+  const { contentType, pending, url, screenshot, width, height } = attachment;
+  if (isVideoTypeSupported(contentType)) {
+    return pending || Boolean(screenshot?.url);
+  }
+  const isShowable =
+    Math.min(width, height) > 0 && Math.max(width, height) <= ATTACHMENT_DEFAULT_MAX_SIDE;
+  return isImageTypeSupported(contentType) && (pending || (url !== '' && isShowable));
+}
+
+/** Fills the room beside pictures that stand over a wide text. */
+function Backdrop({ url }: { readonly url: string }) {
+  const { urlToLoad } = useEncryptedFileFetch(url, '', false);
+  return urlToLoad && <img className="backdrop" src={urlToLoad} alt="" />;
+}
+
+const Files = styled.div`
+  display: grid;
+  gap: 8px;
+
+  .backdrop {
+    display: none;
+  }
+  .with-files & {
+    margin: -2px -7px 8px;
+
+    .pictures {
+      background: #00000026;
+      border-radius: 12px;
+      display: flex;
+      justify-content: center;
+      overflow: hidden;
+      position: relative;
+    }
+    .backdrop {
+      display: block;
+      filter: blur(24px) brightness(0.7);
+      height: 100%;
+      inset: 0;
+      object-fit: cover;
+      position: absolute;
+      width: 100%;
+    }
+  }
+`;

@@ -1,0 +1,106 @@
+import type { Fixtures } from '../../../../tests/fixtures/fixtures';
+import { drawPicture, makeAttachment } from '../../../../tests/support/pictures';
+import { makeConversation, makeMessage } from '../../../../tests/support/props';
+import { OUR_ID } from '../../../../tests/support/stage';
+import { conversationAdded, openConversationExternal } from '../../../state/conversations';
+import type { PropsForMessage } from '../../../state/message-props';
+import type { MivraStore } from '../../../state/store';
+import { MessageContent } from '../bubble/MessageContent';
+
+const MAREN = `c7${'a'.repeat(64)}`;
+
+type Files = Partial<PropsForMessage> & Pick<PropsForMessage, 'attachments'>;
+
+function show(store: MivraStore, messages: readonly Files[]) {
+  for (const id of [OUR_ID, MAREN]) {
+    store.dispatch(conversationAdded({ id, data: makeConversation({ id }) }));
+  }
+  const initialMessages = messages.map((message, index) =>
+    makeMessage({
+      id: `m${index}`,
+      convoId: MAREN,
+      text: undefined,
+      isTrustedForAttachmentDownload: true,
+      ...(message.direction === 'outgoing' && { sender: OUR_ID }),
+      ...message,
+    }),
+  );
+  store.dispatch(
+    openConversationExternal({
+      conversationKey: MAREN,
+      firstUnreadIdOnOpen: undefined,
+      mostRecentMessageIdOnOpen: null,
+      initialMessages,
+    }),
+  );
+  return (
+    <div style={{ display: 'flex', flexWrap: 'wrap', gap: 12, padding: 20 }}>
+      {initialMessages.map(({ propsForMessage: { id } }) => (
+        <MessageContent key={id} messageId={id} />
+      ))}
+    </div>
+  );
+}
+
+const photos = (count: number) =>
+  Array.from({ length: count }, (_, index) => makeAttachment({ url: drawPicture(index) }));
+
+const pdf = { contentType: 'application/pdf', fileName: 'Ferry timetable.pdf', fileSize: '48 KB' };
+const clip = {
+  contentType: 'video/mp4',
+  url: 'clip',
+  screenshot: { url: drawPicture(4) },
+  thumbnail: { url: drawPicture(4) },
+};
+
+export default {
+  pictures: store =>
+    show(store, [
+      { attachments: photos(1) },
+      { attachments: [makeAttachment(clip)] },
+      { attachments: photos(2), direction: 'outgoing' },
+      { attachments: photos(3), direction: 'outgoing' },
+      { attachments: photos(4) },
+      { attachments: photos(5), direction: 'outgoing' },
+      { attachments: photos(7) },
+    ]),
+  'pictures with words': store =>
+    show(store, [
+      { attachments: photos(1), text: 'Look what was in the shed.' },
+      { attachments: photos(3), text: 'The jetty at six.', direction: 'outgoing' },
+    ]),
+  'a lone GIF': store =>
+    show(store, [
+      { attachments: [makeAttachment({ url: drawPicture(3), contentType: 'image/gif' })] },
+    ]),
+  files: store =>
+    show(store, [
+      { attachments: [makeAttachment({ ...pdf, url: 'timetable' })] },
+      { attachments: [makeAttachment({ ...pdf, pending: true })], direction: 'outgoing' },
+      { attachments: [makeAttachment({ ...pdf, error: true })] },
+      {
+        attachments: [
+          makeAttachment({
+            ...pdf,
+            fileName: 'Everything that the harbour office sent us since last summer.tar.gz',
+            url: 'archive',
+          }),
+        ],
+        text: 'Here it is',
+      },
+      { attachments: [...photos(1), makeAttachment({ ...pdf, url: 'timetable' })] },
+    ]),
+  'on their way': store =>
+    show(store, [
+      { attachments: [makeAttachment({ pending: true })] },
+      { attachments: [...photos(2), makeAttachment({ pending: true })] },
+    ]),
+  'of a stranger': store =>
+    show(
+      store,
+      ['image/png', 'audio/mp3', 'video/mp4', 'application/pdf'].map(contentType => ({
+        attachments: [makeAttachment({ contentType })],
+        isTrustedForAttachmentDownload: false,
+      })),
+    ),
+} satisfies Fixtures;
