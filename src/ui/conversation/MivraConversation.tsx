@@ -13,6 +13,7 @@ import { isMessageSelectionMode } from '../../state/timeline';
 import { CompositionBox } from '../composer/CompositionBox';
 import { MivraScrollButton } from '../kit/MivraScrollButton';
 import { isEscape } from '../kit/use-window-key';
+import { LightBox } from '../media/LightBox';
 import { ConversationHeaderWithDetails } from './header/ConversationHeader';
 import { SelectionOverlay } from './header/SelectionOverlay';
 import { MivraFileDropzone } from './MivraFileDropzone';
@@ -73,6 +74,7 @@ export function MivraConversation({ conversationKey }: { readonly conversationKe
           onChoseAttachments={stage}
         />
       </Content>
+      <LightBox />
     </>
   );
 }

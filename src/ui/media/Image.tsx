@@ -55,7 +55,7 @@ export function Image<Attachment extends Picture>({
   return (
     <Tile
       style={{ width, height }}
-      className={forceSquare ? 'filled' : undefined}
+      className={isShown ? (forceSquare ? 'filled' : 'fitted') : undefined}
       data-attachmentindex={attachmentIndex}
     >
       {isShown ? (
@@ -127,16 +127,24 @@ const Tile = styled.span`
   overflow: hidden;
   position: relative;
 
+  :root[data-theme='light'] & {
+    background: #0000000f;
+  }
+
   > * {
     position: absolute;
   }
   > .picture {
     height: 100%;
-    object-fit: contain;
+    object-fit: cover;
     width: 100%;
   }
-  &.filled > .picture {
-    object-fit: cover;
+  &.fitted {
+    background: none;
+
+    > .picture {
+      object-fit: contain;
+    }
   }
 
   > .loader,

@@ -34,7 +34,9 @@ function show(store: MivraStore, messages: readonly Files[]) {
     }),
   );
   return (
-    <div style={{ display: 'flex', flexWrap: 'wrap', gap: 12, padding: 20 }}>
+    <div
+      style={{ alignItems: 'flex-start', display: 'flex', flexWrap: 'wrap', gap: 12, padding: 20 }}
+    >
       {initialMessages.map(({ propsForMessage: { id } }) => (
         <MessageContent key={id} messageId={id} />
       ))}

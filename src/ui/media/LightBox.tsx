@@ -1,0 +1,151 @@
+/** Shows pictures and videos over the whole window, one at a time: those of a message, or of a gallery. */
+import { type ReactNode, useRef, useState } from 'react';
+import { useDispatch, useSelector } from 'react-redux';
+import { styled } from 'styled-components';
+import { saveAttachmentToDisk } from '../../messaging/actions/save-attachment';
+import { getLightBoxOptions } from '../../state/conversation-list';
+import {
+  getSelectedConversationKey,
+  type LightBoxOptions,
+  showLightBox,
+} from '../../state/conversations';
+import { MivraIconButton } from '../icons';
+import { useDialogFocus } from '../kit/dialog-focus';
+import { isEscape, useWindowKey } from '../kit/use-window-key';
+import { LightBoxObject } from './LightBoxObject';
+
+export function LightBox(): ReactNode {
+  const options = useSelector(getLightBoxOptions);
+  return options && <OpenLightBox {...options} />;
+}
+
+function OpenLightBox({ media, attachment }: LightBoxOptions) {
+  const dispatch = useDispatch();
+  const layer = useRef<HTMLDivElement>(null);
+  const conversationId = useSelector(getSelectedConversationKey) ?? '';
+  const [index, setIndex] = useState(() =>
+    Math.max(
+      0,
+      media.findIndex(item => item.attachment.path === attachment.path),
+    ),
+  );
+  const last = media.length - 1;
+  const step = (by: number) => setIndex(before => Math.min(Math.max(before + by, 0), last));
+  const close = () => dispatch(showLightBox(undefined));
+  useDialogFocus(layer);
+  useWindowKey(event => {
+    if (isEscape(event)) {
+      close();
+    } else if (event.key === 'ArrowLeft') {
+      step(-1);
+    } else if (event.key === 'ArrowRight') {
+      step(1);
+    }
+  });
+
+  const item = media[index];
+  if (!item) {
+    return null;
+  }
+  const { caption } = item.attachment;
+  return (
+    <Layer
+      ref={layer}
+      role="dialog"
+      aria-modal="true"
+      aria-label={i18n('media')}
+      tabIndex={-1}
+      onClick={({ target }) => {
+        if (!(target as Element).closest('img, video, button')) {
+          close();
+        }
+      }}
+    >
+      <span className="step">
+        {index > 0 && (
+          <MivraIconButton
+            iconType="forwardArrow"
+            iconRotation={180}
+            iconSize={58}
+            aria-label={i18n('previous')}
+            onClick={() => step(-1)}
+          />
+        )}
+      </span>
+      <figure>
+        <LightBoxObject key={`${item.messageId} ${item.index}`} {...item} />
+        {caption && <figcaption dir="auto">{caption}</figcaption>}
+      </figure>
+      <span className="step">
+        {index < last && (
+          <MivraIconButton
+            iconType="forwardArrow"
+            iconSize={58}
+            aria-label={i18n('next')}
+            onClick={() => step(1)}
+          />
+        )}
+      </span>
+      <span className="tools">
+        <MivraIconButton
+          iconType="upload"
+          iconSize={40}
+          aria-label={i18n('save')}
+          onClick={() => saveAttachmentToDisk({ ...item, conversationId })}
+        />
+        <MivraIconButton iconType="exit" iconSize={40} aria-label={i18n('close')} onClick={close} />
+      </span>
+    </Layer>
+  );
+}
+
+const Layer = styled.div`
+  align-items: center;
+  background: #000c;
+  color: #fff;
+  container-type: size;
+  display: flex;
+  gap: 10px;
+  inset: 0;
+  justify-content: space-between;
+  outline: 0;
+  padding: 0 23px;
+  position: fixed;
+  z-index: 100;
+
+  button {
+    color: inherit;
+  }
+
+  /* Keeps its place while there is nowhere to step to. */
+  > .step {
+    flex: none;
+    width: 58px;
+  }
+  > .tools {
+    display: flex;
+    gap: 10px;
+    position: absolute;
+    right: 23px;
+    top: 20px;
+  }
+
+  > figure {
+    display: flex;
+    margin: 0;
+    min-width: 0;
+    position: relative;
+  }
+  figcaption {
+    background: #f0f0f0cc;
+    bottom: 0;
+    color: #1a1a1a;
+    font-size: 14px;
+    left: 0;
+    overflow-wrap: anywhere;
+    padding: 10px 15px;
+    position: absolute;
+    right: 0;
+    text-align: center;
+  }
+`;

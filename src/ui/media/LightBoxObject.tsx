@@ -1,0 +1,57 @@
+/** What the light box shows: the picture, the video, or a sign of what cannot be shown. */
+import { styled } from 'styled-components';
+import {
+  isImage,
+  isImageTypeSupported,
+  isVideo,
+  isVideoTypeSupported,
+} from '../../messaging/attachments/kinds';
+import type { MediaItem } from '../../state/conversations';
+import { useEncryptedFileFetch } from '../../state/media-hooks';
+import { useDisableDrag } from '../../state/view-hooks';
+import { Spinner } from '../kit/Spinner';
+
+export function LightBoxObject({
+  objectURL = '',
+  contentType,
+}: Pick<MediaItem, 'objectURL' | 'contentType'>) {
+  const { urlToLoad, loading } = useEncryptedFileFetch(objectURL, contentType, false);
+  const disableDrag = useDisableDrag();
+  const isPicture = isImageTypeSupported(contentType);
+  if (!objectURL || !(isPicture || isVideoTypeSupported(contentType))) {
+    return <Sign style={{ maskImage: `url(images/${getSign(contentType, objectURL)}.svg)` }} />;
+  }
+  if (loading) {
+    return <Spinner />;
+  }
+  return isPicture ? (
+    <Picture src={urlToLoad} alt={i18n('lightboxImageAlt')} onDragStart={disableDrag} />
+  ) : (
+    <Picture as="video" src={urlToLoad} controls autoPlay />
+  );
+}
+
+function getSign(contentType: string, objectURL: string): string {
+  if (!objectURL) {
+    return 'alert-outline';
+  }
+  if (isImage(contentType)) {
+    return 'image';
+  }
+  return isVideo(contentType) ? 'video' : 'file';
+}
+
+const Picture = styled.img`
+  display: block;
+  max-height: 80cqh;
+  max-width: 80cqw;
+`;
+
+const Sign = styled.span`
+  background: #bebebe;
+  height: 200px;
+  mask-position: center;
+  mask-repeat: no-repeat;
+  mask-size: contain;
+  width: 200px;
+`;
