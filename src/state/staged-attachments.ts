@@ -76,6 +76,18 @@ const stagedAttachmentsSlice = createSlice({
       const index = staged.findIndex(({ fileName }) => fileName === payload.filename);
       staged.splice(index, index < 0 ? 0 : 1).forEach(releaseUrls);
     },
+    captionStagedAttachment(
+      { stagedAttachments },
+      {
+        payload: { conversationKey, filename, caption },
+      }: PayloadAction<OfConversation & { readonly filename: string; readonly caption: string }>,
+    ) {
+      const staged = stagedAttachments[conversationKey];
+      const attachment = staged?.find(({ fileName }) => fileName === filename);
+      if (attachment) {
+        attachment.caption = caption;
+      }
+    },
   },
 });
 
@@ -91,6 +103,7 @@ export const stagedAttachmentsReducer = stagedAttachmentsSlice.reducer;
 
 export const {
   addStagedAttachmentsInConversation,
+  captionStagedAttachment,
   removeAllStagedAttachmentsInConversation,
   removeStagedAttachmentInConversation,
 } = stagedAttachmentsSlice.actions;

@@ -1,0 +1,127 @@
+/** Lets the user write a line about one of several staged pictures. */
+import { useEffect, useRef, useState } from 'react';
+import { useDispatch } from 'react-redux';
+import { styled } from 'styled-components';
+import { isVideoTypeSupported } from '../../../messaging/attachments/kinds';
+import { captionStagedAttachment, type StagedAttachment } from '../../../state/staged-attachments';
+import { ToastUtils } from '../../../state/toasts';
+import { MivraIconButton } from '../../icons';
+import { useDialogFocus } from '../../kit/dialog-focus';
+import { MivraButton, MivraButtonColor } from '../../kit/MivraButton';
+import { MivraInput } from '../../kit/MivraInput';
+import { Layer } from '../../kit/MivraWrapperModal';
+import { isEscape, useWindowKey } from '../../kit/use-window-key';
+
+interface Props {
+  readonly conversationKey: string;
+  readonly attachment: StagedAttachment;
+  readonly onClose: () => void;
+}
+
+const MAX_LENGTH = 200;
+
+export function CaptionEditor({ conversationKey, attachment, onClose }: Props) {
+  const { fileName: filename, contentType, file } = attachment;
+  const dispatch = useDispatch();
+  const layer = useRef<HTMLDivElement>(null);
+  const [caption, setCaption] = useState(attachment.caption ?? '');
+  const url = useObjectUrl(file);
+  useDialogFocus(layer);
+  useWindowKey(event => isEscape(event) && onClose());
+
+  function save() {
+    dispatch(captionStagedAttachment({ conversationKey, filename, caption }));
+    ToastUtils.pushToastInfo('saved', i18n('saved'));
+    onClose();
+  }
+  return (
+    <Editor
+      ref={layer}
+      role="dialog"
+      aria-modal="true"
+      aria-label={i18n('addACaption')}
+      tabIndex={-1}
+    >
+      {isVideoTypeSupported(contentType) ? (
+        // biome-ignore lint/a11y/useMediaCaption: nobody wrote any
+        <video src={url} controls />
+      ) : (
+        <button type="button" aria-label={i18n('close')} onClick={onClose}>
+          <img src={url} alt={i18n('imageAttachmentAlt')} />
+        </button>
+      )}
+      <div className="bar">
+        <MivraInput
+          autoFocus
+          maxLength={MAX_LENGTH}
+          placeholder={i18n('addACaption')}
+          value={caption}
+          onValueChanged={setCaption}
+          onEnterPressed={save}
+        />
+        <MivraButton
+          text={i18n('save')}
+          buttonColor={MivraButtonColor.Green}
+          disabled={caption === ''}
+          onClick={save}
+        />
+      </div>
+      <span className="close">
+        <MivraIconButton
+          iconType="exit"
+          iconSize="large"
+          aria-label={i18n('close')}
+          onClick={onClose}
+        />
+      </span>
+    </Editor>
+  );
+}
+
+/** The staged preview is small. */
+function useObjectUrl(file: File): string | undefined {
+  const [url, setUrl] = useState<string>();
+  useEffect(() => {
+    const made = URL.createObjectURL(file);
+    setUrl(made);
+    return () => URL.revokeObjectURL(made);
+  }, [file]);
+  return url;
+}
+
+const Editor = styled(Layer)`
+  background: #000c;
+  flex-direction: column;
+  gap: 20px;
+  outline: 0;
+
+  > button {
+    background: none;
+    border: 0;
+    line-height: 0;
+    padding: 0;
+  }
+  img,
+  video {
+    max-height: 70cqh;
+    max-width: 80cqw;
+  }
+  > .bar {
+    display: flex;
+    gap: 14px;
+    width: min(600px, 80cqw);
+
+    > button {
+      height: 60px;
+    }
+  }
+  > .close {
+    position: absolute;
+    right: 23px;
+    top: 20px;
+
+    button {
+      color: #fff;
+    }
+  }
+`;

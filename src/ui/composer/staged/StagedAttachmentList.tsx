@@ -1,0 +1,102 @@
+/** The files that wait in the composer, above the text. */
+import { useState } from 'react';
+import { useDispatch } from 'react-redux';
+import { styled } from 'styled-components';
+import {
+  areAllAttachmentsVisual,
+  isImageTypeSupported,
+  isVideoTypeSupported,
+} from '../../../messaging/attachments/kinds';
+import {
+  removeStagedAttachmentInConversation,
+  type StagedAttachment,
+} from '../../../state/staged-attachments';
+import { MivraIcon } from '../../icons';
+import { Image } from '../../media/Image';
+import { CaptionEditor } from './CaptionEditor';
+import { StagedGenericAttachment } from './StagedGenericAttachment';
+
+interface Props {
+  readonly conversationKey: string;
+  readonly attachments: readonly StagedAttachment[];
+  readonly onAddAttachment: () => void;
+}
+
+const IMAGE_WIDTH = 100;
+const IMAGE_HEIGHT = 120;
+
+/** Give it the conversation as its key: a caption editor closes with its conversation. */
+export function StagedAttachmentList({ conversationKey, attachments, onAddAttachment }: Props) {
+  const dispatch = useDispatch();
+  const [captioned, setCaptioned] = useState<string>();
+  if (attachments.length === 0) {
+    return null;
+  }
+  const remove = ({ fileName: filename }: StagedAttachment) =>
+    dispatch(removeStagedAttachmentInConversation({ conversationKey, filename }));
+  const edited = attachments.find(({ fileName }) => fileName === captioned);
+  return (
+    <Rail>
+      {attachments.map(attachment => {
+        const { fileName, contentType, url } = attachment;
+        const isVideo = isVideoTypeSupported(contentType);
+        return isVideo || isImageTypeSupported(contentType) ? (
+          <Image
+            key={fileName}
+            attachment={attachment}
+            url={url}
+            alt={i18n('stagedImageAttachment', fileName)}
+            width={IMAGE_WIDTH}
+            height={IMAGE_HEIGHT}
+            forceSquare
+            playIconOverlay={isVideo}
+            onClick={attachments.length > 1 ? () => setCaptioned(fileName) : undefined}
+            onClickClose={remove}
+          />
+        ) : (
+          <StagedGenericAttachment key={fileName} attachment={attachment} onClose={remove} />
+        );
+      })}
+      {areAllAttachmentsVisual(attachments) && (
+        <button type="button" aria-label={i18n('add')} onClick={onAddAttachment}>
+          <MivraIcon iconType="circlePlus" iconSize={30} />
+        </button>
+      )}
+      {edited && (
+        <CaptionEditor
+          conversationKey={conversationKey}
+          attachment={edited}
+          onClose={() => setCaptioned(undefined)}
+        />
+      )}
+    </Rail>
+  );
+}
+
+const Rail = styled.div`
+  border-bottom: 1px solid var(--color-mivra-border);
+  display: flex;
+  gap: 12px;
+  margin: 0 14px;
+  overflow-x: auto;
+  padding: 12px 0;
+
+  > button {
+    align-items: center;
+    background: none;
+    border: 2px dashed var(--color-mivra-border);
+    border-radius: 12px;
+    color: var(--color-text-subtle);
+    cursor: pointer;
+    display: flex;
+    flex: none;
+    height: 120px;
+    justify-content: center;
+    outline-offset: -2px;
+    width: 100px;
+
+    &:hover {
+      color: var(--color-text);
+    }
+  }
+`;
