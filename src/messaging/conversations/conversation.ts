@@ -411,6 +411,10 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
   async removeMessage(messageId: string): Promise<void> {
     await removeMessage(messageId);
     this.updateLastMessage();
+    this.dispatchDeletion(messageId);
+  }
+
+  private dispatchDeletion(messageId: string): void {
     globalThis.inboxStore?.dispatch(messageDeleted({ conversationKey: this.id, messageId }));
   }
 
@@ -500,8 +504,14 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
 
   private async addSingleMessage(attributes: Partial<NewMessage>): Promise<MessageModel> {
     const message = new MessageModel({ ...attributes, conversationId: this.id });
-    await message.commit(false);
+    // Whoever sends something sees it at once, not only when it is stored.
     globalThis.inboxStore?.dispatch(messagesChanged([message.getMessageModelProps()]));
+    try {
+      await message.commit(false);
+    } catch (error) {
+      this.dispatchDeletion(message.id);
+      throw error;
+    }
     this.set({ unreadCount: await this.getUnreadCount() });
     this.updateLastMessage();
     await this.commit();

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import {
+  actions,
   alice,
   bob,
   closeAccount,
@@ -60,6 +61,14 @@ test.each([
   expect(get(id).attributes).toMatchObject({
     ...{ lastMessageStatus: 'sending', active_at: stored.get('sent_at') },
   });
+});
+
+test('a message shows before anything is waited for, and goes when it cannot be stored', async () => {
+  vi.spyOn(MessageModel.prototype, 'commit').mockRejectedValueOnce(new Error('disk full'));
+  const sending = get(alice).sendMessage({ body: 'hi' });
+  expect(actions.map(({ type }) => type)).toEqual(['conversations/messagesChanged']);
+  await expect(sending).rejects.toThrow('disk full');
+  expect(actions.map(({ type }) => type)).toContain('conversations/messageDeleted');
 });
 
 test('only room messages have a server time from the start', async () => {
