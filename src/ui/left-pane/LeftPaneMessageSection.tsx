@@ -1,5 +1,5 @@
 /** The chats: the search box, those who wait for an answer, and the conversations or what was found. */
-import { useMemo } from 'react';
+import { useDeferredValue, useMemo } from 'react';
 import { useSelector } from 'react-redux';
 import { search } from '../../messaging/actions/search';
 import {
@@ -51,7 +51,8 @@ export function LeftPaneMessageSection() {
 
 function Chats({ conversationIds }: { readonly conversationIds: readonly string[] }) {
   const isSearchOn = useSelector(isSearching);
-  const results = useSelector(getSearchResults);
+  // Typing goes before drawing what was found.
+  const results = useDeferredValue(useSelector(getSearchResults));
   const openId = useSelector(getSelectedConversationKey);
   const rows = useMemo(
     () => conversationIds.map(id => ({ id, height: CONVERSATION_ROW_HEIGHT })),

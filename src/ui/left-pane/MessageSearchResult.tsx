@@ -39,14 +39,16 @@ export const MessageSearchResult = memo(function MessageSearchResult({ message, 
       }
     >
       <Avatar size={AvatarSize.L} pubkey={conversationId} isVynHolder={isVynHolder} />
-      <Texts>
-        <Title>{isNoteToSelf ? i18n('noteToSelf') : <ContactName pubkey={conversationId} />}</Title>
+      <span className="texts">
+        <span className="title">
+          {isNoteToSelf ? i18n('noteToSelf') : <ContactName pubkey={conversationId} />}
+        </span>
         <Timestamp timestamp={message.serverTimestamp || message.sent_at || message.received_at} />
-        <Excerpt>
+        <span className="excerpt">
           {!isPrivate && source && <Author id={source} />}
           <MessageBodyHighlight text={snippet ?? ''} isGroup={!isPrivate} />
-        </Excerpt>
-      </Texts>
+        </span>
+      </span>
     </Hit>
   );
 });
@@ -55,30 +57,6 @@ function Author({ id }: { readonly id: string }) {
   const username = useConversationUsername(id);
   return <span dir="auto">{`${useIsMe(id) ? i18n('you') : username}: `}</span>;
 }
-
-const Texts = styled.span`
-  display: grid;
-  flex: 1;
-  line-height: 1.35;
-  min-width: 0;
-`;
-
-const Title = styled.span`
-  font-size: var(--font-size-md);
-  font-weight: 500;
-  ${oneLine}
-`;
-
-const Excerpt = styled.span`
-  color: var(--color-last-msg-txt);
-  font-size: 13px;
-  ${oneLine}
-
-  * {
-    display: inline;
-    user-select: none;
-  }
-`;
 
 const Hit = styled.button`
   align-items: center;
@@ -101,5 +79,27 @@ const Hit = styled.button`
   }
   &:focus-visible {
     outline-offset: -2px;
+  }
+
+  .texts {
+    display: grid;
+    flex: 1;
+    line-height: 1.35;
+    min-width: 0;
+  }
+  .title {
+    font-size: var(--font-size-md);
+    font-weight: 500;
+    ${oneLine}
+  }
+  .excerpt {
+    color: var(--color-last-msg-txt);
+    font-size: 13px;
+    ${oneLine}
+
+    * {
+      display: inline;
+      user-select: none;
+    }
   }
 `;

@@ -1,9 +1,8 @@
 /** What the search found: conversations by their names, then messages by their words. */
 import { useMemo } from 'react';
-import { styled } from 'styled-components';
+import { keyframes, styled } from 'styled-components';
 import type { SearchHit } from '../../data/message-record';
 import type { SearchResults as Found } from '../../state/search';
-import { Text } from '../kit/Text';
 import { type VirtualRow, VirtualRows } from '../kit/VirtualRows';
 import { CONVERSATION_ROW_HEIGHT, ConversationListItem } from './ConversationListItem';
 import { MessageSearchResult } from './MessageSearchResult';
@@ -32,16 +31,7 @@ export function SearchResults({ contactsAndGroups, messages, searchTerm }: Found
     [contactsAndGroups, messages],
   );
   if (rows.length === 0) {
-    return (
-      <Text
-        role="status"
-        subtle
-        textAlign="center"
-        padding="20px 14px"
-        style={{ overflowWrap: 'anywhere' }}
-        text={i18n('noSearchResults', searchTerm)}
-      />
-    );
+    return <NothingFound role="status">{i18n('noSearchResults', searchTerm)}</NothingFound>;
   }
   return (
     <VirtualRows rows={rows}>
@@ -65,6 +55,20 @@ export function SearchResults({ contactsAndGroups, messages, searchTerm }: Found
 
 const headingOf = (heading: string, found: readonly unknown[]): Row[] =>
   found.length > 0 ? [{ id: heading, heading, isHeading: true, height: HEADING_HEIGHT }] : [];
+
+const wait = keyframes`
+  from, to { opacity: 0; }
+`;
+
+/** Waits a moment: the first results may be on their way. */
+const NothingFound = styled.p`
+  animation: ${wait} 0.3s;
+  color: var(--color-text-subtle);
+  margin: 0;
+  overflow-wrap: anywhere;
+  padding: 20px 14px;
+  text-align: center;
+`;
 
 const Heading = styled.h3`
   color: var(--color-text-subtle);
