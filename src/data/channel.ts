@@ -4,7 +4,7 @@
  */
 import { DURATION } from '../core/constants';
 import { log } from '../core/log';
-import { onPush, request, send } from '../shell/page/connection';
+import * as pageConnection from '../shell/page/connection';
 import { PAGE_OPERATION_NAMES, type PageOperationName, type PageOperations } from './operations';
 
 const DATABASE_UPDATE_TIMEOUT = 2 * DURATION.MINUTES;
@@ -35,9 +35,15 @@ export const channels = Object.fromEntries(
   PAGE_OPERATION_NAMES.map(name => [name, (...args: unknown[]) => makeJob(name, args)]),
 ) as unknown as Channels;
 
+/** The road to the database. Programs without a page have one of their own. */
+type Connection = Pick<typeof pageConnection, 'onPush' | 'send'>;
+
+let connection: Connection = pageConnection;
+
 /** Must run before the first job. */
-export function initData(): void {
-  onPush('sqlReply', receiveReply);
+export function initData(road: Connection = pageConnection): void {
+  connection = road;
+  connection.onPush('sqlReply', receiveReply);
 }
 
 async function makeJob(fnName: PageOperationName, args: readonly unknown[]): Promise<never> {
@@ -47,7 +53,7 @@ async function makeJob(fnName: PageOperationName, args: readonly unknown[]): Pro
   lastJobId += 1;
   const id = lastJobId;
   // What cannot be sent fails here, and leaves no job behind.
-  send('sqlJob', id, fnName, ...args);
+  connection.send('sqlJob', id, fnName, ...args);
   return new Promise((resolve, reject) => {
     const timer = setTimeout(() => {
       job.timer = undefined;
@@ -118,5 +124,5 @@ export async function callChannel(
       DATABASE_UPDATE_TIMEOUT,
     );
   });
-  await Promise.race([request(name), timedOut]).finally(() => clearTimeout(timer));
+  await Promise.race([pageConnection.request(name), timedOut]).finally(() => clearTimeout(timer));
 }

@@ -4,6 +4,7 @@
  *     vi.mock('../shell/page/connection', () => import('../../tests/support/page-connection'));
  */
 import { initializeSqlChannel } from '../../src/main/database/channel';
+import type { Pushes } from '../../src/shell/catalogue';
 import { type PageFrame, packFrame, unpackFrame } from '../../src/shell/frames';
 import { createMessageRouter } from '../../src/shell/main/messages';
 import type { AppWindow } from '../../src/shell/main/shell';
@@ -16,18 +17,23 @@ connectToDatabaseHere();
 const router = createMessageRouter();
 initializeSqlChannel(router, { userDataPath: '/data', eraseConfiguration: () => {} });
 
-const listeners = new Map<string, (...args: unknown[]) => void>();
+type Listener = (...args: never[]) => void;
+
+const listeners = new Map<string, Listener>();
 
 const mainWindow = {
   page: 'main',
   pushFrame: (frame: Uint8Array) => {
     const [, name, args] = unpackFrame<PageFrame>(frame);
-    listeners.get(name)?.(...args);
+    listeners.get(name)?.(...(args as never[]));
   },
 } as unknown as AppWindow;
 
-export function onPush(name: string, listener: (...args: unknown[]) => void): void {
-  listeners.set(name, listener);
+export function onPush<Name extends keyof Pushes>(
+  name: Name,
+  listener: (...args: Parameters<Pushes[Name]>) => void,
+): void {
+  listeners.set(name, listener as Listener);
 }
 
 export function send(name: string, ...args: unknown[]): void {
