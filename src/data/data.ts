@@ -34,6 +34,7 @@ type AskedElsewhere =
   | 'getExpiredMessages'
   | 'getNextExpiringMessage'
   | 'getOutgoingWithoutExpiresAt'
+  | 'getUnsentMessages'
   | 'removeConversation';
 
 const jobs: Omit<typeof channels, AskedElsewhere> = channels;

@@ -51,6 +51,8 @@ export interface MessageOperations {
   getExpiredMessages(): MessageAttributes[];
   getNextExpiringMessage(): MessageAttributes[];
   getOutgoingWithoutExpiresAt(): MessageAttributes[];
+  /** What the account sent after the given time, but neither got away nor failed. Oldest first. */
+  getUnsentMessages(source: string, sentAfter: number): MessageAttributes[];
 
   getMessagesWithVisualMediaAttachments(conversationId: string, limit: number): MessageAttributes[];
   getMessagesWithFileAttachments(conversationId: string, limit: number): MessageAttributes[];
@@ -241,6 +243,7 @@ const PAGE_OPERATIONS: Record<PageOperationName, true> = {
   getExpiredMessages: true,
   getNextExpiringMessage: true,
   getOutgoingWithoutExpiresAt: true,
+  getUnsentMessages: true,
   getMessagesWithVisualMediaAttachments: true,
   getMessagesWithFileAttachments: true,
   getPubkeysInPublicConversation: true,

@@ -252,6 +252,17 @@ test('expiring messages', () => {
   expect(ids(messages.getOutgoingWithoutExpiresAt())).toEqual(['unsent']);
 });
 
+test('unsent messages are those that neither got away nor failed', () => {
+  const ours = { source: ALICE, type: 'outgoing', sent_at: 20 } as const;
+  save('second', ours);
+  save('first', { ...ours, sent_at: 15, sent: 0 });
+  save('long ago', { ...ours, sent_at: 10 });
+  save('sent', { ...ours, sent: 1 });
+  save('failed', { ...ours, errors: [{ message: 'failure' }] });
+  save('received', { ...ours, source: BOB, type: 'incoming' });
+  expect(ids(messages.getUnsentMessages(ALICE, 10))).toEqual(['first', 'second']);
+});
+
 test('messages without a type count as neither incoming nor outgoing', () => {
   save('m1');
   save('m2', { type: 'incoming' });

@@ -203,6 +203,16 @@ export function getOutgoingWithoutExpiresAt(): MessageAttributes[] {
   );
 }
 
+export function getUnsentMessages(source: string, sentAfter: number): MessageAttributes[] {
+  return getRecords(
+    `SELECT json FROM messages WHERE source = ? AND sent_at > ? AND type = 'outgoing'
+      AND json_extract(json, '$.sent') IS NOT 1 AND json_extract(json, '$.errors') IS NULL
+      ORDER BY sent_at`,
+    source,
+    sentAfter,
+  );
+}
+
 export function getMessagesWithVisualMediaAttachments(
   conversationId: string,
   limit: number,

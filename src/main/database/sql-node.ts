@@ -42,6 +42,7 @@ export const pageOperations: PageOperations = {
   getExpiredMessages: messages.getExpiredMessages,
   getNextExpiringMessage: messages.getNextExpiringMessage,
   getOutgoingWithoutExpiresAt: messages.getOutgoingWithoutExpiresAt,
+  getUnsentMessages: messages.getUnsentMessages,
   getMessagesWithVisualMediaAttachments: messages.getMessagesWithVisualMediaAttachments,
   getMessagesWithFileAttachments: messages.getMessagesWithFileAttachments,
   getPubkeysInPublicConversation: messages.getPubkeysInPublicConversation,

@@ -1,4 +1,9 @@
 /** From a conversation to the swarm of its contact, on nodes that fail. */
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { type LocalNetwork, startLocalNetwork } from '../../../localnet';
 import { openTestAccount, type TestAccount } from '../../../tests/support/account';
@@ -69,7 +74,14 @@ async function readMailbox(reader: Peer) {
   const sources = identitySources.get();
   becomeOurselves(reader.identity);
   const [node] = await getSwarmFor(reader.id);
-  const messages = await retrieveNextMessages(node as never, '', reader.id);
+  const messages: RetrievedMessage[] = [];
+  // A node gives a hundred at a time.
+  let count = -1;
+  while (messages.length > count) {
+    count = messages.length;
+    const lastHash = messages.at(-1)?.hash ?? '';
+    messages.push(...(await retrieveNextMessages(node as never, lastHash, reader.id)));
+  }
   identitySources.fill(sources);
   return Promise.all(messages.map(message => open(reader, message)));
 }
@@ -153,4 +165,42 @@ test('a message that the whole swarm refuses has failed, and holds up nothing', 
     errors: [{ message: 'No service node takes this message' }],
   });
   expect(refused?.sent).toBeFalsy();
+});
+
+const storedFor = (id: string) =>
+  network.log.filter(({ method, id: of }) => method === 'store' && of === id).length;
+
+test('a program killed over and over while it sends loses nothing, and sends nothing twice', async () => {
+  const KILLS = 6;
+  const peer = await createPeer();
+  const folder = await mkdtemp(path.join(tmpdir(), 'mivra-killed-'));
+  const networkFile = path.join(folder, 'network.json');
+  await network.writeConfiguration(networkFile);
+  const texts = Array.from({ length: KILLS * 5 }, (_, number) => `text ${number}`);
+  const script = ['scripts/run.mjs', 'tests/support/send-until-killed.ts'];
+  for (let run = 0; run <= KILLS; run += 1) {
+    const program = spawn(
+      process.execPath,
+      [...script, folder, networkFile, peer.id, String(texts.length)],
+      { stdio: ['ignore', 'ignore', 'inherit'] },
+    );
+    const ended = once(program, 'exit');
+    if (run < KILLS) {
+      // Every other time at the worst moment: a node has a message, and the program does not know it.
+      const storedBefore = storedFor(peer.id);
+      while (storedFor(peer.id) === storedBefore) {
+        await sleepFor(0);
+      }
+      setTimeout(() => program.kill('SIGKILL'), run % 2 === 0 ? 0 : Math.random() * 50);
+    }
+    await ended;
+  }
+  await rm(folder, { recursive: true });
+
+  const received = (await readMailbox(peer)).map(
+    ({ dataMessage, timestamp }) => `${dataMessage?.body} of ${timestamp}`,
+  );
+  // By its time the recipient knows a message that comes again.
+  const messages = [...new Set(received)];
+  expect(messages.map(message => message.replace(/ of .*/, ''))).toEqual(texts);
 });

@@ -1,0 +1,52 @@
+/** Goes on with what an earlier run left unsent. */
+import { TTL_DEFAULT } from '../../core/constants';
+import { log } from '../../core/log';
+import { getOurPubKeyStrFromCache } from '../../core/own-identity';
+import { channels } from '../../data/channel';
+import type { MessageAttributes } from '../../data/message-record';
+import { getPendingMessages } from '../../data/pending-messages';
+import type { ConversationModel } from '../conversations/conversation';
+import { MessageModel } from '../conversations/message';
+import { sendMessageJob } from '../conversations/send-messages';
+import { getMessageQueue } from './message-queue';
+
+/** The conversations must be loaded. Completes when everything has its place in a queue. */
+export async function resumeSending(): Promise<void> {
+  await getMessageQueue().processAllPending();
+  const unsent = await channels.getUnsentMessages(
+    getOurPubKeyStrFromCache(),
+    Date.now() - TTL_DEFAULT.TTL_MAX,
+  );
+  for (const message of unsent.filter(isWrittenByUser).map(record => new MessageModel(record))) {
+    const conversation = message.getConversation();
+    conversation
+      ?.queueJob(() => finishInterrupted(conversation, message))
+      .catch(error => log.error('Could not go on with an unsent message:', error));
+  }
+}
+
+/** The program ended while the message's files were still on their way, or before a room's server answered. */
+async function finishInterrupted(
+  conversation: ConversationModel,
+  message: MessageModel,
+): Promise<void> {
+  const isPending = (await getPendingMessages()).some(
+    ({ identifier }) => identifier === message.id,
+  );
+  if (isPending || !(await message.reload()) || message.get('sent') || message.hasErrors()) {
+    return;
+  }
+  if (conversation.isPublic()) {
+    // The room may have it. Nobody would know the second one again, so the user decides.
+    await message.saveErrors(new Error('The program ended before the message was sent'));
+    return;
+  }
+  await sendMessageJob(conversation, message, Number(message.get('sent_at')));
+}
+
+/** Notices are stored as messages, too. */
+function isWrittenByUser(message: MessageAttributes): boolean {
+  const { body, attachments, groupInvitation, payment, sharedContact, isDeleted } = message;
+  const hasContent = body || attachments?.length || groupInvitation || payment || sharedContact;
+  return Boolean(hasContent && !isDeleted);
+}
