@@ -16,14 +16,14 @@ import { uploadOurAvatar } from './actions/own-avatar';
 import { cleanUpOldDecryptedMedias } from './attachments/decrypted-media';
 import { getLatestDesktopReleaseFileToFsV2 } from './attachments/file-server';
 import { getConversationController } from './conversations/controller';
-import { getMessageQueue } from './sending/message-queue';
+import { resumeSending } from './sending/resume-sending';
 
 /** The file server forgets an avatar some days later. */
 const AVATAR_LIFE_MS = 14 * DURATION.DAYS;
 
 /** Started in this order. None waits for another, nor keeps it from its work. */
 const START_UP_TASKS: readonly (() => Promise<unknown>)[] = [
-  () => getMessageQueue().processAllPending(),
+  resumeSending,
   removeAllV1OpenGroups,
   Data.generateAttachmentKeyIfEmpty,
   approveOurselves,

@@ -7,8 +7,7 @@ import {
   openAccount,
   surroundings,
 } from '../../../tests/support/conversations';
-import { savePendingMessages } from '../../data/pending-messages';
-import { initExpiringMessageListener, removeUnsentExpiringMessages } from './disappearing-messages';
+import { initExpiringMessageListener } from './disappearing-messages';
 import { getMessageById } from './load-messages';
 import { MessageModel } from './message';
 import { saveMessage } from './save-messages';
@@ -94,24 +93,6 @@ test('a message whose files cannot be deleted keeps nobody busy', async () => {
   expect(surroundings.deleteExternalMessageFiles).toHaveBeenCalled();
   await vi.advanceTimersByTimeAsync(3000);
   expect(await whichAreLeft('stuck', 'next')).toEqual([]);
-});
-
-test('what a crash kept from being sent goes at the start, unless it waits still or has failed', async () => {
-  const unsent = { conversationId: alice, type: 'outgoing', expireTimer: 60 } as const;
-  await saveMessage({ id: 'lost', ...unsent });
-  await saveMessage({ id: 'waiting', ...unsent });
-  await saveMessage({ id: 'failed', ...unsent, errors: [{ name: 'Error' }] });
-  await savePendingMessages([
-    {
-      identifier: 'waiting',
-      plainTextBuffer: new Uint8Array(),
-      device: alice,
-      ttl: 1,
-      encryption: 6,
-    },
-  ]);
-  await removeUnsentExpiringMessages();
-  expect(await whichAreLeft('lost', 'waiting', 'failed')).toEqual(['waiting', 'failed']);
 });
 
 test('a countdown keeps its start when the message is read again', () => {

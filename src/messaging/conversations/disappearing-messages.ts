@@ -4,7 +4,6 @@ import { log } from '../../core/log';
 import { throttle } from '../../core/rate-limits';
 import { channels } from '../../data/channel';
 import type { MessageAttributes } from '../../data/message-record';
-import { getPendingMessages } from '../../data/pending-messages';
 import { messageExpired } from '../../state/conversations';
 import { getConversationUnsafe } from './registry';
 import { removeMessage } from './remove-messages';
@@ -86,16 +85,6 @@ function showWithout(messageId: string, conversationKey: string): void {
 export async function removeExpiredMessage(id: string, conversationId: string): Promise<void> {
   await removeMessage(id);
   showWithout(id, conversationId);
-}
-
-/** Deletes our messages that a crash kept from being sent, but none that still waits for it. */
-export async function removeUnsentExpiringMessages(): Promise<void> {
-  const pending = new Set((await getPendingMessages()).map(({ identifier }) => identifier));
-  for (const { id, errors } of await channels.getOutgoingWithoutExpiresAt()) {
-    if (!errors?.length && !pending.has(id)) {
-      await removeMessage(id);
-    }
-  }
 }
 
 /** A computer that slept, or whose clock was put forward, is late for its alarms. */

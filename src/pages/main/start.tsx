@@ -10,10 +10,7 @@ import { updateZoomFactor } from '../../data/settings';
 import * as settings from '../../messaging/actions/program-settings';
 import { initializeAttachmentLogic } from '../../messaging/attachments/local-files';
 import { getConversationController } from '../../messaging/conversations/controller';
-import {
-  initExpiringMessageListener,
-  removeUnsentExpiringMessages,
-} from '../../messaging/conversations/disappearing-messages';
+import { initExpiringMessageListener } from '../../messaging/conversations/disappearing-messages';
 import { Notifications } from '../../messaging/desktop-notifications';
 import { AttachmentDownloads } from '../../messaging/receiving/attachment-downloads';
 import { requestSync } from '../../shell/page/connection';
@@ -66,7 +63,6 @@ async function start(): Promise<void> {
 
   removeExpiredHashes();
   setInterval(removeExpiredHashes, DURATION.HOURS);
-  await logFailure(removeUnsentExpiringMessages());
   initExpiringMessageListener();
   events.on('registration_done', async () => {
     await storeDefaults();
