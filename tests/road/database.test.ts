@@ -2,6 +2,7 @@
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { openForReading } from '../../src/main/database/opening';
 import { createAccount } from './support/accounts';
 import { clickToClose, eventually, findPage } from './support/inspector';
 import { endPrograms, Program } from './support/program';
@@ -53,6 +54,37 @@ test('what a page stores comes back as it went, also after a restart', async () 
       { id: 'm1', conversationId: 'c7', body: 'hello', sent: 1, snippet: '<<left>>hello<<right>>' },
     ],
   });
+});
+
+test('a damaged search index is found and built anew while the window is open', async () => {
+  const save = (id: string) =>
+    program.run(
+      page,
+      ({ saveMessage }, id) => saveMessage({ id, conversationId: 'c7', body: 'hello' }),
+      id,
+    );
+  let page = await program.page('main');
+  await save('m1');
+  await program.quit();
+  const { key } = JSON.parse(readFileSync(path.join(program.userDataPath, 'config.json'), 'utf8'));
+  const file = path.join(program.userDataPath, 'sql', 'db.sqlite');
+  const database = openForReading(file, key);
+  const readPage = database.prepare("SELECT pageno FROM dbstat WHERE name = 'messages_fts_data'");
+  const number = Number(readPage.pluck().get());
+  database.close();
+  const stored = readFileSync(file);
+  stored.fill(0, (number - 1) * 4096 + 100, (number - 1) * 4096 + 200);
+  writeFileSync(file, stored);
+
+  program = await Program.start(home);
+  page = await program.page('main');
+  await eventually(async () => {
+    const found = await program.run(page, ({ Data }) => Data.searchMessages('hello*', 10));
+    expect(found).toHaveLength(1);
+  });
+  // The index takes new messages, too.
+  await save('m2');
+  expect(await program.run(page, ({ Data }) => Data.searchMessages('hello*', 10))).toHaveLength(2);
 });
 
 test('a database that does not open can be cleared, after a second question', async () => {

@@ -17,7 +17,7 @@ let inspector: ChildProcess | undefined;
 export async function inspect(file: OpenFile): Promise<string | undefined> {
   let damage: string | undefined;
   const program = fileURLToPath(new URL('inspector.mjs', import.meta.url));
-  inspector = fork(program, { execArgv: [], stdio: 'ignore' });
+  inspector = fork(program, { execArgv: [], stdio: ['ignore', 'ignore', 'inherit', 'ipc'] });
   inspector.on('message', (message: InspectorMessage) => {
     if ('line' in message) {
       console.log(message.line);
@@ -25,9 +25,12 @@ export async function inspect(file: OpenFile): Promise<string | undefined> {
       damage = message.damage;
     }
   });
-  inspector.on('error', error => console.error('The database is not inspected:', error));
+  inspector.on('error', error => console.error('The inspection of the database failed:', error));
   inspector.send(file);
-  await once(inspector, 'close');
+  const [code] = await once(inspector, 'close');
+  if (code) {
+    console.error(`The inspection of the database failed with code ${code}`);
+  }
   inspector = undefined;
   return damage;
 }

@@ -57,6 +57,10 @@ function connect(
     connection.pragma(`legacy = ${version}`);
     keyDatabase(connection, key);
     setConnectionRules(connection);
+    if (connection.pragma('page_count', { simple: true }) === 0) {
+      // A new file can so be compacted in small steps.
+      connection.pragma('auto_vacuum = INCREMENTAL');
+    }
     setUp(connection);
     return connection;
   } catch (error) {
@@ -73,8 +77,6 @@ export function setConnectionRules(connection: Connection): void {
   connection.pragma('temp_store = MEMORY');
   // What is deleted is overwritten at once.
   connection.pragma('secure_delete = ON');
-  // So a new file can be compacted in small steps.
-  connection.pragma('auto_vacuum = INCREMENTAL');
 }
 
 function setJournalRules(connection: Connection): void {

@@ -125,6 +125,10 @@ function makeCopy(key: string): void {
  * as on a full disk, leaves it as it was.
  */
 export function repair(): void {
+  if (!isInitialized()) {
+    // It was closed while it was being inspected.
+    return;
+  }
   close();
   try {
     rebuildWithKey(openKey, 4);

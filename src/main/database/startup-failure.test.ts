@@ -50,7 +50,8 @@ test.each([
 test.each([
   ['SQLITE_NOTADB', 'databaseKeyWrong', 2],
   ['SQLITE_CORRUPT_INDEX', 'databaseDamaged', 2],
-  ['SQLITE_FULL', 'databaseDiskFull', 1],
+  ['SQLITE_IOERR_SHMSIZE', 'databaseDiskFull', 1],
+  ['SQLITE_IOERR_READ', 'databaseDiskFails', 1],
   ['SQLITE_READONLY_DIRECTORY', 'databaseNotAccessible', 1],
   ['ERR_DLOPEN_FAILED', 'databaseModuleMismatch', 1],
 ])(

@@ -20,7 +20,9 @@ export const startupFailureSurroundings = createHook<StartupFailureSurroundings>
 const CAUSES: readonly (readonly [text: TranslationKey, codes: readonly string[]])[] = [
   ['databaseKeyWrong', [WRONG_KEY]],
   ['databaseDamaged', [DAMAGED]],
-  ['databaseDiskFull', ['SQLITE_FULL', 'ENOSPC', 'EDQUOT']],
+  // SQLite says the third when there is no room to open a file at all.
+  ['databaseDiskFull', ['SQLITE_FULL', 'ENOSPC', 'SQLITE_IOERR_SHMSIZE', 'EDQUOT']],
+  ['databaseDiskFails', ['SQLITE_IOERR', 'EIO']],
   ['databaseInUse', ['SQLITE_BUSY', 'SQLITE_LOCKED']],
   ['databaseModuleMismatch', ['ERR_DLOPEN_FAILED']],
   [
@@ -31,6 +33,7 @@ const CAUSES: readonly (readonly [text: TranslationKey, codes: readonly string[]
 
 /** With these the account is well: nobody may be led to erase it. */
 const PASSING: ReadonlySet<TranslationKey | undefined> = new Set([
+  'databaseDiskFails',
   'databaseDiskFull',
   'databaseInUse',
   'databaseModuleMismatch',

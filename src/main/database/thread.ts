@@ -1,8 +1,8 @@
 /**
- * The program of the database's thread. It does one job after another, in the order they came, and while nobody waits
- * what the start has left for later.
+ * The program of the database's thread. It does one job after another, in the order they came, and between them what the
+ * start has left for later.
  */
-import { setImmediate, setTimeout } from 'node:timers/promises';
+import { setTimeout } from 'node:timers/promises';
 import { type MessagePort, parentPort } from 'node:worker_threads';
 import { toLogText } from '../../core/log-text';
 import { configureRedaction } from '../../core/redact';
@@ -12,8 +12,9 @@ import { endInspection, inspect } from './inspection';
 import { answerJob, type DatabaseJob, type DatabaseReply, toDatabaseError } from './jobs';
 import { getOpenFile, keepHouseForAMoment, repair } from './start';
 
-/** Somebody waits as long as a job came within this time. */
-const QUIET_MS = 200;
+/** As long as a job came within this time, others may follow. Upkeep then takes only a small part of the thread. */
+const BUSY_MS = 200;
+const PAUSE_MS = 50;
 
 /** Before these, nobody else may have the file open. */
 const CLOSING_JOBS: ReadonlySet<string> = new Set(['close', 'setSQLPassword']);
@@ -52,7 +53,7 @@ async function keepHouse(): Promise<void> {
   isKeepingHouse = true;
   try {
     do {
-      await quiet();
+      await pause();
     } while (keepHouseForAMoment());
   } catch (error) {
     console.error('What the start had left for later failed:', error);
@@ -64,11 +65,9 @@ async function keepHouse(): Promise<void> {
   isKeepingHouse = false;
 }
 
-async function quiet(): Promise<void> {
-  await setImmediate();
-  while (performance.now() - lastJobAt < QUIET_MS) {
-    await setTimeout(QUIET_MS);
-  }
+async function pause(): Promise<void> {
+  const isBusy = performance.now() - lastJobAt < BUSY_MS;
+  await setTimeout(isBusy ? PAUSE_MS : 0);
 }
 
 async function inspectFile(): Promise<void> {
