@@ -21,11 +21,11 @@ afterEach(() => {
 function renderBox() {
   const conversationLookup = { a: { id: 'a' } as ConversationModelProps };
   const conversations = { ...getEmptyConversationState(), conversationLookup };
-  return render(<MivraSearchInput search={search} />, createTestStore({ conversations })).store;
+  return render(<MivraSearchInput search={search} />, createTestStore({ conversations }));
 }
 
 test('one search follows a pause in typing, for the text as it was typed', () => {
-  const store = renderBox();
+  const { store } = renderBox();
   for (const text of ['A', 'An', 'And', 'Anna ']) {
     type(text);
   }
@@ -44,6 +44,13 @@ test.each(['a', 'and', '!?'])('%j starts no search', text => {
   type(text);
   vi.advanceTimersByTime(50);
   expect(search).not.toHaveBeenCalled();
+});
+
+test('a search ends with its box', () => {
+  const { store, unmount } = renderBox();
+  type('Anna');
+  unmount();
+  expect(store.getState().search.query).toBe('');
 });
 
 test('without conversations there is nothing to search', () => {

@@ -1,5 +1,5 @@
 /** The search box. The store keeps its text and what was found; the text itself stays here while the box is shown. */
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { useDispatch, useSelector } from 'react-redux';
 import { styled } from 'styled-components';
 import { cleanSearchTerm } from '../../core/search-term';
@@ -21,6 +21,8 @@ let delayedSearch: ReturnType<typeof setTimeout> | undefined;
 export function MivraSearchInput({ search }: Props) {
   const dispatch = useDispatch();
   const [text, setText] = useState('');
+  // A box that comes back is empty, and so is what it found.
+  useEffect(() => () => void dispatch(clearSearch()), [dispatch]);
   const hasConversations = useSelector(
     (state: Parameters<typeof getConversationLookup>[0]) =>
       Object.keys(getConversationLookup(state)).length > 0,

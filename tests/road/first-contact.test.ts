@@ -1,0 +1,38 @@
+/** Two people who don't know each other yet. */
+import { afterEach, expect, test } from 'vitest';
+import { startAliceAndBob } from './support/accounts';
+import { endPrograms } from './support/program';
+
+afterEach(endPrograms);
+
+test('somebody found by their id gets a request, and accepts it', async () => {
+  const { alice, bob } = await startAliceAndBob();
+  await alice.page.locator('::-p-aria(New chat)').hover();
+  await alice.page.locator('::-p-text(New Chat)').click();
+  await alice.page.locator('textarea').fill(bob.id);
+  await alice.page.locator('::-p-text(Let’s Mivra)').click();
+  await alice.page.waitForFunction(
+    id => globalThis.inboxStore?.getState().conversations.selectedConversation === id,
+    {},
+    bob.id,
+  );
+  await alice.program.run(alice.page, ({ messenger }, id) => messenger.send(id, 'Hi'), bob.id);
+
+  await bob.page.locator('::-p-text(Message Requests)').click();
+  await bob.page.locator('::-p-text(Alice)').click({ button: 'right' });
+  await bob.page.locator('.contexify ::-p-text(Accept)').click();
+  await bob.page.locator('::-p-text(No Message Requests Yet!)').wait();
+  await bob.page.locator('::-p-aria(All Chats)').click();
+  await bob.page.locator('::-p-text(Alice)').wait();
+
+  // She learns of it.
+  await alice.page.waitForFunction(
+    id => {
+      const { conversationLookup } = globalThis.inboxStore?.getState().conversations ?? {};
+      return conversationLookup?.[id]?.didApproveMe;
+    },
+    {},
+    bob.id,
+  );
+  expect(await alice.page.$$('[data-conversation-id]')).toHaveLength(1);
+});
