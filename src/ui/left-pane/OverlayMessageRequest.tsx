@@ -8,22 +8,18 @@ import { setOverlayMode } from '../../state/section';
 import { MivraIconButton } from '../icons';
 import { MivraButton, MivraButtonColor, MivraButtonType } from '../kit/MivraButton';
 import { useEscape } from '../kit/use-escape';
-import { VirtualRows } from '../kit/VirtualRows';
-import { CONVERSATION_ROW_HEIGHT, ConversationListItem } from './ConversationListItem';
+import { ConversationList } from './ConversationList';
 import { WithConversationMenus } from './ConversationMenus';
 import { Panel } from './Panel';
 
 export function OverlayMessageRequest() {
   const dispatch = useDispatch();
   const requests = useSelector(getConversationRequests);
-  const rows = useMemo(
-    () => requests.map(({ id }) => ({ id, height: CONVERSATION_ROW_HEIGHT })),
-    [requests],
-  );
+  const ids = useMemo(() => requests.map(({ id }) => id), [requests]);
   const close = () => dispatch(setOverlayMode(undefined));
   useEscape(close);
 
-  if (rows.length === 0) {
+  if (ids.length === 0) {
     return (
       <Panel>
         <Empty>{i18n('noMessageRequestsPending')}</Empty>
@@ -43,16 +39,14 @@ export function OverlayMessageRequest() {
         <h3>{i18n('messageRequests')}</h3>
       </Header>
       <WithConversationMenus>
-        <VirtualRows rows={rows} aria-label={i18n('messageRequests')}>
-          {({ id }, tabIndex) => <ConversationListItem conversationId={id} tabIndex={tabIndex} />}
-        </VirtualRows>
+        <ConversationList ids={ids} aria-label={i18n('messageRequests')} />
       </WithConversationMenus>
       <MivraButton
         text={i18n('clearAll')}
         buttonType={MivraButtonType.Brand}
         buttonColor={MivraButtonColor.Danger}
         style={{ flex: 'none', margin: 10 }}
-        onClick={() => declineAllWithConfirm(rows.map(({ id }) => id))}
+        onClick={() => declineAllWithConfirm(ids)}
       />
     </Panel>
   );
