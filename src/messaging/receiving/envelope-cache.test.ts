@@ -93,10 +93,11 @@ test('an envelope that nobody can handle is given up after ten attempts', async 
   await handleRequest(ofNoKind, {}, 'hash');
   for (let attempt = 2; attempt < 10; attempt += 1) {
     await queueAllCached();
+    await whenHandled();
     expect(await Data.getUnprocessedCount()).toBe(1);
   }
   await queueAllCached();
-  expect(await Data.getUnprocessedCount()).toBe(0);
+  await vi.waitFor(async () => expect(await Data.getUnprocessedCount()).toBe(0));
 });
 
 test('a message that the cache cannot take is handled all the same, and asked for again', async () => {

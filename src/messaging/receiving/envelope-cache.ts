@@ -13,6 +13,8 @@ import type { ReceivedEnvelope, SealedEnvelope } from './envelope';
 const RECORD_VERSION = 2;
 const MAX_CACHED = 1500;
 const MAX_ATTEMPTS = 10;
+/** An envelope that was taken up this often and never dealt with may be what ends the program. */
+const FATAL_ATTEMPTS = 100;
 
 /** Opened content that is not stored yet. Most envelopes are dealt with before it needs to be. */
 const openedContents = new Map<string, DecryptedEnvelopeData>();
@@ -94,21 +96,29 @@ async function load(): Promise<UnprocessedRow[]> {
     await Data.removeAllUnprocessed();
     return [];
   }
-  return Data.getAllUnprocessed();
+  const rows = await Data.getAllUnprocessed();
+  const fatal = rows.filter(({ attempts }) => (attempts ?? 0) >= FATAL_ATTEMPTS);
+  await removeAll(fatal);
+  return rows.filter(row => !fatal.includes(row));
 }
 
-/** An envelope whose attempts are used up is handled a last time. */
 async function countAttempt(rows: readonly UnprocessedRow[]): Promise<void> {
-  const isLast = ({ attempts }: UnprocessedRow) => (attempts ?? 0) + 1 >= MAX_ATTEMPTS;
-  const last = rows.filter(isLast).map(({ id }) => id);
-  const others = rows.filter(row => !isLast(row)).map(({ id }) => id);
   try {
-    if (last.length > 0) {
-      log.warn('getAllFromCache final attempt for envelopes', last);
-      await Data.removeUnprocessed(last);
-    }
-    await Data.raiseUnprocessedAttempts(others);
+    await Data.raiseUnprocessedAttempts(rows.map(({ id }) => id));
   } catch (error) {
     log.error('getAllFromCache error updating item after load:', error);
+  }
+}
+
+/** For envelopes that were handled once more. Before that none is given up: a crash could come between. */
+export async function giveUpAfterLastAttempt(rows: readonly UnprocessedRow[]): Promise<void> {
+  await removeAll(rows.filter(({ attempts }) => (attempts ?? 0) + 1 >= MAX_ATTEMPTS));
+}
+
+async function removeAll(rows: readonly UnprocessedRow[]): Promise<void> {
+  if (rows.length > 0) {
+    const ids = rows.map(({ id }) => id);
+    log.warn('Gave up envelopes that nobody could handle:', ids);
+    await Data.removeUnprocessed(ids);
   }
 }

@@ -15,12 +15,16 @@ import {
   addToCache,
   getAllFromCache,
   getAllFromCacheForSource,
+  giveUpAfterLastAttempt,
   removeFromCache,
 } from './envelope-cache';
 import { handleSwarmContentMessage } from './opening';
 import { whenStored } from './received-messages';
 
 const { Envelope } = OstrelService;
+
+/** The rest waits outside: a cache that is found overfull at a start is emptied. */
+const MOST_AT_ONCE = 500;
 
 /** What came within the same moment, and is stored together. */
 let arrivals: SealedEnvelope[] = [];
@@ -80,11 +84,20 @@ function readEnvelope({ type, source, timestamp, isVynHolder, content }: OstrelS
   };
 }
 
-/** Fails when the envelopes could not be stored. They are handled all the same, and shall come again. */
 async function takeArrivals(): Promise<void> {
   const envelopes = arrivals;
   arrivals = [];
   arrivalsCached = undefined;
+  for (let start = 0; start < envelopes.length; start += MOST_AT_ONCE) {
+    if (waitingCount >= MOST_AT_ONCE) {
+      await tail;
+    }
+    await take(envelopes.slice(start, start + MOST_AT_ONCE));
+  }
+}
+
+/** Fails when the envelopes could not be stored. They are handled all the same, and shall come again. */
+async function take(envelopes: readonly SealedEnvelope[]): Promise<void> {
   try {
     const newIds = await addToCache(envelopes);
     queueAll(envelopes.filter(({ id }) => newIds.has(id)));
@@ -103,12 +116,19 @@ function queueAll(envelopes: readonly SealedEnvelope[]): void {
 
 /** Handles every cached envelope again. Completes when they wait for their turn. */
 export async function queueAllCached(): Promise<void> {
-  (await getAllFromCache()).forEach(queueCached);
+  replay(await getAllFromCache());
 }
 
 /** The same for the envelopes of closed groups, one of which has got a new key pair. */
 export async function queueAllCachedFromSource(groupId: string): Promise<void> {
-  (await getAllFromCacheForSource(groupId)).forEach(queueCached);
+  replay(await getAllFromCacheForSource(groupId));
+}
+
+function replay(rows: readonly UnprocessedRow[]): void {
+  rows.forEach(queueCached);
+  whenHandled()
+    .then(() => giveUpAfterLastAttempt(rows))
+    .catch(error => log.error('Envelopes that nobody could handle stay cached:', error));
 }
 
 function queueCached(row: UnprocessedRow): void {
@@ -141,6 +161,7 @@ let lastPause = 0;
 
 /** The last envelope that waits for its turn. */
 let tail: Promise<unknown> = Promise.resolve();
+let waitingCount = 0;
 
 /** One envelope is handled after another. One that hangs gives way after a while. */
 function queueTask(
@@ -148,7 +169,13 @@ function queueTask(
   task: () => Promise<void>,
 ): void {
   const run = createTaskWithTimeout(task, `queueSwarmEnvelope ${getEnvelopeId(envelope)}`);
-  tail = tail.then(run).catch(error => log.warn('An envelope could not be handled:', error));
+  waitingCount += 1;
+  tail = tail
+    .then(run)
+    .catch(error => log.warn('An envelope could not be handled:', error))
+    .finally(() => {
+      waitingCount -= 1;
+    });
 }
 
 /** Completes when nothing that has come so far waits for anything any more. */

@@ -23,7 +23,7 @@ const { REACT } = OstrelService.DataMessage.Reaction.Action;
 
 /** In UTF-16 units. The longest emoji, a family with skin tones, has half as many. */
 const MAX_EMOJI_LENGTH = 64;
-/** The main process answers nobody else while it stores them. */
+/** The database answers nobody else while it stores them. */
 const MOST_AT_ONCE = 50;
 
 /** By conversation id: what the next job of the conversation takes. */

@@ -1,5 +1,5 @@
 /** The chats: the search box, those who wait for an answer, and the conversations or what was found. */
-import { useDeferredValue } from 'react';
+import { useDeferredValue, useMemo } from 'react';
 import { useSelector } from 'react-redux';
 import { search } from '../../messaging/actions/search';
 import {
@@ -7,10 +7,12 @@ import {
   getLeftPaneConversationIds,
   getUnreadConversationRequests,
 } from '../../state/conversation-list';
+import { getSelectedConversationKey } from '../../state/conversations';
 import { getSearchResults, isSearching } from '../../state/search';
 import { getOverlayMode } from '../../state/section';
 import { MivraSearchInput } from '../kit/MivraSearchInput';
-import { ConversationList } from './ConversationList';
+import { VirtualRows } from '../kit/VirtualRows';
+import { CONVERSATION_ROW_HEIGHT, ConversationListItem } from './ConversationListItem';
 import { WithConversationMenus } from './ConversationMenus';
 import { MessageRequestsBanner } from './MessageRequestsBanner';
 import { OverlayMessage } from './OverlayMessage';
@@ -34,7 +36,7 @@ export function LeftPaneMessageSection() {
         <Panel>
           <MivraSearchInput search={search} />
           <WithConversationMenus>
-            <Chats ids={conversationIds} />
+            <Chats conversationIds={conversationIds} />
           </WithConversationMenus>
         </Panel>
       );
@@ -47,17 +49,24 @@ export function LeftPaneMessageSection() {
   }
 }
 
-function Chats({ ids }: { readonly ids: readonly string[] }) {
+function Chats({ conversationIds }: { readonly conversationIds: readonly string[] }) {
   const isSearchOn = useSelector(isSearching);
   // Typing goes before drawing what was found.
   const results = useDeferredValue(useSelector(getSearchResults));
+  const openId = useSelector(getSelectedConversationKey);
+  const rows = useMemo(
+    () => conversationIds.map(id => ({ id, height: CONVERSATION_ROW_HEIGHT })),
+    [conversationIds],
+  );
   if (isSearchOn) {
     return <SearchResults {...results} />;
   }
   return (
     <>
       <MessageRequestsBanner />
-      <ConversationList ids={ids} aria-label="All Chats" />
+      <VirtualRows rows={rows} startId={openId}>
+        {({ id }, tabIndex) => <ConversationListItem conversationId={id} tabIndex={tabIndex} />}
+      </VirtualRows>
     </>
   );
 }

@@ -8,18 +8,22 @@ import { setOverlayMode } from '../../state/section';
 import { MivraIconButton } from '../icons';
 import { MivraButton, MivraButtonColor, MivraButtonType } from '../kit/MivraButton';
 import { useEscape } from '../kit/use-escape';
-import { ConversationList } from './ConversationList';
+import { VirtualRows } from '../kit/VirtualRows';
+import { CONVERSATION_ROW_HEIGHT, ConversationListItem } from './ConversationListItem';
 import { WithConversationMenus } from './ConversationMenus';
 import { Panel } from './Panel';
 
 export function OverlayMessageRequest() {
   const dispatch = useDispatch();
   const requests = useSelector(getConversationRequests);
-  const ids = useMemo(() => requests.map(({ id }) => id), [requests]);
+  const rows = useMemo(
+    () => requests.map(({ id }) => ({ id, height: CONVERSATION_ROW_HEIGHT })),
+    [requests],
+  );
   const close = () => dispatch(setOverlayMode(undefined));
   useEscape(close);
 
-  if (ids.length === 0) {
+  if (rows.length === 0) {
     return (
       <Panel>
         <Empty>{i18n('noMessageRequestsPending')}</Empty>
@@ -39,14 +43,16 @@ export function OverlayMessageRequest() {
         <h3>{i18n('messageRequests')}</h3>
       </Header>
       <WithConversationMenus>
-        <ConversationList ids={ids} aria-label={i18n('messageRequests')} />
+        <VirtualRows rows={rows} aria-label={i18n('messageRequests')}>
+          {({ id }, tabIndex) => <ConversationListItem conversationId={id} tabIndex={tabIndex} />}
+        </VirtualRows>
       </WithConversationMenus>
       <MivraButton
         text={i18n('clearAll')}
         buttonType={MivraButtonType.Brand}
         buttonColor={MivraButtonColor.Danger}
         style={{ flex: 'none', margin: 10 }}
-        onClick={() => declineAllWithConfirm(ids)}
+        onClick={() => declineAllWithConfirm(rows.map(({ id }) => id))}
       />
     </Panel>
   );
