@@ -21,7 +21,6 @@ import {
   deleteMessagesFromSwarmAndMarkAsDeletedLocally,
 } from './actions/delete-messages';
 import { actionsSurroundings } from './actions/surroundings';
-import { downloadAvatar, storeAvatar } from './attachments/avatars';
 import { getAlreadyDecryptedMediaUrl, getDecryptedMediaUrl } from './attachments/decrypted-media';
 import { getAbsoluteAttachmentPath } from './attachments/local-files';
 import {
@@ -37,7 +36,6 @@ import type { ConversationModel } from './conversations/conversation';
 import { getConversationUnsafe } from './conversations/registry';
 import { conversationsSurroundings } from './conversations/surroundings';
 import { Notifications } from './desktop-notifications';
-import { queueAttachmentDownloads } from './receiving/attachment-downloads';
 import { removeFromCache } from './receiving/envelope-cache';
 import { handleRequest } from './receiving/intake';
 import { type ContentHandler, receivingSurroundings } from './receiving/surroundings';
@@ -96,9 +94,6 @@ export function connectMessaging(network: NetworkFile): void {
     },
     deleteMessagesFromSwarmAndCompletelyLocally,
     deleteMessagesFromSwarmAndMarkAsDeletedLocally,
-    queueAttachmentDownloads,
-    downloadAvatar,
-    storeAvatar,
   });
   stateSurroundings.fill({
     blocked: BlockedNumberController,

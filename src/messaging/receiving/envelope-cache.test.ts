@@ -127,16 +127,20 @@ test('a message that cannot be stored waits in the cache, and does not hold back
 });
 
 test('a message and the files that it brings survive a crash between them', async () => {
-  const queueAttachmentDownloads = vi.fn().mockRejectedValueOnce(new Error('crash'));
-  fillPart(receivingSurroundings, { queueAttachmentDownloads });
+  const contact = await getConversationController().getOrCreateAndWait(peer.id, 'private');
+  contact.set({ isTrustedForAttachmentDownload: true });
+  us.database.connection.exec('ALTER TABLE attachment_downloads RENAME TO gone');
   const dataMessage = { body: 'A picture', attachments: [{ id: '1', url: 'http://files.test/1' }] };
   const key = us.identity.pubKey.subarray(1);
   await handleRequest(await writeEnvelope(peer, key, { dataMessage }), {}, 'hash');
   await whenHandled();
   expect(await Data.getUnprocessedCount()).toBe(1);
+  us.database.connection.exec('ALTER TABLE gone RENAME TO attachment_downloads');
   await queueAllCached();
   await vi.waitFor(async () => expect(await Data.getUnprocessedCount()).toBe(0));
-  expect(queueAttachmentDownloads).toHaveBeenCalledTimes(2);
+  await vi.waitFor(async () =>
+    expect(await channels.getNextAttachmentDownloadJobs(9)).toHaveLength(1),
+  );
   expect(await readTexts()).toEqual(['A picture']);
 });
 

@@ -2,7 +2,12 @@
 import { findLinks } from '../../core/links';
 import { log } from '../../core/log';
 import { getOurPubKeyStrFromCache } from '../../core/own-identity';
-import type { LinkPreviewRecord, QuoteRecord } from '../../data/message-record';
+import type {
+  LinkPreviewRecord,
+  QuotedAttachmentRecord,
+  QuoteRecord,
+} from '../../data/message-record';
+import { isImageTypeSupported, isVideoTypeSupported } from '../attachments/kinds';
 import type { ConversationModel } from '../conversations/conversation';
 import { getMessagesBySentAt } from '../conversations/load-messages';
 import type { MessageModel } from '../conversations/message';
@@ -62,10 +67,13 @@ function handleLinkPreviews({ body, preview }: RegularMessage): LinkPreviewRecor
   return preview.filter(({ url = '', image, title }) => links.has(url) && (image || title));
 }
 
+const hasPicture = ({ contentType }: QuotedAttachmentRecord) =>
+  isImageTypeSupported(contentType) || isVideoTypeSupported(contentType);
+
 /** The thumbnail of a quoted picture that we have need not be fetched again. */
 async function copyFromQuotedMessage(quote: QuoteRecord): Promise<QuoteRecord> {
   const [first, ...others] = quote.attachments ?? [];
-  if (!first || !/^(image|video)\//.test(first.contentType ?? '')) {
+  if (!first || !hasPicture(first)) {
     return quote;
   }
   const quoted = (await getMessagesBySentAt(Number(quote.id))).find(

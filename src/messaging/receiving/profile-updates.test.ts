@@ -1,27 +1,25 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { openTestAccount, type TestAccount } from '../../../tests/support/account';
-import { fillPart } from '../../../tests/support/fill-part';
 import { toHex } from '../../core/encoding';
 import { encryptProfile } from '../../core/profile-cipher';
 import { hasAlreadyOneAtaTimeMatching } from '../../core/promises';
 import { channels } from '../../data/channel';
+import { downloadAvatar } from '../attachments/avatars';
 import { getConversationController } from '../conversations/controller';
 import type { ConversationModel } from '../conversations/conversation';
 import { appendFetchAvatarAndProfileJob, updateOurProfileSync } from './profile-updates';
-import { receivingSurroundings } from './surroundings';
 
 vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
+vi.mock('../attachments/avatars', () => ({
+  downloadAvatar: vi.fn(async () => encryptProfile(PICTURE, KEY)),
+  /** Names the file after its content. */
+  storeAvatar: async (picture: Uint8Array) => toHex(picture),
+}));
 
 const KEY = new Uint8Array(32).fill(1);
 const OTHER_KEY = new Uint8Array(32).fill(2);
 const PICTURE = Uint8Array.of(1, 2, 3);
 const URL = 'http://files.test/files/1';
-
-const downloadAvatar = vi.fn(async (_url: string): Promise<Uint8Array> => {
-  return encryptProfile(PICTURE, KEY);
-});
-/** Names the file after its content. */
-const storeAvatar = async (image: Uint8Array) => toHex(image);
 
 let us: TestAccount;
 let contact: ConversationModel;
@@ -30,7 +28,6 @@ beforeEach(async () => {
   us = await openTestAccount();
   contact = await getConversationController().getOrCreateAndWait(`c7${'a'.repeat(64)}`, 'private');
   vi.clearAllMocks();
-  fillPart(receivingSurroundings, { downloadAvatar, storeAvatar });
 });
 afterEach(() => us.database.end());
 
@@ -65,8 +62,11 @@ test('an avatar is fetched once, and goes when its owner takes it away', async (
 });
 
 test.each([
-  ['cannot be fetched', () => downloadAvatar.mockRejectedValueOnce(new Error('expired'))],
-  ['does not open', () => downloadAvatar.mockResolvedValueOnce(new Uint8Array(99))],
+  [
+    'cannot be fetched',
+    () => vi.mocked(downloadAvatar).mockRejectedValueOnce(new Error('expired')),
+  ],
+  ['does not open', () => vi.mocked(downloadAvatar).mockResolvedValueOnce(new Uint8Array(99))],
 ])('an avatar that %s leaves the old one, and is tried again', async (_what, fail) => {
   await receive({ displayName: 'Ann', profilePicture: URL }, KEY);
   fail();

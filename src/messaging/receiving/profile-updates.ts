@@ -7,9 +7,9 @@ import { decryptProfile } from '../../core/profile-cipher';
 import { allowOnlyLatestProcess, allowOnlyOneAtATime } from '../../core/promises';
 import type { OstrelService } from '../../core/schema';
 import type { ConversationAttributes, ConversationProfile } from '../../data/conversation-record';
+import { downloadAvatar, storeAvatar } from '../attachments/avatars';
 import { getConversationController } from '../conversations/controller';
 import type { ConversationModel } from '../conversations/conversation';
-import { receivingSurroundings } from './surroundings';
 
 type Profile = OstrelService.DataMessage.ZefuProfile;
 
@@ -79,7 +79,6 @@ async function createOrUpdateProfile(
 
 /** Gives nothing when it fails: the next message with the same URL tries again. */
 async function fetchAvatar(url: string, profileKey: Uint8Array): Promise<string | undefined> {
-  const { downloadAvatar, storeAvatar } = receivingSurroundings.get();
   try {
     return await storeAvatar(await decryptProfile(await downloadAvatar(url), profileKey));
   } catch (error) {

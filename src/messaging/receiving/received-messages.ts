@@ -12,12 +12,12 @@ import type { ConversationModel } from '../conversations/conversation';
 import { updateExpiringMessagesCheck } from '../conversations/disappearing-messages';
 import { MessageModel } from '../conversations/message';
 import { handleMessageReaction } from '../conversations/reactions';
+import { queueAttachmentDownloads } from './attachment-downloads';
 import type { ReceivedEnvelope } from './envelope';
 import { forgetContents, removeFromCache } from './envelope-cache';
 import { fillMessage } from './fill-message';
 import { appendFetchAvatarAndProfileJob } from './profile-updates';
 import type { ReceivedMessage } from './regular-message';
-import { receivingSurroundings } from './surroundings';
 
 const { REACT } = OstrelService.DataMessage.Reaction.Action;
 
@@ -115,7 +115,7 @@ async function storeMessages(
   messages: readonly ReceivedMessage[],
 ): Promise<void> {
   const filled: ReceivedMessage[] = [];
-  for (const received of await dropDuplicates(conversation, messages)) {
+  for (const received of await dropDuplicates(messages)) {
     try {
       if (await fillMessage(conversation, received)) {
         filled.push(received);
@@ -139,10 +139,7 @@ async function storeMessages(
 }
 
 /** An envelope can come twice: from two nodes, or after a crash from the cache and from the network. */
-async function dropDuplicates(
-  conversation: ConversationModel,
-  messages: readonly ReceivedMessage[],
-): Promise<ReceivedMessage[]> {
+async function dropDuplicates(messages: readonly ReceivedMessage[]): Promise<ReceivedMessage[]> {
   const stored = await Promise.all(
     messages.map(({ model, envelope }) => envelope && findDuplicate(model.attributes)),
   );
@@ -153,7 +150,7 @@ async function dropDuplicates(
     if (envelope && (duplicate || seen.has(name))) {
       log.info('Received duplicate message. Dropping it.', name);
       // The crash may have come between the message and its files.
-      fetchFiles(conversation, duplicate ? new MessageModel(duplicate) : undefined, envelope);
+      fetchFiles(duplicate ? new MessageModel(duplicate) : undefined, envelope);
       return false;
     }
     seen.add(name);
@@ -196,7 +193,7 @@ async function save(
   show(conversation, messages);
   for (const { model, envelope } of messages) {
     if (lacksFiles(model.attributes)) {
-      fetchFiles(conversation, model, envelope);
+      fetchFiles(model, envelope);
     }
   }
 }
@@ -234,13 +231,12 @@ function lacksFiles({ attachments = [], preview = [], quote }: MessageAttributes
 
 /** The envelope stays cached until the downloads are stored. */
 async function fetchFiles(
-  conversation: ConversationModel,
   model: MessageModel | undefined,
   envelope: ReceivedEnvelope | undefined,
 ): Promise<void> {
   try {
     if (model && lacksFiles(model.attributes)) {
-      await receivingSurroundings.get().queueAttachmentDownloads(model, conversation);
+      await queueAttachmentDownloads(model);
     }
     await removeEnvelope(envelope);
   } catch (error) {

@@ -13,12 +13,7 @@ import { getConversationController } from '../conversations/controller';
 import { saveMessage } from '../conversations/save-messages';
 import { conversationsSurroundings } from '../conversations/surroundings';
 import { handleRequest, queueAllCached, whenHandled } from './intake';
-import {
-  type ContentHandlers,
-  type DeleteMessages,
-  type ReceivingSurroundings,
-  receivingSurroundings,
-} from './surroundings';
+import { type ContentHandlers, type DeleteMessages, receivingSurroundings } from './surroundings';
 
 vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
 
@@ -30,9 +25,6 @@ const surroundings = {
   },
   deleteMessagesFromSwarmAndCompletelyLocally: vi.fn<DeleteMessages>(),
   deleteMessagesFromSwarmAndMarkAsDeletedLocally: vi.fn<DeleteMessages>(),
-  queueAttachmentDownloads: vi.fn<ReceivingSurroundings['queueAttachmentDownloads']>(),
-  downloadAvatar: vi.fn<ReceivingSurroundings['downloadAvatar']>(),
-  storeAvatar: vi.fn<ReceivingSurroundings['storeAvatar']>(),
 };
 
 let us: TestAccount;
@@ -268,6 +260,8 @@ test('only previews of links that the text shows are kept', async () => {
 });
 
 test('a quoted picture that we have is not fetched again', async () => {
+  const contact = await getConversationController().getOrCreateAndWait(peer.id, 'private');
+  contact.set({ isTrustedForAttachmentDownload: true });
   const [sent_at, thumbnail] = [5000, { path: 'ab/abc', contentType: 'image/jpeg' }];
   const attachments = [{ contentType: 'image/png', path: 'cd/cde', thumbnail }];
   await saveMessage({
@@ -285,13 +279,14 @@ test('a quoted picture that we have is not fetched again', async () => {
   });
   await receive({ dataMessage: { body: 'Known', quote: quote(sent_at) } });
   await receive({ dataMessage: { body: 'Unknown', quote: quote(6000) } });
-  const [unknown, known] = await channels.getMessagesByConversation(peer.id);
-  expect(known?.quote?.attachments?.[0]?.thumbnail).toEqual({ ...thumbnail, copied: 1 });
-  expect(unknown?.quote?.attachments?.[0]?.thumbnail).toEqual({
-    id: '7',
-    url: 'http://files.test/7',
+  await vi.waitFor(async () => {
+    const messages = await channels.getMessagesByConversation(peer.id);
+    expect(messages.map(({ quote }) => quote?.attachments?.[0]?.thumbnail)).toMatchObject([
+      { id: '7', pending: 1 },
+      { ...thumbnail, copied: 1 },
+      undefined,
+    ]);
   });
-  expect(surroundings.queueAttachmentDownloads).toHaveBeenCalledOnce();
 });
 
 test('a reaction changes its message, also when both come together', async () => {

@@ -31,16 +31,6 @@ export interface ReceivingSurroundings {
   readonly contentHandlers: ContentHandlers;
   readonly deleteMessagesFromSwarmAndCompletelyLocally: DeleteMessages;
   readonly deleteMessagesFromSwarmAndMarkAsDeletedLocally: DeleteMessages;
-
-  /** Completes when the downloads are stored: they outlive a restart. */
-  readonly queueAttachmentDownloads: (
-    message: MessageModel,
-    conversation: ConversationModel,
-  ) => Promise<void>;
-  /** Gives the encrypted file. Only the file server's URLs are taken. */
-  readonly downloadAvatar: (url: string) => Promise<Uint8Array>;
-  /** Scales an avatar and keeps it as a file of ours. Gives the file's path. */
-  readonly storeAvatar: (image: Uint8Array) => Promise<string>;
 }
 
 export const receivingSurroundings = createHook<ReceivingSurroundings>('receiving');
