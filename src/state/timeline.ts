@@ -275,11 +275,12 @@ const renderMessage = weakMapMemoize(
   },
 );
 
-type RowProps = RenderedMessage &
+/** All that a row may need to know of its message. */
+export type MessageRow = RenderedMessage &
   Pick<SortedMessageModelProps, 'firstMessageOfSeries' | 'lastMessageOfSeries'>;
 
 /** A selector of what one part of a row draws: the same object until that changes. */
-function ofMessage<Props>(pick: (row: RowProps) => Props) {
+function ofMessage<Props>(pick: (row: MessageRow) => Props) {
   const remember = createMemory<Props>();
   const pickOnce = weakMapMemoize((message: MessageRenderingProps) => {
     const { propsForMessage, firstMessageOfSeries, lastMessageOfSeries } = message;
@@ -293,12 +294,14 @@ function ofMessage<Props>(pick: (row: RowProps) => Props) {
 }
 
 /** Absent fields stay absent. */
-function pickFields<Field extends keyof RowProps>(...fields: Field[]) {
-  return (row: RowProps) =>
+function pickFields<Field extends keyof MessageRow>(...fields: Field[]) {
+  return (row: MessageRow) =>
     Object.fromEntries(
       fields.filter(field => field in row).map(field => [field, row[field]]),
-    ) as Pick<RowProps, Field>;
+    ) as Pick<MessageRow, Field>;
 }
+
+export const getMessageRow = ofMessage(row => row);
 
 export const getMessageAvatarProps = ofMessage(
   pickFields(
@@ -410,7 +413,6 @@ export const getGenericReadableMessageSelectorProps = ofMessage(
     'receivedAt',
     'isKickedFromGroup',
     'isDeleted',
-    'lastMessageOfSeries',
   ),
 );
 

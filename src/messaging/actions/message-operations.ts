@@ -2,7 +2,7 @@
 import { log } from '../../core/log';
 import { toggleSelectedMessageId } from '../../state/conversations';
 import { updateMessageMoreInfoModal } from '../../state/modals';
-import type { getMessageContextMenuProps } from '../../state/timeline';
+import type { MessageRow } from '../../state/timeline';
 import { ToastUtils } from '../../state/toasts';
 import { getMessageById } from '../conversations/load-messages';
 import { copyBodyToClipboard } from './copy-text';
@@ -11,9 +11,7 @@ import type { Operation } from './operation';
 import { replyToMessage } from './reply';
 import { saveOrFetchAttachment } from './save-attachment';
 
-export interface MessageSubject extends NonNullable<ReturnType<typeof getMessageContextMenuProps>> {
-  readonly messageId: string;
-  readonly isInClosedGroup: boolean;
+export interface MessageSubject extends MessageRow {
   /** Of an invitation. */
   readonly acceptUrl?: string;
   /** Of a payment. */
@@ -28,7 +26,8 @@ const downloadAttachment: MessageOperation = {
   getLabel: () => i18n('downloadAttachment'),
   icon: 'downloadAttachment',
   isOffered: ({ attachments }) => Boolean(attachments?.length),
-  run: message => saveOrFetchAttachment(message, message.attachmentIndex),
+  run: message =>
+    saveOrFetchAttachment({ ...message, messageId: message.id }, message.attachmentIndex),
 };
 
 const copy: MessageOperation = {
@@ -52,18 +51,18 @@ const reply: MessageOperation = {
   getLabel: () => i18n('replyToMessage'),
   icon: 'reply',
   isOffered: subject => (subject.direction === 'incoming' || isSent(subject)) && !subject.isDeleted,
-  run: ({ messageId, isBlocked }) =>
-    isBlocked ? ToastUtils.pushUnblockToSend() : replyToMessage(messageId),
+  run: ({ id, isBlocked }) => (isBlocked ? ToastUtils.pushUnblockToSend() : replyToMessage(id)),
 };
 
 const moreInfo: MessageOperation = {
   getLabel: () => i18n('moreInformation'),
   icon: 'infoCircle',
-  isOffered: ({ isInClosedGroup }) => isInClosedGroup,
-  run: async ({ messageId }) => {
-    const message = await getMessageById(messageId);
+  // In secret groups.
+  isOffered: ({ conversationType, isPublic }) => conversationType === 'group' && !isPublic,
+  run: async ({ id }) => {
+    const message = await getMessageById(id);
     if (!message) {
-      log.warn(`Message ${messageId} not found in db`);
+      log.warn(`Message ${id} not found in db`);
       return;
     }
     const details = await message.getPropsForMessageDetail();
@@ -75,14 +74,14 @@ const resend: MessageOperation = {
   getLabel: () => i18n('resend'),
   icon: 'resend',
   isOffered: ({ status, direction }) => status === 'error' && direction === 'outgoing',
-  run: async ({ messageId }) => (await getMessageById(messageId))?.retrySend(),
+  run: async ({ id }) => (await getMessageById(id))?.retrySend(),
 };
 
 const select: MessageOperation = {
   getLabel: () => i18n('selectMessage'),
   icon: 'tickBoxCurve',
   isOffered: ({ isDeletable }) => isDeletable,
-  run: ({ messageId }) => globalThis.inboxStore?.dispatch(toggleSelectedMessageId(messageId)),
+  run: ({ id }) => globalThis.inboxStore?.dispatch(toggleSelectedMessageId(id)),
 };
 
 const deleteForMe: MessageOperation = {
@@ -90,7 +89,7 @@ const deleteForMe: MessageOperation = {
   icon: 'delete',
   tone: 'red',
   isOffered: ({ isDeletable, isPublic }) => isDeletable && !isPublic,
-  run: ({ messageId, convoId }) => deleteMessagesById([messageId], convoId),
+  run: ({ id, convoId }) => deleteMessagesById([id], convoId),
 };
 
 const deleteForEveryone: MessageOperation = {
@@ -98,7 +97,7 @@ const deleteForEveryone: MessageOperation = {
   icon: 'twoMember',
   tone: 'red',
   isOffered: ({ isDeletableForEveryone }) => isDeletableForEveryone,
-  run: ({ messageId, convoId }) => deleteMessagesByIdForEveryone([messageId], convoId),
+  run: ({ id, convoId }) => deleteMessagesByIdForEveryone([id], convoId),
 };
 
 /** In the order of the menu. */

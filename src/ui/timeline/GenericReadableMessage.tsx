@@ -5,11 +5,7 @@ import { useDispatch, useSelector } from 'react-redux';
 import { styled } from 'styled-components';
 import { toggleSelectedMessageId } from '../../state/conversations';
 import type { StoreState } from '../../state/store';
-import {
-  type getGenericReadableMessageSelectorProps,
-  getIsMessageSelected,
-  isMessageSelectionMode,
-} from '../../state/timeline';
+import { getSelectedMessageIds, type MessageRow } from '../../state/timeline';
 import { showContextMenu } from '../kit/ContextMenu';
 import { contentKinds } from './bubble/content-kinds';
 import { HoverButtons } from './bubble/HoverButtons';
@@ -20,15 +16,13 @@ import { ReadableMessage } from './ReadableMessage';
 import { SelectionBox } from './SelectionBox';
 import { useIsExpired } from './use-is-expired';
 
-type Props = MessageProps & {
-  readonly message: NonNullable<ReturnType<typeof getGenericReadableMessageSelectorProps>>;
-};
+type Props = MessageProps & { readonly message: MessageRow };
 
-export function GenericReadableMessage({ message, ...props }: Props) {
-  const { messageId, isDetailView } = props;
-  const { isExpired } = useIsExpired(messageId, message);
-  const isSelecting = useSelector(isMessageSelectionMode);
-  const isSelected = useSelector((state: StoreState) => getIsMessageSelected(state, messageId));
+export function GenericReadableMessage(props: Props) {
+  const { message, isDetailView } = props;
+  const { id, direction } = message;
+  const { isExpired } = useIsExpired(message);
+  const selection = useSelector((state: StoreState) => getSelection(state, id));
   const dispatch = useDispatch();
   const hover = useHover();
   const [menu, setMenu] = useState<{ readonly attachmentIndex: number }>();
@@ -36,67 +30,73 @@ export function GenericReadableMessage({ message, ...props }: Props) {
     return null;
   }
 
-  const contextMenuId = `ctx-menu-message-${messageId}`;
-  const hasMenu = !isSelecting && !isDetailView && !message.isKickedFromGroup;
+  const menuId = `ctx-menu-message-${id}`;
+  const hasMenu = selection === 'none' && !isDetailView && !message.isKickedFromGroup;
   function handleContextMenu(event: MouseEvent<HTMLElement>) {
     if (hasMenu) {
       // The menu must be there to be shown.
       flushSync(() => setMenu({ attachmentIndex: findAttachment(event) }));
-      showContextMenu(contextMenuId, event);
+      showContextMenu(menuId, event);
     }
   }
   function toggleSelection(event: MouseEvent) {
     event.preventDefault();
     event.stopPropagation();
-    dispatch(toggleSelectedMessageId(messageId));
+    dispatch(toggleSelectedMessageId(id));
   }
   const classes = [
-    message.direction,
+    direction,
     message.lastMessageOfSeries && 'last',
-    isSelecting && 'selecting',
-    (isSelected || menu) && 'highlighted',
+    selection !== 'none' && 'selecting',
+    (selection === 'selected' || menu) && 'highlighted',
   ];
   return (
     <>
       <Row
-        messageId={messageId}
+        messageId={id}
         receivedAt={message.receivedAt}
         isUnread={Boolean(message.isUnread)}
         className={classes.filter(Boolean).join(' ')}
         onContextMenu={handleContextMenu}
-        onClickCapture={isSelecting ? toggleSelection : undefined}
+        onClickCapture={selection === 'none' ? undefined : toggleSelection}
         {...hover.listeners}
       >
-        {isSelecting && <SelectionBox isSelected={isSelected} />}
+        {selection !== 'none' && <SelectionBox isSelected={selection === 'selected'} />}
         <MessageContentWithStatuses
-          messageId={messageId}
+          message={message}
           isDetailView={isDetailView}
-          expirationLength={message.expirationLength}
-          expirationTimestamp={message.expirationTimestamp}
           cardDesignTag={drawCard(props)}
         >
           {hasMenu && hover.recentEmojiBtnVisible && (
             <HoverButtons
-              messageId={messageId}
+              message={message}
               isHidden={menu !== undefined}
               onHandleContextMenu={handleContextMenu}
-              {...hover}
+              recentEmoji={hover.recentEmoji}
+              setRecentEmoji={hover.setRecentEmoji}
+              hide={hover.hide}
             />
           )}
         </MessageContentWithStatuses>
       </Row>
       {menu && (
         <MessageContextMenu
-          {...menu}
-          messageId={messageId}
-          contextMenuId={contextMenuId}
-          acceptUrl={'acceptUrl' in props ? props.acceptUrl : undefined}
-          txnId={'txnId' in props ? props.txnId : undefined}
+          id={menuId}
+          subject={{ ...props, ...message, ...menu }}
           onClose={() => setMenu(undefined)}
         />
       )}
     </>
   );
+}
+
+/** "none" while no message is selected. */
+function getSelection(state: StoreState, id: string): 'none' | 'selected' | 'other' {
+  const selected = getSelectedMessageIds(state);
+  if (selected.length === 0) {
+    return 'none';
+  }
+  return selected.includes(id) ? 'selected' : 'other';
 }
 
 /** Pictures of a message tell which one they are. */
@@ -131,7 +131,7 @@ function useHover() {
 }
 
 /** Nothing for an ordinary message, and for a kind that has no card yet. */
-function drawCard(props: MessageProps): ReactNode {
+function drawCard(props: Props): ReactNode {
   const { invitation: Invitation, payment: Payment, sharedContact: Contact } = contentKinds;
   if ('serverName' in props) {
     return Invitation && <Invitation {...props} />;
@@ -147,6 +147,7 @@ const Row = styled(ReadableMessage)`
   display: flex;
   gap: 12px;
   padding-bottom: 4px;
+  position: relative;
 
   &.last {
     padding-bottom: 16px;
@@ -158,6 +159,9 @@ const Row = styled(ReadableMessage)`
     /* Clicks are for the row alone. */
     > * {
       pointer-events: none;
+    }
+    a {
+      text-decoration: none;
     }
   }
   &.selecting.outgoing {

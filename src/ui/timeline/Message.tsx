@@ -7,7 +7,7 @@ import type {
   PropsForSharedContact,
 } from '../../state/message-props';
 import type { StoreState } from '../../state/store';
-import { getGenericReadableMessageSelectorProps } from '../../state/timeline';
+import { getMessageRow } from '../../state/timeline';
 import { GenericReadableMessage } from './GenericReadableMessage';
 
 /** From this width on, the picture of a link preview is shown in full. */
@@ -24,10 +24,9 @@ export type MessageProps = (
   readonly isDetailView?: boolean;
 };
 
+/** Reads the message once for all parts of its row: the timeline has many. */
 export const Message = memo(function Message(props: MessageProps) {
-  const message = useSelector((state: StoreState) =>
-    getGenericReadableMessageSelectorProps(state, props.messageId),
-  );
+  const message = useSelector((state: StoreState) => getMessageRow(state, props.messageId));
   // Others see a placeholder for it; we need none.
   const isGone = !message || (message.isDeleted && message.direction === 'outgoing');
   return isGone ? null : <GenericReadableMessage {...props} message={message} />;

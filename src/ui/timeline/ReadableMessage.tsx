@@ -7,9 +7,7 @@ import {
   useLayoutEffect,
   useRef,
 } from 'react';
-import { useSelector, useStore } from 'react-redux';
-import { styled } from 'styled-components';
-import { getIsAppFocused } from '../../state/section';
+import { useStore } from 'react-redux';
 import type { StoreState } from '../../state/store';
 import {
   getConversationHasUnread,
@@ -27,50 +25,29 @@ interface Props extends ComponentPropsWithoutRef<'div'> {
   readonly isUnread: boolean;
 }
 
-export function ReadableMessage({ messageId, receivedAt, isUnread, children, ...rest }: Props) {
+export function ReadableMessage({ messageId, receivedAt, isUnread, ...rest }: Props) {
   const element = useRef<HTMLDivElement>(null);
   const { getState, dispatch } = useStore<StoreState>();
-  const isAppFocused = useSelector(getIsAppFocused);
-  const onReport = useEffectEvent((isInView: boolean) => {
-    if (isAppFocused) {
-      onRowInView({ messageId, receivedAt, isUnread }, isInView, getState(), dispatch);
+  const scrollToLoadedMessage = useContext(ScrollToLoadedMessageContext);
+
+  const onReport = useEffectEvent((isInView: boolean) =>
+    onRowInView({ messageId, receivedAt, isUnread }, isInView, getState(), dispatch),
+  );
+  useEffect(() => (element.current ? observeRow(element.current, onReport) : undefined), []);
+
+  const onAppear = useEffectEvent(() => {
+    if (isAwaited(getState(), messageId)) {
+      scrollToLoadedMessage(messageId, 'go-to-bottom');
     }
   });
-  // biome-ignore lint/correctness/useExhaustiveDependencies: back in the window, the user sees what is there already
-  useEffect(
-    () => (element.current ? observeRow(element.current, onReport) : undefined),
-    [isAppFocused],
-  );
-  useScrollToNewest(messageId);
-  return (
-    <Row id={`msg-${messageId}`} ref={element} {...rest}>
-      {children}
-    </Row>
-  );
+  useLayoutEffect(onAppear, []);
+
+  return <div id={`msg-${messageId}`} ref={element} {...rest} />;
 }
 
-/** Once in its life the newest row brings itself into view, unless the user is busy elsewhere in the conversation. */
-function useScrollToNewest(messageId: string): void {
-  const scrollToLoadedMessage = useContext(ScrollToLoadedMessageContext);
-  const hasScrolled = useRef(false);
-  const isElsewhere = useSelector((state: StoreState) => Boolean(getQuotedMessageToAnimate(state)));
-  const isAwaited = useSelector(
-    (state: StoreState) =>
-      getYoungestMessageId(state) === messageId &&
-      !getShowScrollButton(state) &&
-      !getConversationHasUnread(state),
-  );
-  useLayoutEffect(() => {
-    if (!hasScrolled.current && (isElsewhere || isAwaited)) {
-      hasScrolled.current = true;
-      if (!isElsewhere) {
-        scrollToLoadedMessage(messageId, 'go-to-bottom');
-      }
-    }
-  }, [isElsewhere, isAwaited, messageId, scrollToLoadedMessage]);
-}
-
-const Row = styled.div`
-  flex: none;
-  position: relative;
-`;
+/** The newest message shows itself, unless the user is busy elsewhere in the conversation. */
+const isAwaited = (state: StoreState, messageId: string) =>
+  getYoungestMessageId(state) === messageId &&
+  !getQuotedMessageToAnimate(state) &&
+  !getShowScrollButton(state) &&
+  !getConversationHasUnread(state);

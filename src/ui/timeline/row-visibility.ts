@@ -2,7 +2,7 @@
 import { throttle } from '../../core/rate-limits';
 
 const MIN_SHARE = 0.8;
-/** A row that is taller than the list can never show most of itself: it is in view when it fills this much of the window. */
+/** A row taller than the list can never show most of itself: it is in view when it fills this much of the window. */
 const MIN_SHARE_OF_WINDOW = 0.5;
 
 const REPORT_INTERVAL_MS = 100;
@@ -10,50 +10,57 @@ const REPORT_INTERVAL_MS = 100;
 type Listener = (isInView: boolean) => void;
 
 const listeners = new Map<Element, Listener>();
-const lastReports = new Map<Element, boolean>();
-const changes = new Map<Element, boolean>();
+const inView = new Map<Element, boolean>();
+const reported = new Map<Element, boolean>();
 let observer: IntersectionObserver | undefined;
 
-/** The first report comes soon, whatever it says. Gives the function that ends it. */
+/**
+ * The first report comes soon, whatever it says. In a window without the focus nobody sees anything: it begins anew once
+ * the window has it again. Gives the function that ends it.
+ */
 export function observeRow(row: Element, listener: Listener): () => void {
-  observer ??= new IntersectionObserver(noteChanges, {
-    threshold: Array.from({ length: 21 }, (_, step) => step / 20),
-  });
+  observer ??= createObserver();
   listeners.set(row, listener);
   observer.observe(row);
   return () => {
     observer?.unobserve(row);
-    for (const rows of [listeners, lastReports, changes]) {
+    for (const rows of [listeners, inView, reported]) {
       rows.delete(row);
     }
   };
 }
 
-function noteChanges(entries: readonly IntersectionObserverEntry[]): void {
-  for (const entry of entries) {
-    changes.set(entry.target, isInView(entry));
-  }
-  reportChanges();
-}
-
-function isInView({
-  intersectionRatio,
-  intersectionRect,
-  rootBounds,
-}: IntersectionObserverEntry): boolean {
-  return (
-    intersectionRatio >= MIN_SHARE ||
-    intersectionRect.height >=
-      (rootBounds?.height ?? Number.POSITIVE_INFINITY) * MIN_SHARE_OF_WINDOW
+function createObserver(): IntersectionObserver {
+  addEventListener('focus', () => {
+    reported.clear();
+    report();
+  });
+  return new IntersectionObserver(
+    entries => {
+      for (const entry of entries) {
+        inView.set(entry.target, isInView(entry));
+      }
+      report();
+    },
+    { threshold: Array.from({ length: 21 }, (_, step) => step / 20) },
   );
 }
 
-const reportChanges = throttle(() => {
-  const reported = [...changes];
-  changes.clear();
-  for (const [row, isNowInView] of reported) {
-    if (lastReports.get(row) !== isNowInView) {
-      lastReports.set(row, isNowInView);
+function isInView(entry: IntersectionObserverEntry): boolean {
+  const windowHeight = entry.rootBounds?.height ?? Number.POSITIVE_INFINITY;
+  return (
+    entry.intersectionRatio >= MIN_SHARE ||
+    entry.intersectionRect.height >= windowHeight * MIN_SHARE_OF_WINDOW
+  );
+}
+
+const report = throttle(() => {
+  if (!document.hasFocus()) {
+    return;
+  }
+  for (const [row, isNowInView] of inView) {
+    if (reported.get(row) !== isNowInView) {
+      reported.set(row, isNowInView);
       listeners.get(row)?.(isNowInView);
     }
   }

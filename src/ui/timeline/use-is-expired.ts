@@ -3,19 +3,12 @@ import { useEffect, useState } from 'react';
 import { log } from '../../core/log';
 import { removeExpiredMessage } from '../../messaging/conversations/disappearing-messages';
 import { getIncrement } from '../../messaging/conversations/timer-options';
+import type { PropsForMessage } from '../../state/message-props';
 
 const EXPIRATION_CHECK_MINIMUM = 2000;
 
-interface ExpiringMessage {
-  readonly convoId: string;
-  /** Both in milliseconds. */
-  readonly expirationLength?: number;
-  readonly expirationTimestamp?: number;
-  readonly isExpired?: boolean;
-}
-
-export function useIsExpired(messageId: string, message: ExpiringMessage): { isExpired: boolean } {
-  const { convoId, expirationLength, expirationTimestamp } = message;
+export function useIsExpired(message: PropsForMessage): { isExpired: boolean } {
+  const { id, convoId, expirationLength, expirationTimestamp } = message;
   const [isExpired] = useState(Boolean(message.isExpired));
   useEffect(() => {
     if (!expirationLength || !expirationTimestamp) {
@@ -23,7 +16,7 @@ export function useIsExpired(messageId: string, message: ExpiringMessage): { isE
     }
     const checkExpired = () => {
       if (isExpired || Date.now() >= expirationTimestamp) {
-        removeExpiredMessage(messageId, convoId).catch(error =>
+        removeExpiredMessage(id, convoId).catch(error =>
           log.error('A message outlives its time:', error),
         );
       }
@@ -32,6 +25,6 @@ export function useIsExpired(messageId: string, message: ExpiringMessage): { isE
     const interval = Math.max(EXPIRATION_CHECK_MINIMUM, getIncrement(expirationLength));
     const timer = setInterval(checkExpired, interval);
     return () => clearInterval(timer);
-  }, [messageId, convoId, expirationLength, expirationTimestamp, isExpired]);
+  }, [id, convoId, expirationLength, expirationTimestamp, isExpired]);
   return { isExpired };
 }

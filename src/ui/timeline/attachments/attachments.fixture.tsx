@@ -5,7 +5,7 @@ import { OUR_ID } from '../../../../tests/support/stage';
 import { conversationAdded, openConversationExternal } from '../../../state/conversations';
 import type { PropsForMessage } from '../../../state/message-props';
 import type { MivraStore } from '../../../state/store';
-import { MessageContent } from '../bubble/MessageContent';
+import { Message } from '../Message';
 
 const MAREN = `c7${'a'.repeat(64)}`;
 
@@ -38,7 +38,7 @@ function show(store: MivraStore, messages: readonly Files[]) {
       style={{ alignItems: 'flex-start', display: 'flex', flexWrap: 'wrap', gap: 12, padding: 20 }}
     >
       {initialMessages.map(({ propsForMessage: { id } }) => (
-        <MessageContent key={id} messageId={id} />
+        <Message key={id} messageId={id} />
       ))}
     </div>
   );

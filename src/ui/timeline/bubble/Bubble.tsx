@@ -18,11 +18,7 @@ interface Props {
 export function Bubble({ direction, hasTail, className = '', title, children }: Props) {
   return (
     <Place className={`${direction} ${hasTail ? 'with-tail' : ''} ${className}`}>
-      {hasTail && (
-        <span className="tail">
-          {direction === 'incoming' ? <IncomingMsgTailIcon /> : <OutgoingMsgTailIcon />}
-        </span>
-      )}
+      {hasTail && (direction === 'incoming' ? <IncomingMsgTailIcon /> : <OutgoingMsgTailIcon />)}
       <div className="bubble" title={title}>
         {children}
       </div>
@@ -62,19 +58,19 @@ const Place = styled.div`
     border-bottom-right-radius: 4px;
   }
 
-  > .tail {
+  /* The tail. */
+  > svg {
     bottom: 0;
     left: 0;
-    line-height: 0;
     position: absolute;
   }
-  &.outgoing > .tail {
+  &.outgoing > svg {
     /* The picture's green becomes that of the bubble. */
     filter: brightness(0.89);
     left: auto;
     right: 0;
   }
-  :root[data-theme='light'] &.outgoing > .tail {
+  :root[data-theme='light'] &.outgoing > svg {
     filter: brightness(0.97);
   }
   :root[data-theme='light'] &.incoming {

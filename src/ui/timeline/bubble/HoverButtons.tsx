@@ -3,18 +3,13 @@ import type { MouseEvent } from 'react';
 import { useSelector } from 'react-redux';
 import { styled } from 'styled-components';
 import { getIsTypingEnabled } from '../../../state/conversation-list';
-import type { StoreState } from '../../../state/store';
-import {
-  getMessageContentWithStatusesSelectorProps,
-  getMessageStatusProps,
-  isMessageSelectionMode,
-} from '../../../state/timeline';
+import type { MessageRow } from '../../../state/timeline';
 import { MivraIcon } from '../../icons';
 import { RecentReacts } from '../reactions/RecentReacts';
 import { HoverButton } from './HoverButton';
 
 interface Props {
-  readonly messageId: string;
+  readonly message: MessageRow;
   /** The menu is open. The buttons stay where they are, and so does the focus. */
   readonly isHidden: boolean;
   readonly onHandleContextMenu: (event: MouseEvent<HTMLElement>) => void;
@@ -24,16 +19,14 @@ interface Props {
   readonly hide: () => void;
 }
 
-export function HoverButtons({ messageId, isHidden, onHandleContextMenu, ...reactions }: Props) {
-  const isIncoming = useSelector(
-    (state: StoreState) => getMessageStatusProps(state, messageId)?.direction === 'incoming',
-  );
-  const canReact = useSelector((state: StoreState) => takesReactions(state, messageId));
+export function HoverButtons({ message, isHidden, onHandleContextMenu, ...reactions }: Props) {
+  const isIncoming = message.direction === 'incoming';
+  const isOpen = useSelector(getIsTypingEnabled);
   return (
-    <Place className={isIncoming ? 'incoming' : 'outgoing'} style={{ opacity: isHidden ? 0 : 1 }}>
-      {canReact && (
+    <Place className={message.direction} style={{ opacity: isHidden ? 0 : 1 }}>
+      {isOpen && takesReactions(message) && (
         <RecentReacts
-          messageId={messageId}
+          messageId={message.id}
           isIncoming={isIncoming}
           isOpen={reactions.recentEmoji}
           setIsOpen={reactions.setRecentEmoji}
@@ -47,20 +40,12 @@ export function HoverButtons({ messageId, isHidden, onHandleContextMenu, ...reac
   );
 }
 
-function takesReactions(state: StoreState, messageId: string): boolean {
-  const { status } = getMessageStatusProps(state, messageId) ?? {};
-  const message = getMessageContentWithStatusesSelectorProps(state, messageId);
-  return Boolean(
-    message &&
-      !message.isDeleted &&
-      !message.isPublic &&
-      (!message.hasAttachments || message.isTrustedForAttachmentDownload) &&
-      status !== 'sending' &&
-      status !== 'error' &&
-      getIsTypingEnabled(state) &&
-      !isMessageSelectionMode(state),
-  );
-}
+const takesReactions = (message: MessageRow) =>
+  !message.isDeleted &&
+  !message.isPublic &&
+  (!message.attachments?.length || message.isTrustedForAttachmentDownload) &&
+  message.status !== 'sending' &&
+  message.status !== 'error';
 
 /** Outside the part of the row that the bubble may take, so that nothing moves when they come. */
 const Place = styled.div`

@@ -1,33 +1,17 @@
 /** Who speaks: stands in the first bubble of a series, in groups. */
-import { useSelector } from 'react-redux';
+import type { CSSProperties } from 'react';
 import { styled } from 'styled-components';
 import { PubKey } from '../../../core/pubkey';
-import { isGroupConversation, isPublicGroupConversation } from '../../../state/conversation-list';
-import type { StoreState } from '../../../state/store';
-import { getMessageAuthorProps } from '../../../state/timeline';
+import type { MessageRow } from '../../../state/timeline';
 import { avatarPlaceholderColors, useHash } from '../../kit/AvatarPlaceHolder';
 import { ContactName } from '../../kit/ContactName';
 
-export function MessageAuthorText({ messageId }: { readonly messageId: string }) {
-  const message = useSelector((state: StoreState) => getMessageAuthorProps(state, messageId));
-  const isGroup = useSelector(isGroupConversation);
-  return isGroup && message?.direction === 'incoming' && message.firstMessageOfSeries ? (
-    <Author {...message} />
-  ) : null;
-}
-
-interface Props {
-  readonly sender: string;
-  readonly authorName: string | null;
-  readonly authorProfileName: string;
-}
-
-function Author({ sender, authorName, authorProfileName }: Props) {
-  const isPublic = useSelector(isPublicGroupConversation);
+export function MessageAuthorText({ message }: { readonly message: MessageRow }) {
+  const { sender, authorName, authorProfileName, isPublic } = message;
   const hash = useHash(sender) ?? 0;
   const color = avatarPlaceholderColors[hash % avatarPlaceholderColors.length]?.bgColor;
   return (
-    <Line style={{ '--author-color': color } as React.CSSProperties}>
+    <Line style={{ '--author-color': color } as CSSProperties}>
       <ContactName
         pubkey={PubKey.shorten(sender)}
         name={authorName}

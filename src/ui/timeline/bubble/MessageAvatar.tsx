@@ -1,27 +1,22 @@
 /** The sender's picture beside the last bubble of a series, in groups. The other bubbles keep its place free. */
-import { useSelector } from 'react-redux';
 import { styled } from 'styled-components';
 import { useConversationVynHolder } from '../../../state/hooks';
 import { updateUserDetailsModal } from '../../../state/modals';
-import type { StoreState } from '../../../state/store';
-import { getMessageAvatarProps } from '../../../state/timeline';
+import type { MessageRow } from '../../../state/timeline';
 import { Avatar, AvatarSize, CrownIcon } from '../../kit/Avatar';
 
-export function MessageAvatar({ messageId }: { readonly messageId: string }) {
-  const message = useSelector((state: StoreState) => getMessageAvatarProps(state, messageId));
-  if (message?.conversationType !== 'group' || message.direction === 'outgoing') {
-    return null;
-  }
-  return <Place>{message.lastMessageOfSeries && <SenderAvatar {...message} />}</Place>;
+interface Props {
+  readonly message: MessageRow;
 }
 
-type Props = NonNullable<ReturnType<typeof getMessageAvatarProps>>;
+export const MessageAvatar = ({ message }: Props) => (
+  <Place>{message.lastMessageOfSeries && <SenderAvatar message={message} />}</Place>
+);
 
-function SenderAvatar(message: Props) {
-  const { sender, authorAvatarPath, authorName, authorProfileName, isPublic, isSenderAdmin } =
-    message;
+function SenderAvatar({ message }: Props) {
+  const { sender, authorAvatarPath, isPublic, isSenderAdmin } = message;
   const isVynHolder = useConversationVynHolder(sender);
-  const userName = authorName || authorProfileName || sender;
+  const userName = message.authorName || message.authorProfileName || sender;
   const showDetails = () =>
     globalThis.inboxStore?.dispatch(
       updateUserDetailsModal({ conversationId: sender, userName, authorAvatarPath }),

@@ -1,12 +1,7 @@
 /** The bubble of an ordinary message: who speaks, what it answers, its files, its text and its time. */
 import { memo } from 'react';
-import { useSelector } from 'react-redux';
 import { formatFullDateTime } from '../../../core/time-text';
-import type { StoreState } from '../../../state/store';
-import {
-  getMessageContentSelectorProps,
-  getMessageContentWithStatusesSelectorProps,
-} from '../../../state/timeline';
+import type { MessageRow } from '../../../state/timeline';
 import { MessageQuote } from '../quote/MessageQuote';
 import { Bubble, BubbleTime } from './Bubble';
 import { contentKinds } from './content-kinds';
@@ -15,56 +10,60 @@ import { MessageAuthorText } from './MessageAuthorText';
 import { MessageText } from './MessageText';
 
 interface Props {
-  readonly messageId: string;
+  readonly message: MessageRow;
   readonly isDetailView?: boolean;
 }
 
-export const MessageContent = memo(function MessageContent({ messageId, isDetailView }: Props) {
-  const message = useSelector((state: StoreState) =>
-    getMessageContentSelectorProps(state, messageId),
-  );
-  const { isDeleted = false, isTrustedForAttachmentDownload = false } =
-    useSelector((state: StoreState) =>
-      getMessageContentWithStatusesSelectorProps(state, messageId),
-    ) ?? {};
-  if (!message) {
-    return null;
-  }
-  const { direction, text, timestamp, serverTimestamp, quote, previews, reacts } = message;
-  const attachments = isDeleted ? [] : (message.attachments ?? []);
-  const isLoneGif =
-    attachments.length === 1 &&
-    attachments[0]?.contentType === 'image/gif' &&
-    !text &&
-    !quote &&
-    (direction === 'outgoing' || isTrustedForAttachmentDownload);
-  const hasFiles = attachments.length > 0;
+export const MessageContent = memo(function MessageContent({ message, isDetailView }: Props) {
+  const { direction, text, timestamp, conversationType, isDeleted = false } = message;
+  const isIncoming = direction === 'incoming';
+  const isGroup = conversationType === 'group';
+  const time = message.serverTimestamp || timestamp;
+  const hasFiles = !isDeleted && Boolean(message.attachments?.length);
+  const Files = hasFiles ? contentKinds.attachments : contentKinds.linkPreview;
+  const isLoneGif = hasFiles && showsOnlyGif(message);
   const classes = [
     hasFiles && (text ? 'with-files' : 'files-only'),
     isLoneGif && 'lone-gif',
-    reacts && 'with-reactions',
+    message.reacts && !isDetailView && 'with-reactions',
   ];
   return (
     <Bubble
       direction={direction}
       hasTail={message.lastMessageOfSeries && !isDetailView && !isLoneGif}
       className={classes.filter(Boolean).join(' ')}
-      title={formatFullDateTime(serverTimestamp || timestamp)}
+      title={time ? formatFullDateTime(time) : undefined}
     >
-      <MessageAuthorText messageId={messageId} />
-      {quote && !isDeleted && <MessageQuote messageId={messageId} isDetailView={isDetailView} />}
-      {hasFiles && contentKinds.attachments && (
+      {isGroup && isIncoming && message.firstMessageOfSeries && (
+        <MessageAuthorText message={message} />
+      )}
+      {message.quote && !isDeleted && (
+        <MessageQuote quote={message.quote} isIncoming={isIncoming} isDetailView={isDetailView} />
+      )}
+      {Files && !isDeleted && (hasFiles || message.previews?.length) && (
         <IsMessageVisibleProvider>
-          <contentKinds.attachments messageId={messageId} />
+          <Files messageId={message.id} />
         </IsMessageVisibleProvider>
       )}
-      {!hasFiles && !isDeleted && previews?.length && contentKinds.linkPreview && (
-        <IsMessageVisibleProvider>
-          <contentKinds.linkPreview messageId={messageId} />
-        </IsMessageVisibleProvider>
-      )}
-      <MessageText messageId={messageId} />
+      <MessageText
+        text={text}
+        isDeleted={isDeleted}
+        hasFailed={isIncoming && message.status === 'error'}
+        isGroup={isGroup}
+      />
       {!isDetailView && <BubbleTime timestamp={timestamp} />}
     </Bubble>
   );
 });
+
+/** It moves by itself, and needs no bubble around it. */
+function showsOnlyGif(message: MessageRow): boolean {
+  const [file, ...others] = message.attachments ?? [];
+  return (
+    file?.contentType === 'image/gif' &&
+    others.length === 0 &&
+    !message.text &&
+    !message.quote &&
+    (message.direction === 'outgoing' || Boolean(message.isTrustedForAttachmentDownload))
+  );
+}

@@ -1,27 +1,25 @@
 /** The text of a message, or what is said in its place. */
-import { useSelector } from 'react-redux';
+import { memo } from 'react';
 import { styled } from 'styled-components';
-import type { StoreState } from '../../../state/store';
-import { getMessageTextProps, isMessageSelectionMode } from '../../../state/timeline';
 import { MivraIcon } from '../../icons';
 import { MessageBody } from '../../kit/message-body/MessageBody';
 import { FontSizeChanger } from '../font-size';
 
 const BASE_SIZE = 14;
 
-export function MessageText({ messageId }: { readonly messageId: string }) {
-  const message = useSelector((state: StoreState) => getMessageTextProps(state, messageId));
-  const isSelecting = useSelector(isMessageSelectionMode);
-  if (!message) {
-    return null;
-  }
-  const { isDeleted, direction, status, conversationType } = message;
-  const hasFailed = direction === 'incoming' && status === 'error';
-  const text = isDeleted
-    ? i18n('messageDeletedPlaceholder')
-    : hasFailed
-      ? i18n('incomingError')
-      : message.text;
+interface Props {
+  readonly text: string | undefined;
+  readonly isDeleted: boolean;
+  /** We could not read what came. */
+  readonly hasFailed: boolean;
+  readonly isGroup: boolean;
+}
+
+export const MessageText = memo(function MessageText(props: Props) {
+  const { isDeleted, hasFailed } = props;
+  const notice =
+    (isDeleted && i18n('messageDeletedPlaceholder')) || (hasFailed && i18n('incomingError'));
+  const text = notice || props.text;
   return (
     text && (
       <Place
@@ -30,19 +28,20 @@ export function MessageText({ messageId }: { readonly messageId: string }) {
         style={{ fontSize: FontSizeChanger(BASE_SIZE) }}
       >
         {isDeleted && <MivraIcon iconType="delete" iconSize="small" />}
-        <MessageBody
-          text={text}
-          isGroup={conversationType === 'group'}
-          disableLinks={isSelecting}
-        />
+        <MessageBody text={text} isGroup={props.isGroup} />
       </Place>
     )
   );
-}
+});
 
 const Place = styled.div`
   &.failed {
     color: var(--red-word);
+  }
+  &.deleted {
+    align-items: center;
+    display: flex;
+    gap: 6px;
   }
 
   /* Keeps the last line clear of the time, or gives the time a line of its own. */
@@ -55,11 +54,5 @@ const Place = styled.div`
   > .text-selectable:dir(rtl)::after {
     display: block;
     height: 14px;
-  }
-
-  &.deleted {
-    align-items: center;
-    display: flex;
-    gap: 6px;
   }
 `;

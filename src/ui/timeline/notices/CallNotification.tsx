@@ -35,7 +35,7 @@ export function CallNotification(props: PropsForCallNotification) {
   const { text, icon, color } = LOOKS[notificationType];
   return (
     <Row messageId={messageId} receivedAt={receivedAt} isUnread={isUnread}>
-      <StyledMessageContentContainer direction={direction === 'incoming' ? 'left' : 'right'}>
+      <StyledMessageContentContainer className={direction}>
         <Bubble direction={direction} hasTail={lastMessageOfSeries}>
           <Call style={{ fontSize: FontSizeChanger(16) }}>
             <VerticalLine $direction={direction} />

@@ -3,36 +3,33 @@ import { useState } from 'react';
 import { useSelector } from 'react-redux';
 import { styled } from 'styled-components';
 import { sendMessageReaction } from '../../../messaging/conversations/reactions';
-import { getConversationLookup } from '../../../state/conversations';
+import { getSelectedConversation } from '../../../state/conversation-list';
 import { useMessageReactsPropsById } from '../../../state/hooks';
 import { updateReactListModal } from '../../../state/modals';
 import type { StoreState } from '../../../state/store';
+import type { MessageRow } from '../../../state/timeline';
 import { MivraIconButton } from '../../icons';
 import { Reaction } from './Reaction';
 
 const MAX_SHOWN = 5;
 
-interface Props {
-  readonly messageId: string;
-  readonly isIncoming: boolean;
-}
-
-export function MessageReactions({ messageId, isIncoming }: Props) {
-  const message = useMessageReactsPropsById(messageId);
-  const isAllowed = useSelector((state: StoreState) => hasReactions(state, message?.convoId));
+export function MessageReactions({ message }: { readonly message: MessageRow }) {
+  const { id: messageId, direction, conversationType } = message;
+  const reacts = useMessageReactsPropsById(messageId)?.sortedReacts ?? [];
+  const isAllowed = useSelector(hasReactions);
   const [popupReaction, setPopupReaction] = useState('');
-  const reacts = message?.sortedReacts ?? [];
-  if (reacts.length === 0 || !isAllowed) {
+  if (!isAllowed) {
     return null;
   }
-  const isGroup = message?.conversationType === 'group';
+  const isIncoming = direction === 'incoming';
+  const isGroup = conversationType === 'group';
   const showList = () => {
     setPopupReaction('');
     globalThis.inboxStore?.dispatch(updateReactListModal({ reaction: popupReaction, messageId }));
   };
   return (
     <Strip
-      className={`${isIncoming ? 'incoming' : 'outgoing'} ${isGroup ? 'group' : ''}`}
+      className={`${direction} ${conversationType}`}
       onMouseLeave={() => setPopupReaction('')}
       onBlur={({ currentTarget, relatedTarget }) => {
         if (!currentTarget.contains(relatedTarget)) {
@@ -66,11 +63,9 @@ export function MessageReactions({ messageId, isIncoming }: Props) {
 }
 
 /** Not in rooms, and with contacts only once we accepted them. */
-function hasReactions(state: StoreState, conversationId: string | undefined): boolean {
-  const conversation = conversationId && getConversationLookup(state)[conversationId];
-  return Boolean(
-    conversation && (conversation.isPrivate ? conversation.isApproved : !conversation.isPublic),
-  );
+function hasReactions(state: StoreState): boolean {
+  const { isPrivate, isApproved, isPublic } = getSelectedConversation(state) ?? {};
+  return isPrivate ? Boolean(isApproved) : !isPublic;
 }
 
 const Strip = styled.div`
