@@ -1,11 +1,13 @@
+import { useSelector } from 'react-redux';
 import type { Fixtures } from '../../../../tests/fixtures/fixtures';
 import { drawPicture, makeAttachment } from '../../../../tests/support/pictures';
 import { makeConversation, makeMessage } from '../../../../tests/support/props';
 import { OUR_ID } from '../../../../tests/support/stage';
 import { conversationAdded, openConversationExternal } from '../../../state/conversations';
 import type { PropsForMessage } from '../../../state/message-props';
-import type { MivraStore } from '../../../state/store';
-import { Message } from '../Message';
+import type { MivraStore, StoreState } from '../../../state/store';
+import { getMessageRow } from '../../../state/timeline';
+import { MessageContent } from '../bubble/MessageContent';
 
 const MAREN = `c7${'a'.repeat(64)}`;
 
@@ -38,10 +40,15 @@ function show(store: MivraStore, messages: readonly Files[]) {
       style={{ alignItems: 'flex-start', display: 'flex', flexWrap: 'wrap', gap: 12, padding: 20 }}
     >
       {initialMessages.map(({ propsForMessage: { id } }) => (
-        <Message key={id} messageId={id} />
+        <Shown key={id} messageId={id} />
       ))}
     </div>
   );
+}
+
+function Shown({ messageId }: { readonly messageId: string }) {
+  const message = useSelector((state: StoreState) => getMessageRow(state, messageId));
+  return message && <MessageContent message={message} />;
 }
 
 const photos = (count: number) =>
