@@ -4,9 +4,12 @@ export const openGroupPrefixRegex = /^publicChat:/;
 
 const LABEL = '[0-9a-zA-Z](?:[0-9a-zA-Z-]{0,61}[0-9a-zA-Z])?';
 const SERVER_URL = `(?:https?://)?${LABEL}(?:\\.${LABEL})+(?::[1-9][0-9]{0,4})?`;
+const ROOM_ID = '[0-9a-zA-Z_-]{1,64}';
 /** Not anchored: finds such an id inside a longer text, too. */
-export const openGroupV2ConversationIdRegex = new RegExp(
-  `publicChat:[0-9a-zA-Z_-]{1,64}@${SERVER_URL}`,
+export const openGroupV2ConversationIdRegex = new RegExp(`publicChat:${ROOM_ID}@${SERVER_URL}`);
+/** The address by which others join a room. */
+export const openGroupV2CompleteURLRegex = new RegExp(
+  `^${SERVER_URL}/${ROOM_ID}\\?public_key=[0-9a-fA-F]{64}$`,
 );
 
 export function isOpenGroupV2(conversationId: string): boolean {
@@ -24,7 +27,6 @@ export function getOpenGroupV2FromConversationId(conversationId: string): {
   return { roomId, serverUrl: serverUrl.join('@') };
 }
 
-/** The address by which others join a room. */
 export function getCompleteUrlFromRoom({
   serverUrl,
   roomId,

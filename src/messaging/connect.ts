@@ -108,6 +108,7 @@ export function connectMessaging(network: NetworkFile): void {
   });
   actionsSurroundings.fill({
     deleteMessageByServerIds: notBuiltYet,
+    joinOpenGroupV2WithUIEvents: notBuiltYet,
     callRecipient: notBuiltYet,
   });
   sendingSurroundings.fill({

@@ -8,6 +8,12 @@ export interface ActionsSurroundings {
     serverIds: readonly number[],
     room: RoomLocation,
   ) => Promise<boolean>;
+  /** Opens the room's conversation in the end. Never fails. */
+  readonly joinOpenGroupV2WithUIEvents: (
+    completeUrl: string,
+    showToasts: boolean,
+    fromConfigMessage: boolean,
+  ) => Promise<unknown>;
   readonly callRecipient: (contactId: string) => Promise<unknown>;
 }
 

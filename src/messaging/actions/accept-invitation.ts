@@ -1,0 +1,27 @@
+/** Somebody invited us to a social group. */
+import { escapeHtml } from '../../core/escape-html';
+import { log } from '../../core/log';
+import { openGroupV2CompleteURLRegex } from '../../core/room-id';
+import { MivraButtonColor } from '../../state/look';
+import { askToConfirm } from './confirmation';
+import { actionsSurroundings } from './surroundings';
+
+export function acceptOpenGroupInvitation(completeUrl: string, roomName: string): void {
+  if (!openGroupV2CompleteURLRegex.test(completeUrl)) {
+    log.warn('Invalid opengroup url:', completeUrl);
+    return;
+  }
+  const name = roomName || 'Unknown';
+  askToConfirm({
+    title: i18n('joinSocialGroupAfterInvitationConfirmationTitle', name),
+    message: i18n('joinSocialGroupAfterInvitationConfirmationDesc', escapeHtml(name)),
+    okText: 'Yes',
+    okTheme: MivraButtonColor.Primary,
+    cancelText: 'No',
+    iconShow: true,
+    mivraIcon: 'peopleGrp',
+    iconSize: 30,
+    onClickOk: () =>
+      actionsSurroundings.get().joinOpenGroupV2WithUIEvents(completeUrl, true, false),
+  });
+}
