@@ -3,6 +3,8 @@
  * recipient learns the key and the blob's digest from the message.
  */
 
+import { addAttachmentPadding } from './padding';
+
 const KEYS_LENGTH = 64;
 const IV_LENGTH = 16;
 const MAC_LENGTH = 32;
@@ -11,6 +13,17 @@ export interface EncryptedAttachment {
   /** The whole blob. */
   readonly ciphertext: Uint8Array<ArrayBuffer>;
   readonly digest: Uint8Array<ArrayBuffer>;
+}
+
+/** Encrypts a file with a key of its own. Padding hides its length. */
+export async function sealAttachment(
+  content: Uint8Array,
+  shouldPad: boolean,
+): Promise<EncryptedAttachment & { readonly key: Uint8Array }> {
+  const key = crypto.getRandomValues(new Uint8Array(KEYS_LENGTH));
+  const iv = crypto.getRandomValues(new Uint8Array(IV_LENGTH));
+  const padded = shouldPad ? addAttachmentPadding(content) : content;
+  return { key, ...(await encryptAttachment(padded, key, iv)) };
 }
 
 /** A key and an IV may serve for one file only. */

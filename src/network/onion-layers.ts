@@ -4,7 +4,7 @@
  */
 import { encodeTextPlusJson } from '../core/onion-frame';
 import { callUtilsWorker } from '../core/worker/bridge';
-import type { LayeredRequest } from '../core/worker/onion-layers';
+import type { LayeredRequest, OnionContent } from '../core/worker/onion-layers';
 import { spare } from '../core/worker/transfer';
 import type { OnionPath, Snode } from './snode';
 import { networkSurroundings } from './surroundings';
@@ -46,19 +46,19 @@ export function buildOnionGuardNodePayload(
       route: node === nodePath[0] ? {} : { destination: node.pubkey_ed25519 },
     })),
   ];
-  return callUtilsWorker('encryptOnionLayers', spare(encodeForDestination(destination)), layers);
+  return callUtilsWorker('encryptOnionLayers', encodeForDestination(destination), layers);
 }
 
 function keyOfDestination(destination: OnionDestination): string {
   return destination.kind === 'server' ? destination.x25519Key : destination.snode.pubkey_x25519;
 }
 
-function encodeForDestination(destination: OnionDestination): Uint8Array {
+function encodeForDestination(destination: OnionDestination): OnionContent {
   if (destination.kind === 'server') {
     const { method, body, endpoint, headers } = destination.request;
-    return new TextEncoder().encode(JSON.stringify({ method, body, endpoint, headers }));
+    return { method, body, endpoint, headers };
   }
-  return encodeTextPlusJson(destination.body, { headers: {} });
+  return spare(encodeTextPlusJson(destination.body, { headers: {} }));
 }
 
 /** The last relay's instruction. The order of its members is part of the format. */

@@ -2,6 +2,7 @@
 import { log } from '../core/log';
 import { AbortRetryError, logFailedAttempt, retry } from '../core/retry';
 import { callUtilsWorker } from '../core/worker/bridge';
+import { spare } from '../core/worker/transfer';
 import type { HttpResponse } from '../shell/http';
 import { postToNode } from './direct-requests';
 import {
@@ -148,10 +149,11 @@ async function processOnionResponse(
   const destinationEd25519 =
     destination.kind === 'snode' ? destination.snode.pubkey_ed25519 : undefined;
   const context = { nodePath, destinationEd25519, associatedWith };
-  const text = new TextDecoder().decode(response.body);
-  await processOnionRequestErrorOnPath({ httpStatusCode: response.status, text, ...context });
-
-  const plaintext = await decodeOnionResult(replyKey, text);
+  if (response.status !== 200) {
+    const text = new TextDecoder().decode(response.body);
+    await processOnionRequestErrorOnPath({ httpStatusCode: response.status, text, ...context });
+  }
+  const plaintext = await decodeOnionResult(replyKey, response.body);
   try {
     const reply = readReply(plaintext);
     const statusCode = reply.status_code || reply.status;
@@ -165,27 +167,18 @@ async function processOnionResponse(
   }
 }
 
-/** The destination's plaintext. The guard hands it on as base64, alone or as the member `result`. */
-export async function decodeOnionResult(replyKey: Uint8Array, text: string): Promise<string> {
-  if (text === '') {
+/** The destination's plaintext. */
+export async function decodeOnionResult(replyKey: Uint8Array, reply: Uint8Array): Promise<string> {
+  if (reply.length === 0) {
     log.warn('[path] mivraRpc::processingOnionResponse - Target node return empty ciphertext');
     throw new Error('Target node return empty ciphertext');
   }
   try {
-    const plaintext = await callUtilsWorker('openOnionReply', replyKey, unwrapResult(text));
-    return new TextDecoder().decode(plaintext);
+    return await callUtilsWorker('openOnionReply', replyKey, spare(reply));
   } catch (error) {
     log.error('[path] decodeOnionResult failed:', (error as Error).message);
     throw new Error('Ciphertext decode error');
   }
-}
-
-function unwrapResult(text: string): string {
-  if (!/^\s*{/.test(text)) {
-    return text;
-  }
-  const { result } = JSON.parse(text);
-  return String(result);
 }
 
 function readReply(plaintext: string): OnionReply {

@@ -1,7 +1,11 @@
 import { fromHexToArray, toHex } from '../../src/core/encoding';
 import { startUtilsWorker } from '../../src/core/worker/bridge';
 import type { LayerSecrets } from '../../src/core/worker/layer-cipher';
-import { type OnionLayer, wrapInLayers } from '../../src/core/worker/onion-layers';
+import {
+  type OnionContent,
+  type OnionLayer,
+  wrapInLayers,
+} from '../../src/core/worker/onion-layers';
 import type { JobMessage } from '../../src/core/worker/serve-jobs';
 import { buildOnionGuardNodePayload, type OnionDestination } from '../../src/network/onion-layers';
 import { decodeOnionResult } from '../../src/network/onion-requests';
@@ -41,7 +45,7 @@ class KnownLayersWorker extends InProcessWorker {
       return super.postMessage(message);
     }
     const request = await wrapInLayers(
-      plaintext as Uint8Array,
+      plaintext as OnionContent,
       layers as OnionLayer[],
       layerSecrets,
     );
@@ -61,7 +65,10 @@ export function run({ path, target, request, layers, body, reply, error }: Onion
   const exchange = async () => {
     const destination = await destinationOf(target, request);
     const { payload, replyKey } = await buildOnionGuardNodePayload(path, destination);
-    return { body: toHex(payload), json: await decodeOnionResult(replyKey, reply.text) };
+    return {
+      body: toHex(payload),
+      json: await decodeOnionResult(replyKey, new TextEncoder().encode(reply.text)),
+    };
   };
   return expectOutcome(exchange, { result: { body, json: reply.json }, error });
 }

@@ -1,6 +1,7 @@
 /** What the utility worker does for the page. Plain functions: they run in any thread. */
 import { fromBase64ToArray, fromHexToArray, fromUInt8ArrayToBase64 } from '../encoding';
 import { sealPayload } from '../sealed-payload';
+import { decryptAttachment, sealAttachment } from '../transport-cipher';
 import { decryptAttachmentBuffer, encryptAttachmentBuffer } from './file-at-rest';
 import { decryptAesGcm, deriveSymmetricKey, encryptForPubkey } from './layer-cipher';
 import { deriveOlderNameKey } from './name-key';
@@ -32,9 +33,14 @@ async function verifyAllSignatures(signed: readonly SignedData[]): Promise<strin
   return verified;
 }
 
-/** A reply travels as base64. One job for both steps spares a large one a trip. */
-async function openOnionReply(replyKey: Uint8Array, base64: string): Promise<Uint8Array> {
-  return decryptAesGcm(replyKey, fromBase64ToArray(base64));
+/**
+ * The text that the destination sealed. It travels as base64, alone or as the member `result`. One job for all steps
+ * spares a large reply the trips, and the page the time.
+ */
+async function openOnionReply(replyKey: Uint8Array, reply: Uint8Array): Promise<string> {
+  const text = new TextDecoder().decode(reply);
+  const base64 = /^\s*{/.test(text) ? String(JSON.parse(text).result) : text;
+  return new TextDecoder().decode(await decryptAesGcm(replyKey, fromBase64ToArray(base64)));
 }
 
 export const jobs = {
@@ -49,6 +55,8 @@ export const jobs = {
   deriveSymmetricKey,
   verifyAllSignatures,
   deriveOlderNameKey,
+  sealAttachment,
+  decryptAttachment,
   encryptAttachmentBufferNode: encryptAttachmentBuffer,
   decryptAttachmentBufferNode: decryptAttachmentBuffer,
 };

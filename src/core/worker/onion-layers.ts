@@ -27,19 +27,24 @@ export interface LayeredRequest {
   readonly replyKey: Uint8Array;
 }
 
+/** What stands in the innermost layer: bytes, or a record that becomes JSON here, since a large one takes its time. */
+export type OnionContent = Uint8Array | object;
+
 /** The layers come from the innermost to the outermost. */
 export function encryptOnionLayers(
-  plaintext: Uint8Array,
+  content: OnionContent,
   layers: readonly OnionLayer[],
 ): Promise<LayeredRequest> {
-  return wrapInLayers(plaintext, layers, layers.map(drawLayerSecrets));
+  return wrapInLayers(content, layers, layers.map(drawLayerSecrets));
 }
 
 export async function wrapInLayers(
-  plaintext: Uint8Array,
+  content: OnionContent,
   layers: readonly OnionLayer[],
   secrets: readonly LayerSecrets[],
 ): Promise<LayeredRequest> {
+  const plaintext =
+    content instanceof Uint8Array ? content : new TextEncoder().encode(JSON.stringify(content));
   const prepared = await Promise.all(
     layers.map(({ x25519Key, route }, index) =>
       prepareLayer(x25519Key, route, secrets[index] as LayerSecrets),

@@ -2,7 +2,8 @@
 import { fromBase64ToArray } from '../../core/encoding';
 import { log } from '../../core/log';
 import { getUnpaddedAttachment } from '../../core/padding';
-import { decryptAttachment } from '../../core/transport-cipher';
+import { callUtilsWorker } from '../../core/worker/bridge';
+import { spare } from '../../core/worker/transfer';
 import type { AttachmentRecord } from '../../data/message-record';
 import { downloadFileFromFSv2 } from './file-server';
 import type { AttachmentWithData } from './new-attachment';
@@ -31,7 +32,12 @@ export async function downloadAttachment(
   if (!size) {
     throw new Error('Attachment expected size is 0');
   }
-  const padded = await decryptAttachment(blob, fromBase64ToArray(key), fromBase64ToArray(digest));
+  const padded = await callUtilsWorker(
+    'decryptAttachment',
+    spare(blob),
+    fromBase64ToArray(key),
+    fromBase64ToArray(digest),
+  );
   return withData(attachment, removePadding(padded, size));
 }
 

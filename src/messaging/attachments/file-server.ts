@@ -2,19 +2,21 @@
 import { log } from '../../core/log';
 import { pageGlobals } from '../../core/page-globals';
 import { callUtilsWorker } from '../../core/worker/bridge';
+import { spare } from '../../core/worker/transfer';
 import { sendViaOnionToNonSnode } from '../../network/server-requests';
 import { attachmentsSurroundings, type RemoteFile } from './surroundings';
 
 const FILES_ENDPOINT = 'files';
 const RELEASE_ENDPOINT = 'mivra_version';
 
-/** Gives nothing when the server did not take the file. */
+/** Takes the bytes over. Gives nothing when the server did not take the file. */
 export async function uploadFileToFsV2(content: Uint8Array): Promise<RemoteFile | undefined> {
   if (content.length === 0) {
     return undefined;
   }
-  const file = await callUtilsWorker('arrayBufferToStringBase64', content);
-  const fileId = await ask(FILES_ENDPOINT, 'POST', JSON.stringify({ file }));
+  const file = await callUtilsWorker('arrayBufferToStringBase64', spare(content));
+  // Base64 needs no escapes, and the search for them would take its time.
+  const fileId = await ask(FILES_ENDPOINT, 'POST', `{"file":"${file}"}`);
   return fileId ? { fileId, fileUrl: `${getFilesUrl()}${fileId}` } : undefined;
 }
 

@@ -3,9 +3,9 @@
  * server, encrypted. The message then carries pointers to them.
  */
 import { log } from '../../core/log';
-import { addAttachmentPadding } from '../../core/padding';
 import type { OstrelService } from '../../core/schema';
-import { encryptAttachment } from '../../core/transport-cipher';
+import { callUtilsWorker } from '../../core/worker/bridge';
+import { spare } from '../../core/worker/transfer';
 import type {
   AttachmentRecord,
   LinkPreviewRecord,
@@ -44,9 +44,6 @@ export interface UploadedQuote extends Omit<QuoteRecord, 'attachments' | 'id'> {
     readonly thumbnail?: UploadPointer | null;
   })[];
 }
-
-const KEY_LENGTH = 64;
-const IV_LENGTH = 16;
 
 /** All at once. One that fails fails them all: nobody wants half a message. */
 export async function uploadFiles(
@@ -96,14 +93,15 @@ async function loadThumbnail({
   }
 }
 
-async function uploadToFileServer(
+export async function uploadToFileServer(
   file: AttachmentWithData,
   shouldPad: boolean,
 ): Promise<UploadPointer> {
-  const key = crypto.getRandomValues(new Uint8Array(KEY_LENGTH));
-  const iv = crypto.getRandomValues(new Uint8Array(IV_LENGTH));
-  const content = shouldPad ? addAttachmentPadding(file.data) : file.data;
-  const { ciphertext, digest } = await encryptAttachment(content, key, iv);
+  const { key, digest, ciphertext } = await callUtilsWorker(
+    'sealAttachment',
+    spare(file.data),
+    shouldPad,
+  );
   const remote = await uploadFileToFsV2(ciphertext);
   if (!remote) {
     log.warn('upload to file server v2 failed');
