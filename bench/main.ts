@@ -2,6 +2,7 @@
 import { setLogOutput } from '../src/core/log';
 import { conversations } from './conversations';
 import { crypto } from './crypto';
+import { files } from './files';
 import { type BenchGroup, type BenchRow, measure } from './harness';
 import { jobs } from './jobs';
 import { messages } from './messages';
@@ -19,6 +20,7 @@ const GROUPS: Record<string, () => Promise<BenchGroup>> = {
   jobs,
   conversations,
   messages,
+  files,
 };
 
 const args = process.argv.slice(2);

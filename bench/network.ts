@@ -4,12 +4,6 @@
  * rows without one show what the layers themselves cost.
  */
 
-import { spawn } from 'node:child_process';
-import { mkdtemp, readFile, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import path from 'node:path';
-import { createInterface } from 'node:readline';
-import type { NetworkConfiguration } from '../localnet';
 import { toHex } from '../src/core/encoding';
 import { startUtilsWorker } from '../src/core/worker/bridge';
 import { forgetNetwork, memory } from '../src/network/memory';
@@ -24,6 +18,7 @@ import { createMemoryNetworkStore } from '../tests/support/network';
 import { joinNetwork, makeIdentity } from '../tests/support/network-client';
 import { bundleUtilsWorker } from '../tests/support/utils-worker';
 import type { BenchGroup } from './harness';
+import { startNodes } from './nodes';
 
 /** From hop to hop. Real nodes are further away. */
 const DISTANCE_MS = 10;
@@ -31,6 +26,7 @@ const CALLS_AT_ONCE = 50;
 
 export async function network(): Promise<BenchGroup> {
   const nodes = await startNodes();
+  await nodes.setDistance(DISTANCE_MS);
   const identity = await makeIdentity();
   const store = joinNetwork(nodes, identity);
   startUtilsWorker.fill(await bundleUtilsWorker());
@@ -120,42 +116,4 @@ export async function network(): Promise<BenchGroup> {
 function post(url: string, call: object) {
   const body = JSON.stringify({ jsonrpc: '2.0', id: '0', ...call });
   return nodeHttpClient({ url, method: 'POST', body, tls: 'any-certificate' });
-}
-
-async function startNodes() {
-  const folder = await mkdtemp(path.join(tmpdir(), 'bench-network-'));
-  const file = path.join(folder, 'network.json');
-  const child = spawn(process.execPath, ['scripts/run.mjs', 'localnet/main.ts', '--write', file], {
-    stdio: ['ignore', 'pipe', 'inherit'],
-  });
-  let control = '';
-  for await (const line of createInterface({ input: child.stdout })) {
-    const [what, where = ''] = line.split(' ');
-    if (what === 'control') {
-      control = where;
-    }
-    if (what === 'ready') {
-      break;
-    }
-  }
-  const configuration: NetworkConfiguration = JSON.parse(await readFile(file, 'utf8'));
-  const nodes: Snode[] = await (await fetch(`${control}/nodes`)).json();
-  const setDistance = async (delay: number) => {
-    for (const { pubkey_ed25519: node } of nodes) {
-      await fetch(`${control}/faults`, {
-        method: 'POST',
-        headers: { 'Content-Type': 'application/json' },
-        body: JSON.stringify({ node, faults: { delay } }),
-      });
-    }
-  };
-  await setDistance(DISTANCE_MS);
-  return {
-    configuration,
-    setDistance,
-    end: async () => {
-      child.kill();
-      await rm(folder, { recursive: true });
-    },
-  };
 }

@@ -24,7 +24,7 @@ type Name = 'Alice' | 'Bob';
 /** The same name gives the same account, without anything that another test did with it. */
 export async function createAccount(
   name: Name = 'Alice',
-  network?: LocalNetwork,
+  network?: Pick<LocalNetwork, 'configuration'>,
 ): Promise<Account> {
   const original = path.join('build-road', 'accounts', name);
   const isFirst = await mkdir(`${original}.claim`).then(

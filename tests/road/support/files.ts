@@ -5,10 +5,19 @@ import { getFileAndStoreLocally } from '../../../src/messaging/attachments/outgo
 import { getConversationController } from '../../../src/messaging/conversations/controller';
 import { getLastMessagesByConversation } from '../../../src/messaging/conversations/load-messages';
 
-const makers = {
+export const makers = {
   async photo(): Promise<Blob> {
     const canvas = new OffscreenCanvas(4000, 3000);
-    drawScene(canvas.getContext('2d'), 0);
+    const context = canvas.getContext('2d') as OffscreenCanvasRenderingContext2D;
+    drawScene(context, 0);
+    // Grain, without which it would be no more work than a drawing.
+    const grain = new OffscreenCanvas(128, 128);
+    const pixels = new ImageData(128, 128);
+    crypto.getRandomValues(pixels.data);
+    grain.getContext('2d')?.putImageData(pixels, 0, 0);
+    context.fillStyle = context.createPattern(grain, 'repeat') as CanvasPattern;
+    context.globalAlpha = 0.2;
+    context.fillRect(0, 0, canvas.width, canvas.height);
     return canvas.convertToBlob({ type: 'image/jpeg', quality: 0.9 });
   },
   /** One red pixel. */

@@ -14,5 +14,6 @@ export { deleteAllLogs } from '../../../src/shell/page/logs';
 export * as windowCalls from '../../../src/shell/page/window-calls';
 export * as screens from '../../../src/state/store';
 export * as backlog from './backlog';
+export * as fileMeasures from './file-measures';
 export * as files from './files';
 export * as messenger from './messenger';

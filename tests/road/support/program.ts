@@ -128,7 +128,7 @@ export class Program {
 }
 
 /** A new user's folder. Without a network the user is offline. */
-export async function createHome(network?: LocalNetwork): Promise<string> {
+export async function createHome(network?: Pick<LocalNetwork, 'configuration'>): Promise<string> {
   const home = await mkdtemp(path.join(os.tmpdir(), 'mivra-road-'));
   homes.push(home);
   const configuration = network?.configuration ?? NO_NETWORK;
