@@ -7,6 +7,7 @@ import { type BenchGroup, type BenchRow, measure } from './harness';
 import { jobs } from './jobs';
 import { messages } from './messages';
 import { network } from './network';
+import { screens } from './screens';
 import { start } from './start';
 import { state } from './state';
 import { store } from './store';
@@ -21,6 +22,7 @@ const GROUPS: Record<string, () => Promise<BenchGroup>> = {
   conversations,
   messages,
   files,
+  screens,
 };
 
 const args = process.argv.slice(2);

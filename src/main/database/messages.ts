@@ -198,8 +198,10 @@ export function getNextExpiringMessage(): MessageAttributes[] {
 }
 
 export function getOutgoingWithoutExpiresAt(): MessageAttributes[] {
+  // By itself SQLite may read every message without an end, which is nearly all of them.
   return getRecords(
-    "SELECT json FROM messages WHERE expireTimer > 0 AND expires_at IS NULL AND type = 'outgoing'",
+    `SELECT json FROM messages INDEXED BY messages_without_timer
+      WHERE expireTimer > 0 AND expires_at IS NULL AND type = 'outgoing'`,
   );
 }
 
