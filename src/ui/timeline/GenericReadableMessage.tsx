@@ -1,11 +1,11 @@
 /** The frame of a message's row: its menu, its check box, and what shows while the pointer is over it. */
-import { type FocusEvent, type MouseEvent, type ReactNode, useState } from 'react';
+import { type MouseEvent, type ReactNode, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { useDispatch, useSelector } from 'react-redux';
 import { styled } from 'styled-components';
 import { toggleSelectedMessageId } from '../../state/conversations';
 import type { StoreState } from '../../state/store';
-import { getSelectedMessageIds, type MessageRow } from '../../state/timeline';
+import { getSelectedMessageIds, getYoungestMessageId, type MessageRow } from '../../state/timeline';
 import { showContextMenu } from '../kit/ContextMenu';
 import { contentKinds } from './bubble/content-kinds';
 import { HoverButtons } from './bubble/HoverButtons';
@@ -15,6 +15,7 @@ import type { MessageProps } from './Message';
 import { ReadableMessage } from './ReadableMessage';
 import { SelectionBox } from './SelectionBox';
 import { useIsExpired } from './use-is-expired';
+import { useRowAttention } from './use-row-attention';
 
 type Props = MessageProps & { readonly message: MessageRow };
 
@@ -24,7 +25,8 @@ export function GenericReadableMessage(props: Props) {
   const { isExpired } = useIsExpired(message);
   const selection = useSelector((state: StoreState) => getSelection(state, id));
   const dispatch = useDispatch();
-  const hover = useHover();
+  const isNewest = useSelector((state: StoreState) => getYoungestMessageId(state) === id);
+  const attention = useRowAttention();
   const [menu, setMenu] = useState<{ readonly attachmentIndex: number }>();
   if (isExpired) {
     return null;
@@ -57,9 +59,10 @@ export function GenericReadableMessage(props: Props) {
         receivedAt={message.receivedAt}
         isUnread={Boolean(message.isUnread)}
         className={classes.filter(Boolean).join(' ')}
+        tabIndex={isNewest ? 0 : -1}
         onContextMenu={handleContextMenu}
         onClickCapture={selection === 'none' ? undefined : toggleSelection}
-        {...hover.listeners}
+        {...attention.listeners}
       >
         {selection !== 'none' && <SelectionBox isSelected={selection === 'selected'} />}
         <MessageContentWithStatuses
@@ -67,14 +70,14 @@ export function GenericReadableMessage(props: Props) {
           isDetailView={isDetailView}
           cardDesignTag={drawCard(props)}
         >
-          {hasMenu && hover.recentEmojiBtnVisible && (
+          {hasMenu && attention.recentEmojiBtnVisible && (
             <HoverButtons
               message={message}
               isHidden={menu !== undefined}
               onHandleContextMenu={handleContextMenu}
-              recentEmoji={hover.recentEmoji}
-              setRecentEmoji={hover.setRecentEmoji}
-              hide={hover.hide}
+              recentEmoji={attention.recentEmoji}
+              setRecentEmoji={attention.setRecentEmoji}
+              hide={attention.hide}
             />
           )}
         </MessageContentWithStatuses>
@@ -83,11 +86,21 @@ export function GenericReadableMessage(props: Props) {
         <MessageContextMenu
           id={menuId}
           subject={{ ...props, ...message, ...menu }}
-          onClose={() => setMenu(undefined)}
+          onClose={() => {
+            setMenu(undefined);
+            giveFocusBack(id);
+          }}
         />
       )}
     </>
   );
+}
+
+/** By then the buttons that opened the menu are gone. */
+function giveFocusBack(id: string): void {
+  if (document.activeElement === document.body) {
+    document.getElementById(`msg-${id}`)?.focus({ preventScroll: true });
+  }
 }
 
 /** "none" while no message is selected. */
@@ -103,31 +116,6 @@ function getSelection(state: StoreState, id: string): 'none' | 'selected' | 'oth
 function findAttachment({ target }: MouseEvent): number {
   const tile = (target as Element).closest<HTMLElement>('[data-attachmentindex]');
   return Number(tile?.dataset.attachmentindex ?? 0);
-}
-
-/** Whether the user is at the row, by pointer or by keyboard, and has opened the bar with the latest reactions. */
-function useHover() {
-  const [recentEmojiBtnVisible, setRecentEmojiBtnVisible] = useState(false);
-  const [recentEmoji, setRecentEmoji] = useState(false);
-  const hide = () => {
-    setRecentEmojiBtnVisible(false);
-    setRecentEmoji(false);
-  };
-  const listeners = {
-    onMouseOver: () => setRecentEmojiBtnVisible(true),
-    onMouseLeave: hide,
-    onFocus: ({ target }: FocusEvent) => {
-      if (target.matches(':focus-visible')) {
-        setRecentEmojiBtnVisible(true);
-      }
-    },
-    onBlur: ({ currentTarget, relatedTarget }: FocusEvent) => {
-      if (!currentTarget.contains(relatedTarget)) {
-        hide();
-      }
-    },
-  };
-  return { recentEmojiBtnVisible, recentEmoji, setRecentEmoji, hide, listeners };
 }
 
 /** Nothing for an ordinary message, and for a kind that has no card yet. */
@@ -150,7 +138,7 @@ const Row = styled(ReadableMessage)`
   position: relative;
 
   &.last {
-    padding-bottom: 16px;
+    margin-bottom: 12px;
   }
 
   &.selecting {
@@ -166,6 +154,10 @@ const Row = styled(ReadableMessage)`
   }
   &.selecting.outgoing {
     flex-direction: row-reverse;
+  }
+
+  &:focus-visible {
+    border-radius: 16px;
   }
 
   &.highlighted::before {

@@ -1,0 +1,82 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import {
+  alice,
+  bob,
+  closeAccount,
+  openAccount,
+  surroundings,
+  us,
+} from '../../../tests/support/conversations';
+import { getToastIds, openScreenStore } from '../../../tests/support/screen-store';
+import { Storage } from '../../data/item-store';
+import { getQuotedMessageToAnimate } from '../../state/timeline';
+import { getMessageById } from '../conversations/load-messages';
+import { saveMessages } from '../conversations/save-messages';
+import { type MessageSubject, messageOperations } from './message-operations';
+import { openQuotedMessage } from './open-quoted-message';
+import { markMessageRead } from './reading';
+
+vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
+
+beforeEach(() =>
+  openAccount(
+    { id: alice, type: 'private', active_at: 2, isApproved: true, didApproveMe: true },
+    { id: bob, type: 'private', active_at: 1, isApproved: true, didApproveMe: true },
+  ),
+);
+afterEach(closeAccount);
+
+const received = { direction: 'incoming', text: 'hi', isDeletable: true } as const;
+const sent = { ...received, direction: 'outgoing', isDeletableForEveryone: true } as const;
+const inGroup = { conversationType: 'group' } as const;
+const inRoom = { ...inGroup, isPublic: true, isDeletable: false } as const;
+
+test.each<[string, Partial<MessageSubject>, string]>([
+  ['a received message', received, 'Copy text, Reply, Select, Delete message for me'],
+  ['a deleted one', { ...received, isDeleted: true }, 'Select, Delete message for me'],
+  [
+    'our own in a secret group',
+    { ...sent, ...inGroup, status: 'read' },
+    'Copy text, Reply, More Info, Select, Delete message for me, Delete for everyone',
+  ],
+  [
+    'one on its way',
+    { ...sent, status: 'sending' },
+    'Copy text, Select, Delete message for me, Delete for everyone',
+  ],
+  [
+    'one that failed',
+    { ...sent, status: 'error' },
+    'Copy text, Resend, Select, Delete message for me, Delete for everyone',
+  ],
+  ["somebody else's in a room", { ...received, ...inRoom }, 'Copy text, Reply'],
+  ['a payment', { ...received, ...inRoom, text: '', txnId: 'f00' }, 'Copy TxnID, Reply'],
+])('the menu of %s', (_title, subject, labels) => {
+  const offered = messageOperations.filter(({ isOffered }) => isOffered(subject as MessageSubject));
+  const shown = offered.map(({ getLabel }) => getLabel(subject as MessageSubject));
+  expect(shown.join(', ')).toBe(labels);
+});
+
+const write = (id: string, conversationId: string, source = conversationId) => ({
+  ...{ id, conversationId, source, unread: 1 as const, sent_at: 5, received_at: 6, body: id },
+  type: source === us ? ('outgoing' as const) : ('incoming' as const),
+});
+
+test('a quote leads to the message of its author, also in another conversation', async () => {
+  const store = openScreenStore();
+  await saveMessages([write('by us', alice, us), write('by Alice', alice), write('by Bob', bob)]);
+  const quote = { messageId: '5', authorName: 'Bob', sender: bob };
+  await openQuotedMessage(quote);
+  expect(getQuotedMessageToAnimate(store.getState())).toBe('by Bob');
+  await openQuotedMessage({ ...quote, messageId: '6' });
+  expect(getToastIds()).toEqual(['originalMessageNotFound']);
+});
+
+test('a message that was seen is read, and its sender hears of it once', async () => {
+  await Storage.put('read-receipt-setting', true);
+  await saveMessages([write('new', alice)]);
+  await markMessageRead('new');
+  await markMessageRead('new');
+  expect((await getMessageById('new'))?.isUnread()).toBe(false);
+  expect(surroundings.sendReadReceipt).toHaveBeenCalledExactlyOnceWith(alice, [5]);
+});

@@ -1,0 +1,231 @@
+import { act, fireEvent, screen } from '@testing-library/react';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { makeConversation, makeMessage } from '../../../tests/support/props';
+import { render } from '../../../tests/support/render';
+import { createTestStore, OUR_ID } from '../../../tests/support/stage';
+import { markMessageRead, markReadUpTo } from '../../messaging/actions/reading';
+import { replyToMessage } from '../../messaging/actions/reply';
+import type { ConversationModelProps } from '../../state/conversation-props';
+import {
+  conversationAdded,
+  messagesChanged,
+  openConversationExternal,
+  toggleSelectedMessageId,
+} from '../../state/conversations';
+import type {
+  GroupUpdateChange,
+  PropsForMessage,
+  PropsForQuotedAttachment,
+} from '../../state/message-props';
+import { getSelectedMessageIds } from '../../state/timeline';
+import { MessageBody } from '../kit/message-body/MessageBody';
+import { Message } from './Message';
+import { MessageDateBreak } from './MessageDateBreak';
+import { GroupUpdateMessage } from './notices/GroupUpdateMessage';
+import { TimerNotification } from './notices/TimerNotification';
+
+vi.mock('../../messaging/actions/reading');
+vi.mock('../../messaging/actions/reply');
+vi.mock('../kit/message-body/MessageBody', { spy: true });
+
+const NOW = new Date(2026, 4, 20, 12).getTime();
+const ALICE = `c7${'a'.repeat(64)}`;
+const BOB = `c7${'b'.repeat(64)}`;
+const CAROL = `c7${'d'.repeat(64)}`;
+
+/** Rows tell this one that they are there; the tests tell what of them shows. */
+let showRows: (rows: readonly { id: string; ratio: number; height?: number }[]) => void;
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: NOW });
+  vi.spyOn(document, 'hasFocus').mockReturnValue(true);
+  vi.mocked(markMessageRead).mockResolvedValue();
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.clearAllMocks();
+});
+
+class Observer {
+  constructor(report: IntersectionObserverCallback) {
+    showRows = rows => {
+      const entries = rows.map(({ id, ratio, height = 0 }) => ({
+        target: document.getElementById(`msg-${id}`),
+        intersectionRatio: ratio,
+        intersectionRect: { height },
+        rootBounds: { height: 700 },
+      }));
+      report(entries as unknown as IntersectionObserverEntry[], this as never);
+      act(() => vi.advanceTimersByTime(100));
+    };
+  }
+  observe() {}
+  unobserve() {}
+}
+globalThis.IntersectionObserver = Observer as never;
+
+/** Oldest first. */
+function openTimeline(
+  messages: readonly (Partial<PropsForMessage> & { readonly id: string })[],
+  conversation: Partial<ConversationModelProps> = {},
+) {
+  const store = createTestStore();
+  const people = { [OUR_ID]: 'Me', [ALICE]: 'Alice', [BOB]: 'Bob', [CAROL]: 'Carol' };
+  for (const [id, profileName] of Object.entries(people)) {
+    const props = id === ALICE ? conversation : {};
+    const data = makeConversation({ id, profileName, ...props });
+    store.dispatch(conversationAdded({ id, data }));
+  }
+  const initialMessages = messages
+    .map((message, index) =>
+      makeMessage({ convoId: ALICE, timestamp: NOW + index, receivedAt: NOW, ...message }),
+    )
+    .reverse();
+  store.dispatch(
+    openConversationExternal({
+      conversationKey: ALICE,
+      firstUnreadIdOnOpen: undefined,
+      mostRecentMessageIdOnOpen: messages.at(-1)?.id ?? null,
+      initialMessages,
+    }),
+  );
+  const rows = messages.map(({ id }) => <Message key={id} messageId={id} />);
+  return { ...render(rows, store), store, initialMessages };
+}
+
+const DAY = 86_400_000;
+
+test.each([
+  [0, 'Today'],
+  [-DAY, 'Yesterday'],
+  [DAY, 'Tomorrow'],
+  [-6 * DAY, 'Last Thursday'],
+  [3 * DAY, 'Saturday'],
+  [-7 * DAY, '13/05/2026'],
+])('the day %i ms from now is called "%s"', (distance, name) => {
+  render(<MessageDateBreak timestamp={NOW + distance} messageId="m" />);
+  expect(screen.getByText(name)).toBeTruthy();
+});
+
+test.each<[GroupUpdateChange, string]>([
+  [{ type: 'name', newName: '$1 <b>' }, "Group name is now '$1 <b>'."],
+  [{ type: 'add', added: [OUR_ID] }, 'Welcome You. This is your secret party. '],
+  [{ type: 'add', added: [BOB, CAROL] }, 'Great to have you here, Bob, Carol.'],
+  [{ type: 'left', left: ['YOU'] }, 'You have left the group.'],
+  [{ type: 'left', left: [BOB] }, 'Bob has left the group.'],
+  [{ type: 'kicked', kicked: [OUR_ID] }, 'You were removed from the group.'],
+  [{ type: 'kicked', kicked: [OUR_ID, BOB] }, 'You, Bob were removed from the group.'],
+  [{ type: 'general' }, 'Group updated'],
+])('the notice of %j', (change, text) => {
+  const { store } = openTimeline([]);
+  const { container } = render(
+    <GroupUpdateMessage messageId="m" isUnread={false} change={change} />,
+    store,
+  );
+  expect(container.textContent).toBe(text);
+});
+
+test('the notice of a timer names who set it by the full id, if there is no name', () => {
+  const props = { avatarPath: null, name: null, title: null, isMe: false, profileName: null };
+  const { container } = render(
+    <TimerNotification
+      {...{ ...props, messageId: 'm', isUnread: false, disabled: false }}
+      {...{ pubkey: BOB, type: 'fromOther', timespan: '1 Hour' }}
+    />,
+  );
+  expect(container.textContent).toContain(`${BOB} activated`);
+  expect(container.textContent).toContain('after 1 Hour');
+});
+
+test('a changed message is drawn anew, and no other', () => {
+  const { store, initialMessages } = openTimeline([{ id: '1' }, { id: '2' }, { id: '3' }]);
+  vi.mocked(MessageBody).mockClear();
+  const changed = initialMessages.map(message => ({
+    propsForMessage: {
+      ...message.propsForMessage,
+      text: message.propsForMessage.id === '2' ? 'Changed' : 'Hello',
+    },
+  }));
+  act(() => void store.dispatch(messagesChanged(changed)));
+  expect(vi.mocked(MessageBody).mock.calls.map(([{ text }]) => text)).toEqual(['Changed']);
+});
+
+test('what is in view is read, once the window has the focus', () => {
+  openTimeline([{ id: 'old', isUnread: true }, { id: 'new' }]);
+  vi.mocked(document.hasFocus).mockReturnValue(false);
+  showRows([
+    { id: 'old', ratio: 0.7 },
+    { id: 'new', ratio: 1 },
+  ]);
+  expect(markReadUpTo).not.toHaveBeenCalled();
+  vi.mocked(document.hasFocus).mockReturnValue(true);
+  fireEvent.focus(window);
+  act(() => vi.advanceTimersByTime(100));
+  expect(markReadUpTo).toHaveBeenCalledExactlyOnceWith(ALICE, NOW);
+  expect(markMessageRead).not.toHaveBeenCalled();
+  // It is so tall that it can never show whole.
+  showRows([{ id: 'old', ratio: 0.3, height: 400 }]);
+  expect(markMessageRead).toHaveBeenCalledExactlyOnceWith('old');
+});
+
+test('while messages are being selected a click selects, whatever it hits', () => {
+  const { store } = openTimeline([{ id: '1', text: 'https://one.org' }, { id: '2' }]);
+  act(() => void store.dispatch(toggleSelectedMessageId('2')));
+  fireEvent.click(screen.getByRole('link'));
+  expect(getSelectedMessageIds(store.getState())).toEqual(['2', '1']);
+  expect(store.getState().modals.confirmModal).toBeNull();
+});
+
+test('a double-click replies, unless the user has marked several words', () => {
+  openTimeline([{ id: '1', text: 'two words' }]);
+  const selection = vi.spyOn(globalThis, 'getSelection');
+  const mark = (text: string) =>
+    selection.mockReturnValue({ toString: () => text, removeAllRanges() {} } as Selection);
+  mark('two words');
+  fireEvent.doubleClick(screen.getByText('two words'));
+  expect(replyToMessage).not.toHaveBeenCalled();
+  mark('two');
+  fireEvent.doubleClick(screen.getByText('two words'));
+  expect(replyToMessage).toHaveBeenCalledExactlyOnceWith('1');
+});
+
+test('a deleted message leaves a placeholder, but none of our own', () => {
+  const { container } = openTimeline([
+    { id: '1', isDeleted: true, text: 'secret' },
+    { id: '2', isDeleted: true, direction: 'outgoing', sender: OUR_ID },
+  ]);
+  expect(container.querySelectorAll('[id^=msg-]')).toHaveLength(1);
+  expect(container.textContent).toMatch(/^This message has been deleted\d/);
+});
+
+test('the countdown of the last minute is in seconds', () => {
+  openTimeline([{ id: '1', expirationLength: 300_000, expirationTimestamp: NOW + 61_000 }]);
+  expect(screen.queryByText('61')).toBeNull();
+  act(() => vi.advanceTimersByTime(1000));
+  expect(screen.getByText('60')).toBeTruthy();
+});
+
+test.each<[string, Partial<PropsForQuotedAttachment>, string]>([
+  ['a picture', { contentType: 'image/png' }, 'Photo'],
+  ['a video with a name', { contentType: 'video/mp4', fileName: 'sea.mp4' }, 'sea.mp4'],
+  ['a voice note', { contentType: 'audio/mp3', isVoiceMessage: true }, 'Voice Message'],
+  ['a file', { contentType: 'image/svg+xml', fileName: 'a.svg' }, 'a.svg'],
+])('a quote of %s', (_title, attachment, label) => {
+  const file = { isVoiceMessage: false, thumbnail: null, ...attachment };
+  const quote = { sender: ALICE, messageId: '1', authorName: 'Alice', attachment: file };
+  openTimeline([{ id: '1', quote: quote as PropsForMessage['quote'] }]);
+  expect(screen.getByRole('button', { name: new RegExp(`^Alice *${label}$`) })).toBeTruthy();
+});
+
+test('the balloon of a reaction names us first, then the others', () => {
+  const senders = { [BOB]: '', [OUR_ID]: '', [CAROL]: '', [`c7${'e'.repeat(64)}`]: '' };
+  openTimeline([{ id: '1', reacts: { '🐳': { count: 1234, index: 0, senders } } }]);
+  fireEvent.mouseEnter(screen.getByRole('button', { name: /1.23k/ }));
+  expect(screen.getByText('You, Bob, Carol & 1 other reacted this')).toBeTruthy();
+});
+
+test('with a contact whom we have not accepted there are no reactions', () => {
+  const reacts = { '🐳': { count: 1, index: 0, senders: { [ALICE]: '' } } };
+  openTimeline([{ id: '1', reacts }], { isApproved: false });
+  expect(screen.queryByText('🐳')).toBeNull();
+});
