@@ -9,6 +9,7 @@ import {
   getEmptyConversationState,
   messageExpired,
   messagesChanged,
+  messagesUnloaded,
   openConversationExternal,
   openConversationToSpecificMessage,
   pageFetchEnded,
@@ -94,6 +95,8 @@ test('a jump to a message works inside the open conversation, too, and keeps wha
   });
   expect(state.messages).toHaveLength(5);
   expect(run([jump('a0')], state).showScrollButton).toBe(false);
+  // A reply from here would go to somebody else.
+  expect(run([open('b'), quoteMessage(quotedMessage), jump('a4')]).quotedMessage).toBeUndefined();
 });
 
 test('new messages join the open conversation while its end is in view; loaded ones always change', () => {
@@ -127,34 +130,39 @@ test('an old message that changed does not join those that are loaded', () => {
   expect(idsOf(run([open('a', 59), messagesChanged([changed])]))).toContain('old');
 });
 
-test('a fetched page joins those that are loaded, and the far end makes room', () => {
+test('a fetched page joins those that are loaded', () => {
   const fetching = run([open('a', 60), pageFetchStarted()]);
   expect(fetching.areMoreMessagesBeingFetched).toBe(true);
-  const older = (oldTopMessageId: string, length: number) =>
-    pageFetchEnded({ conversationKey: 'a', messagesProps: makePage('a', length), oldTopMessageId });
-  const loaded = run([older('a59', 120)], fetching);
+  const older = { conversationKey: 'a', messagesProps: makePage('a', 90), oldTopMessageId: 'a59' };
+  const loaded = run([pageFetchEnded(older)], fetching);
   expect(loaded).toEqual({
     ...fetching,
-    messages: makePage('a', 120),
+    messages: makePage('a', 90),
     oldTopMessageId: 'a59',
     areMoreMessagesBeingFetched: false,
   });
   expect(loaded.messages[0]).toBe(fetching.messages[0]);
 
-  const further = run([older('a119', 150)], loaded);
-  expect([idsOf(further)[0], idsOf(further).at(-1)]).toEqual(['a30', 'a149']);
-  // What arrives now would follow upon a gap.
-  expect(further.showScrollButton).toBe(true);
-
-  const newer = pageFetchEnded({
+  const newer = {
     conversationKey: 'a',
-    messagesProps: makePage('a', 60),
-    oldBottomMessageId: 'a30',
-    newMostRecentMessageIdInConversation: 'a0',
-  });
-  const back = run([newer], further);
-  expect([idsOf(back)[0], idsOf(back).at(-1)]).toEqual(['a0', 'a119']);
-  expect(back).toMatchObject({ oldBottomMessageId: 'a30', mostRecentMessageId: 'a0' });
+    messagesProps: [makeMessage({ id: 'new', convoId: 'a' }), ...makePage('a', 30)],
+    oldBottomMessageId: 'a0',
+    newMostRecentMessageIdInConversation: 'new',
+  };
+  const back = run([pageFetchEnded(newer)], loaded);
+  expect(idsOf(back)).toEqual(['new', ...idsOf(loaded)]);
+  expect(back).toMatchObject({ oldBottomMessageId: 'a0', mostRecentMessageId: 'new' });
+});
+
+test('either end can make room', () => {
+  const many = run([open('a', 150)]);
+  const higher = run([messagesUnloaded('newest')], many);
+  expect([idsOf(higher)[0], idsOf(higher).at(-1)]).toEqual(['a30', 'a149']);
+  // What arrives now would follow upon a gap.
+  expect([many.showScrollButton, higher.showScrollButton]).toEqual([false, true]);
+  const lower = run([messagesUnloaded('oldest')], many);
+  expect([idsOf(lower)[0], idsOf(lower).at(-1)]).toEqual(['a0', 'a119']);
+  expect(run([open('a', 120), messagesUnloaded('oldest')]).messages).toHaveLength(120);
 });
 
 test('a page is dropped when it belongs to nothing that is loaded', () => {

@@ -126,7 +126,7 @@ const MESSAGES_IN_VIEW = 10;
 /** A conversation with fewer messages is loaded whole. */
 const PAGE_LENGTH = 60;
 /** More than fit into a tall window, with what is fetched before it comes into view. */
-const MAX_LOADED = 120;
+export const MAX_LOADED = 120;
 
 const conversationsSlice = createSlice({
   name: 'conversations',
@@ -177,16 +177,22 @@ const conversationsSlice = createSlice({
       };
     },
     openConversationToSpecificMessage(state, { payload }: PayloadAction<OpenedAtMessage>) {
-      const { messageIdToNavigateTo, mostRecentMessageIdOnOpen } = payload;
-      state.selectedConversation = payload.conversationKey;
-      state.mostRecentMessageId = mostRecentMessageIdOnOpen;
-      state.areMoreMessagesBeingFetched = false;
-      state.messages = payload.initialMessages;
-      state.showScrollButton = messageIdToNavigateTo !== mostRecentMessageIdOnOpen;
-      state.animateQuotedMessageId = messageIdToNavigateTo;
-      state.shouldHighlightMessage = payload.shouldHighlightMessage;
-      state.oldTopMessageId = null;
-      state.oldBottomMessageId = null;
+      const { conversationKey, messageIdToNavigateTo, mostRecentMessageIdOnOpen } = payload;
+      const { conversationLookup } = state;
+      return {
+        // What goes on in one conversation stays there: a quote above all.
+        ...(conversationKey === state.selectedConversation ? state : getEmptyConversationState()),
+        conversationLookup,
+        selectedConversation: conversationKey,
+        mostRecentMessageId: mostRecentMessageIdOnOpen,
+        areMoreMessagesBeingFetched: false,
+        messages: payload.initialMessages,
+        showScrollButton: messageIdToNavigateTo !== mostRecentMessageIdOnOpen,
+        animateQuotedMessageId: messageIdToNavigateTo,
+        shouldHighlightMessage: payload.shouldHighlightMessage,
+        oldTopMessageId: null,
+        oldBottomMessageId: null,
+      };
     },
 
     pageFetchStarted(state) {
@@ -209,15 +215,24 @@ const conversationsSlice = createSlice({
       if ('oldTopMessageId' in page) {
         // Otherwise there would be a gap.
         if (ids.has(page.oldTopMessageId)) {
-          const messages = [...loaded, ...added];
-          state.messages = messages.slice(-MAX_LOADED);
-          state.showScrollButton ||= messages.length > MAX_LOADED;
+          state.messages = [...loaded, ...added];
           state.oldTopMessageId = page.oldTopMessageId;
         }
       } else if (ids.has(page.oldBottomMessageId)) {
-        state.messages = [...added, ...loaded].slice(0, MAX_LOADED);
+        state.messages = [...added, ...loaded];
         state.oldBottomMessageId = page.oldBottomMessageId;
         state.mostRecentMessageId = page.newMostRecentMessageIdInConversation;
+      }
+    },
+    /** Far behind the reader, who went the other way. */
+    messagesUnloaded(state, { payload: end }: PayloadAction<'newest' | 'oldest'>) {
+      if (state.messages.length > MAX_LOADED) {
+        const isAtBottom = end === 'newest';
+        state.messages = isAtBottom
+          ? state.messages.slice(-MAX_LOADED)
+          : state.messages.slice(0, MAX_LOADED);
+        // What arrives now would follow upon a gap.
+        state.showScrollButton ||= isAtBottom;
       }
     },
     resetOldTopMessageId(state) {
@@ -380,6 +395,7 @@ export const {
   openConversationToSpecificMessage,
   pageFetchStarted,
   pageFetchEnded,
+  messagesUnloaded,
   resetOldTopMessageId,
   resetOldBottomMessageId,
   messagesChanged,

@@ -39,7 +39,7 @@ export function MivraConversation({ conversationKey }: { readonly conversationKe
     }
   }, [isSelecting]);
 
-  async function scrollToNow(key = conversationKey) {
+  async function scrollToNow(key: string) {
     if (await loadNewestMessages(key)) {
       // The newest message may only now be drawn, and bring itself into view.
       requestAnimationFrame(() => requestAnimationFrame(() => list.current?.scrollTo({ top: 0 })));
@@ -65,7 +65,10 @@ export function MivraConversation({ conversationKey }: { readonly conversationKe
             conversationKey={conversationKey}
             messageContainerRef={list}
           />
-          <MivraScrollButton unreadCount={unreadCount} onClickScrollBottom={scrollToNow} />
+          <MivraScrollButton
+            unreadCount={unreadCount}
+            onClickScrollBottom={() => scrollToNow(conversationKey)}
+          />
         </MivraFileDropzone>
         <ConversationRequestinfo />
         <CompositionBox

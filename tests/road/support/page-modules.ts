@@ -6,7 +6,10 @@ export { Data } from '../../../src/data/data';
 export { Storage } from '../../../src/data/item-store';
 export * as settings from '../../../src/data/settings';
 export { getConversationController } from '../../../src/messaging/conversations/controller';
-export { openConversationWithMessages } from '../../../src/messaging/conversations/open-conversation';
+export {
+  openConversationToSpecificMessage,
+  openConversationWithMessages,
+} from '../../../src/messaging/conversations/open-conversation';
 export { saveMessage, saveMessages } from '../../../src/messaging/conversations/save-messages';
 export * as connection from '../../../src/shell/page/connection';
 export * as http from '../../../src/shell/page/http';
@@ -14,6 +17,7 @@ export { deleteAllLogs } from '../../../src/shell/page/logs';
 export * as windowCalls from '../../../src/shell/page/window-calls';
 export * as screens from '../../../src/state/store';
 export * as backlog from './backlog';
+export * as chats from './chats';
 export * as fileMeasures from './file-measures';
 export * as files from './files';
 export * as messenger from './messenger';

@@ -1,20 +1,7 @@
-/** Stands above the first message that was unread when the conversation opened, and brings it into view. */
-import { useContext, useLayoutEffect, useRef } from 'react';
-import { useSelector } from 'react-redux';
+/** Stands above the first message that was unread when the conversation opened. */
 import { styled } from 'styled-components';
-import { getQuotedMessageToAnimate } from '../../../state/timeline';
-import { ScrollToLoadedMessageContext } from '../../timeline/scroll-to-message';
 
-export function MivraLastSeenIndicator({ messageId }: { readonly messageId: string }) {
-  const scrollToLoadedMessage = useContext(ScrollToLoadedMessageContext);
-  const isOtherMessageSought = useSelector(getQuotedMessageToAnimate) !== undefined;
-  const isDone = useRef(false);
-  useLayoutEffect(() => {
-    if (!isDone.current && !isOtherMessageSought) {
-      scrollToLoadedMessage(messageId, 'unread-indicator');
-    }
-    isDone.current = true;
-  });
+export function MivraLastSeenIndicator() {
   return <Line id="unread-indicator">{i18n('unreadMessages')}</Line>;
 }
 

@@ -32,7 +32,7 @@ const Entry = memo(function Entry({
       {showDateBreak !== undefined && (
         <MessageDateBreak timestamp={showDateBreak} messageId={messageId} />
       )}
-      {showUnreadIndicator && <MivraLastSeenIndicator messageId={messageId} />}
+      {showUnreadIndicator && <MivraLastSeenIndicator />}
     </Fragment>
   );
 });

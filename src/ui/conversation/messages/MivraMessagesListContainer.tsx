@@ -3,7 +3,7 @@
  * bottom, and there the scroll position is 0. So the browser keeps what is in view in its place, whatever comes, goes or
  * grows above or below it, and stays at the bottom with those who read along.
  */
-import { type RefObject, useCallback, useEffect } from 'react';
+import { type RefObject, useCallback, useEffect, useLayoutEffect } from 'react';
 import { useSelector, useStore } from 'react-redux';
 import { styled } from 'styled-components';
 import { getConversations, quotedMessageToAnimate } from '../../../state/conversations';
@@ -31,6 +31,14 @@ export function MivraMessagesListContainer({ conversationKey, messageContainerRe
   const { dispatch, getState } = useStore<StoreState>();
   const fetchNextPages = useNextPages(conversationKey, messageContainerRef);
   useScrollKeys(messageContainerRef);
+
+  // Once: the row comes anew whenever its page does.
+  useLayoutEffect(() => {
+    const { firstUnreadMessageId, animateQuotedMessageId } = getConversations(getState());
+    if (firstUnreadMessageId && !animateQuotedMessageId) {
+      scrollToRow(firstUnreadMessageId, 'unread-indicator');
+    }
+  }, [getState]);
 
   const soughtMessageId = useSelector(getQuotedMessageToAnimate);
   useEffect(() => {

@@ -18,7 +18,10 @@ const PLACES: Readonly<Record<ScrollToMessageReason, Place>> = {
 };
 
 export function scrollToRow(messageId: string, reason: ScrollToMessageReason): void {
-  const { edge, further } = PLACES[reason];
-  document.getElementById(`msg-${messageId}`)?.scrollIntoView({ block: edge });
-  document.getElementById(messageContainerDomID)?.scrollBy(0, further);
+  const row = document.getElementById(`msg-${messageId}`);
+  if (row) {
+    const { edge, further } = PLACES[reason];
+    row.scrollIntoView({ block: edge });
+    document.getElementById(messageContainerDomID)?.scrollBy(0, further);
+  }
 }

@@ -1,13 +1,17 @@
-/** Fetches older and newer messages before the reader comes to the end of the loaded ones. */
+/** Fetches older and newer messages before the reader comes to the end of the loaded ones, and lets go of others. */
+import type { Dispatch } from '@reduxjs/toolkit';
 import { type RefObject, useCallback, useRef } from 'react';
+import { flushSync } from 'react-dom';
 import { useStore } from 'react-redux';
 import {
   fetchBottomMessagesForConversation,
   fetchTopMessagesForConversation,
 } from '../../../messaging/conversations/open-conversation';
+import { MAX_LOADED, messagesUnloaded } from '../../../state/conversations';
 import type { StoreState } from '../../../state/store';
 import {
   areMoreMessagesBeingFetched,
+  getLoadedMessagesLength,
   getOldBottomMessageId,
   getOldestMessageId,
   getOldTopMessageId,
@@ -22,28 +26,43 @@ export function useNextPages(
   conversationKey: string,
   container: RefObject<HTMLElement | null>,
 ): () => void {
-  const { getState } = useStore<StoreState>();
-
+  const { dispatch, getState } = useStore<StoreState>();
   /** Nobody asks twice for what lies beyond the same message. */
   const asked = useRef<{ top?: string; bottom?: string }>({});
   return useCallback(() => {
     const state = getState();
-    const isPageOnItsWay =
-      areMoreMessagesBeingFetched(state) ||
-      getOldTopMessageId(state) ||
-      getOldBottomMessageId(state);
-    if (!container.current || isPageOnItsWay) {
+    const list = container.current;
+    if (!list || isPageOnItsWay(state)) {
       return;
     }
-    const { scrollTop, scrollHeight, clientHeight } = container.current;
+    const below = -list.scrollTop;
+    const above = list.scrollHeight - list.clientHeight - below;
     const top = getOldestMessageId(state);
     const bottom = getYoungestMessageId(state);
-    if (scrollHeight - clientHeight + scrollTop < AHEAD && top && top !== asked.current.top) {
+    if (getLoadedMessagesLength(state) > MAX_LOADED) {
+      if (above < below) {
+        unloadNewest(list, dispatch);
+      } else {
+        dispatch(messagesUnloaded('oldest'));
+      }
+    } else if (above < AHEAD && top && top !== asked.current.top) {
       asked.current.top = top;
       fetchTopMessagesForConversation(conversationKey, top);
-    } else if (-scrollTop < AHEAD && bottom && bottom !== asked.current.bottom) {
+    } else if (below < AHEAD && bottom && bottom !== asked.current.bottom) {
       asked.current.bottom = bottom;
       fetchBottomMessagesForConversation(conversationKey, bottom);
     }
-  }, [conversationKey, container, getState]);
+  }, [conversationKey, container, dispatch, getState]);
+}
+
+const isPageOnItsWay = (state: StoreState): boolean =>
+  areMoreMessagesBeingFetched(state) ||
+  getOldTopMessageId(state) !== null ||
+  getOldBottomMessageId(state) !== null;
+
+/** What goes lies between the reader and the bottom, from where scroll positions count. */
+function unloadNewest(list: HTMLElement, dispatch: Dispatch): void {
+  const { scrollTop, scrollHeight } = list;
+  flushSync(() => dispatch(messagesUnloaded('newest')));
+  list.scrollTop = scrollTop + scrollHeight - list.scrollHeight;
 }

@@ -1,0 +1,98 @@
+/** A long chat in a real window: what is in view stays where it is, and what is sought comes there. */
+import type { Page } from 'puppeteer-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { createAccount, startUser, type User } from './support/accounts';
+import { endPrograms } from './support/program';
+
+const CONTACT = `c7${'a'.repeat(64)}`;
+const COUNT = 160;
+const FIRST_UNREAD = 145;
+
+let user: User;
+let page: Page;
+
+beforeAll(async () => {
+  user = await startUser(await createAccount());
+  page = user.page;
+  await page.waitForFunction(() => globalThis.inboxStore);
+  await user.program.run(page, (modules, ...chat) => modules.chats.fill(...chat), CONTACT, COUNT, {
+    firstUnread: FIRST_UNREAD,
+  });
+  await user.program.run(
+    page,
+    ({ openConversationWithMessages }, conversationKey) =>
+      openConversationWithMessages({ conversationKey }),
+    CONTACT,
+  );
+});
+afterAll(endPrograms);
+
+/** Where the row stands in the list, from its top to its top and from its middle to its middle. In the page's own pixels. */
+async function findRow(id: string): Promise<{ top: number; middle: number }> {
+  await page.waitForSelector(`#msg-${id}`);
+  return page.evaluate(id => {
+    const boxOf = (id: string) => document.getElementById(id)?.getBoundingClientRect() as DOMRect;
+    const list = boxOf('messages-container');
+    const row = boxOf(`msg-${id}`);
+    const zoom = document.documentElement.currentCSSZoom;
+    return {
+      top: (row.top - list.top) / zoom,
+      middle: (row.top + row.bottom - list.top - list.bottom) / 2 / zoom,
+    };
+  }, id);
+}
+
+test('a chat opens at its first unread message', async () => {
+  expect((await findRow(`m${FIRST_UNREAD}`)).middle).toBeCloseTo(50, -1);
+  expect(await page.$('#unread-indicator')).not.toBeNull();
+});
+
+test('what is in view keeps its place while older and newer messages are loaded', async () => {
+  /** Scrolls until the message is there, and gives how far anything in view moved by itself. */
+  const scrollUntilThere = (id: string, step: number) =>
+    page.evaluate(
+      async (id, step) => {
+        const list = document.getElementById('messages-container') as HTMLElement;
+        const nextFrame = () => new Promise(requestAnimationFrame);
+        const topOf = (row: Element) => row.getBoundingClientRect().top;
+        const middle = topOf(list) + list.clientHeight / 2;
+        let moved = 0;
+        while (!document.getElementById(id)) {
+          list.scrollBy(0, step);
+          await nextFrame();
+          const row = [...list.querySelectorAll('[id^="msg-"]')].find(row => topOf(row) < middle);
+          const top = row && topOf(row);
+          for (let frame = 0; frame < 5; frame += 1) {
+            await nextFrame();
+            moved = Math.max(moved, Math.abs((row ? topOf(row) : 0) - (top ?? 0)));
+          }
+        }
+        return moved;
+      },
+      `msg-${id}`,
+      step,
+    );
+  expect(await scrollUntilThere('m0', -700)).toBeLessThan(2);
+  expect(await page.$(`#msg-m${COUNT - 1}`)).toBeNull();
+  expect(await scrollUntilThere(`m${COUNT - 1}`, 700)).toBeLessThan(2);
+});
+
+test('a message that is sought comes into view, and the button leads back to the newest', async () => {
+  await user.program.run(
+    page,
+    ({ openConversationToSpecificMessage }, conversationKey) =>
+      openConversationToSpecificMessage({
+        conversationKey,
+        messageIdToNavigateTo: 'm50',
+        shouldHighlightMessage: true,
+      }),
+    CONTACT,
+  );
+  expect((await findRow('m50')).top).toBeCloseTo(50, -1);
+  await page.locator('::-p-aria(Scroll to the newest message)').click();
+  await page.waitForFunction(
+    id => document.getElementById(id) && !document.getElementById('messages-container')?.scrollTop,
+    {},
+    `msg-m${COUNT - 1}`,
+  );
+});
