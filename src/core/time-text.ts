@@ -37,6 +37,10 @@ export const formatDateTime = (timestamp: number): string =>
 export const formatFullDateTime = (timestamp: number): string =>
   getFormatters().fullDateTime.format(timestamp);
 
+/** As in "Tuesday, November 14, 2023 10:13 PM". */
+export const formatLongDateTime = (timestamp: number): string =>
+  `${getFormatters().longDate.format(timestamp)} ${getFormatters().time.format(timestamp)}`;
+
 /** As in "08:05 PM". */
 export const formatClockTime = (timestamp: number): string =>
   getFormatters().clockTime.format(timestamp);
@@ -74,6 +78,8 @@ function createFormatters(locale: string) {
       minute: '2-digit',
       hour12: true,
     }),
+    longDate: new Intl.DateTimeFormat(supported, { dateStyle: 'full' }),
+    time: new Intl.DateTimeFormat(supported, { timeStyle: 'short' }),
     weekday: new Intl.DateTimeFormat(supported, { weekday: 'long' }),
     fullDateTime: new Intl.DateTimeFormat(supported, { ...dateTime, weekday: 'short' }),
   };

@@ -7,6 +7,7 @@ import { stageFiles } from '../../messaging/actions/stage-files';
 import { loadNewestMessages } from '../../messaging/conversations/open-conversation';
 import { getSelectedConversation } from '../../state/conversation-list';
 import { resetSelectedMessageIds } from '../../state/conversations';
+import { getReactListDialog } from '../../state/modals';
 import { getStagedAttachmentsForCurrentConversation } from '../../state/staged-attachments';
 import type { StoreState } from '../../state/store';
 import { isMessageSelectionMode } from '../../state/timeline';
@@ -14,6 +15,7 @@ import { CompositionBox } from '../composer/CompositionBox';
 import { MivraScrollButton } from '../kit/MivraScrollButton';
 import { isEscape } from '../kit/use-window-key';
 import { LightBox } from '../media/LightBox';
+import { ReactListModal } from '../timeline/reactions/ReactListModal';
 import { ConversationHeaderWithDetails } from './header/ConversationHeader';
 import { SelectionOverlay } from './header/SelectionOverlay';
 import { MivraFileDropzone } from './MivraFileDropzone';
@@ -30,6 +32,7 @@ export function MivraConversation({ conversationKey }: { readonly conversationKe
     (state: StoreState) => getSelectedConversation(state)?.unreadCount,
   );
   const stagedAttachments = useSelector(getStagedAttachmentsForCurrentConversation) ?? [];
+  const listedReactions = useSelector(getReactListDialog);
   useMentionMembers(conversationKey);
 
   // There Escape ends the selection.
@@ -76,6 +79,7 @@ export function MivraConversation({ conversationKey }: { readonly conversationKe
           stagedAttachments={stagedAttachments}
           onChoseAttachments={stage}
         />
+        {listedReactions && <ReactListModal messageId={listedReactions.messageId} />}
       </Content>
       <LightBox />
     </>
@@ -88,4 +92,5 @@ const Content = styled.div`
   flex-direction: column;
   min-height: 0;
   outline: 0;
+  position: relative;
 `;

@@ -4,7 +4,9 @@
  */
 import type { ComponentType } from 'react';
 import type { ModalState } from '../../state/modals';
+import { UserDetailsDialog } from '../dialogs/UserDetailsDialog';
 import { MivraConfirm } from '../kit/MivraConfirm';
+import { MessageMoreInfoModal } from '../timeline/details/MessageMoreInfoModal';
 
 /** Not here: `reactListModalState`, whose list the conversation screen draws, and `ChangePasswordModal`. */
 export const DIALOG_ORDER = [
@@ -39,4 +41,6 @@ type Dialogs = {
 
 export const dialogs: Dialogs = {
   confirmModal: MivraConfirm,
+  userDetailsModal: UserDetailsDialog,
+  messageMoreInfo: MessageMoreInfoModal,
 };

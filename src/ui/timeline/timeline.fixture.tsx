@@ -12,6 +12,7 @@ import {
 import type { MessageModelProps, PropsForMessage } from '../../state/message-props';
 import type { MivraStore } from '../../state/store';
 import { getSortedMessagesTypesOfSelectedConversation } from '../../state/timeline';
+import { MessageMoreInfoModal } from './details/MessageMoreInfoModal';
 import { Message } from './Message';
 import { MessageDateBreak } from './MessageDateBreak';
 import { CallNotification } from './notices/CallNotification';
@@ -19,6 +20,7 @@ import { DataExtractionNotification } from './notices/DataExtractionNotification
 import { GroupUpdateMessage } from './notices/GroupUpdateMessage';
 import { MessageRequestResponse } from './notices/MessageRequestResponse';
 import { TimerNotification } from './notices/TimerNotification';
+import { ReactListModal } from './reactions/ReactListModal';
 
 const idOf = (letter: string) => `c7${letter.repeat(64)}`;
 const MAREN = idOf('a');
@@ -315,5 +317,30 @@ export default {
     store.dispatch(toggleSelectedMessageId('m0'));
     store.dispatch(toggleSelectedMessageId('m1'));
     return view;
+  },
+  'all reactions': store => {
+    const reacts = react('🐳', '😂');
+    const timeline = show(store, group, write(GROUP)([{ sender: MAREN, reacts }]));
+    return (
+      <div style={{ height: 400 }}>
+        {timeline}
+        <ReactListModal messageId="m0" />
+      </div>
+    );
+  },
+  'more info': store => {
+    show(store, group, write(GROUP)([{ sender: MAREN, text: 'Who has the long ladder?' }]));
+    const maren = {
+      ...{ pubkey: MAREN, profileName: 'Maren', name: null, title: null, avatarPath: null },
+      ...{ isMe: false, isOutgoingKeyError: false, isPrimaryDevice: true },
+    };
+    return (
+      <div style={{ height: 620 }}>
+        <MessageMoreInfoModal
+          {...{ messageId: 'm0', convoId: GROUP, direction: 'incoming', errors: [] }}
+          {...{ sentAt: TODAY, receivedAt: TODAY, contacts: [maren] }}
+        />
+      </div>
+    );
   },
 } satisfies Fixtures;

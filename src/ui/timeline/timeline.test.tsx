@@ -1,4 +1,4 @@
-import { act, fireEvent, screen } from '@testing-library/react';
+import { act, fireEvent, screen, within } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { makeConversation, makeMessage } from '../../../tests/support/props';
 import { render } from '../../../tests/support/render';
@@ -17,12 +17,14 @@ import type {
   PropsForMessage,
   PropsForQuotedAttachment,
 } from '../../state/message-props';
+import { updateReactListModal } from '../../state/modals';
 import { getSelectedMessageIds } from '../../state/timeline';
 import { MessageBody } from '../kit/message-body/MessageBody';
 import { Message } from './Message';
 import { MessageDateBreak } from './MessageDateBreak';
 import { GroupUpdateMessage } from './notices/GroupUpdateMessage';
 import { TimerNotification } from './notices/TimerNotification';
+import { ReactListModal } from './reactions/ReactListModal';
 
 vi.mock('../../messaging/actions/reading');
 vi.mock('../../messaging/actions/reply');
@@ -228,4 +230,29 @@ test('with a contact whom we have not accepted there are no reactions', () => {
   const reacts = { '🐳': { count: 1, index: 0, senders: { [ALICE]: '' } } };
   openTimeline([{ id: '1', reacts }], { isApproved: false });
   expect(screen.queryByText('🐳')).toBeNull();
+});
+
+test('the list of reactions shows all, then those of one emoji, and goes with the last one', () => {
+  const reactsOf = (...emoji: string[]) =>
+    Object.fromEntries(
+      emoji.map((each, index) => [each, { count: 2, index, senders: { [BOB]: '', [OUR_ID]: '' } }]),
+    );
+  const { store, initialMessages } = openTimeline([{ id: '1', reacts: reactsOf('🐳', '🌊') }]);
+  store.dispatch(updateReactListModal({ reaction: '🐳', messageId: '1' }));
+  render(<ReactListModal messageId="1" />, store);
+  const list = within(screen.getByRole('region'));
+  const rows = () => list.getAllByRole('listitem').map(({ textContent }) => textContent);
+  expect(rows()).toEqual(['Bob🐳', 'YouRemove🐳', 'Bob🌊', 'YouRemove🌊']);
+  fireEvent.click(list.getByRole('button', { name: /🌊/ }));
+  expect(rows()).toEqual(['Bob🌊', 'YouRemove🌊']);
+  const change = (reacts: PropsForMessage['reacts']) =>
+    act(() => {
+      const [message] = initialMessages;
+      const propsForMessage = { ...(message?.propsForMessage as PropsForMessage), reacts };
+      store.dispatch(messagesChanged([{ propsForMessage }]));
+    });
+  change(reactsOf('🐳'));
+  expect(rows()).toEqual(['Bob🐳', 'YouRemove🐳']);
+  change(undefined);
+  expect(store.getState().modals.reactListModalState).toBeNull();
 });

@@ -1,8 +1,7 @@
-/** One emoji on a message, with the number of those who chose it. */
+/** A reaction under a bubble. While the pointer is on it, a balloon names those who chose it. */
 import { styled } from 'styled-components';
-import { abbreviateNumber } from '../../../core/abbreviate-number';
-import { nativeEmojiData } from '../../../core/emoji';
 import type { ReactionSummary } from '../../../data/message-record';
+import { ReactionChip } from './ReactionChip';
 import { ReactionPopup } from './ReactionPopup';
 
 interface Props {
@@ -10,7 +9,6 @@ interface Props {
   readonly details: ReactionSummary;
   readonly isIncoming: boolean;
   readonly onClick: () => void;
-  /** The balloon with the names is open. */
   readonly isPopupOpen: boolean;
   readonly onOpenPopup: () => void;
   /** Only groups have a list behind the balloon. */
@@ -18,23 +16,18 @@ interface Props {
 }
 
 export function Reaction({ emoji, details, isIncoming, isPopupOpen, ...on }: Props) {
-  const { count, senders } = details;
   return (
     <Place onMouseEnter={on.onOpenPopup}>
-      <Chip
-        type="button"
+      <ReactionChip
+        emoji={emoji}
+        count={details.count}
         onClick={on.onClick}
         onFocus={({ currentTarget }) => currentTarget.matches(':focus-visible') && on.onOpenPopup()}
-      >
-        <span role="img" aria-label={nativeEmojiData?.ariaLabels[emoji]}>
-          {emoji}
-        </span>
-        {count > 1 && `\u00a0\u00a0${abbreviateNumber(count)}`}
-      </Chip>
+      />
       {isPopupOpen && (
         <ReactionPopup
           emoji={emoji}
-          senders={Object.keys(senders)}
+          senders={Object.keys(details.senders)}
           isIncoming={isIncoming}
           onClick={on.onPopupClick}
         />
@@ -45,19 +38,4 @@ export function Reaction({ emoji, details, isIncoming, isPopupOpen, ...on }: Pro
 
 const Place = styled.span`
   position: relative;
-`;
-
-const Chip = styled.button`
-  background: var(--color-emoji-panel-bg);
-  border: 1px solid var(--color-mivra-border);
-  border-radius: 15px;
-  cursor: pointer;
-  height: 30px;
-  line-height: 1;
-  padding: 0 10px;
-  transition: background-color var(--default-duration);
-
-  &:hover {
-    background: var(--color-reaction-hover-bg);
-  }
 `;

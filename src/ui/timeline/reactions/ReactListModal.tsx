@@ -1,0 +1,133 @@
+/** Who reacted to a message, and with what: a panel over the lower end of the conversation. */
+import { useEffect, useRef, useState } from 'react';
+import { useDispatch } from 'react-redux';
+import { styled } from 'styled-components';
+import { useMessageReactsPropsById } from '../../../state/hooks';
+import { type ReactionParameters, updateReactListModal } from '../../../state/modals';
+import { MivraIconButton } from '../../icons';
+import { isEscape, useWindowKey } from '../../kit/use-window-key';
+import { ReactionChip } from './ReactionChip';
+import { ReactionSenderItem } from './ReactionSenderItem';
+
+export function ReactListModal({ messageId }: Pick<ReactionParameters, 'messageId'>) {
+  const dispatch = useDispatch();
+  const panel = useRef<HTMLElement>(null);
+  const message = useMessageReactsPropsById(messageId);
+  const [chosen, setChosen] = useState('');
+  const reacts = message?.sortedReacts ?? [];
+  /** Empty for all; the last reaction with the chosen emoji may have gone. */
+  const selected = reacts.some(([emoji]) => emoji === chosen) ? chosen : '';
+  const reactions = reacts.flatMap(([emoji, { senders }]) =>
+    Object.keys(senders).map(sender => ({ emoji, sender })),
+  );
+  const isOver = message !== null && reactions.length === 0;
+
+  const close = () => dispatch(updateReactListModal(null));
+  useWindowKey(event => isEscape(event) && close());
+  useEffect(() => {
+    if (isOver) {
+      dispatch(updateReactListModal(null));
+    }
+  }, [isOver, dispatch]);
+  useEffect(() => {
+    const closeFromOutside = ({ target }: Event) => {
+      if (!panel.current?.contains(target as Node)) {
+        dispatch(updateReactListModal(null));
+      }
+    };
+    addEventListener('mousedown', closeFromOutside);
+    return () => {
+      removeEventListener('mousedown', closeFromOutside);
+      // With another conversation the message is gone.
+      dispatch(updateReactListModal(null));
+    };
+  }, [dispatch]);
+
+  if (!message) {
+    return null;
+  }
+  return (
+    <Panel ref={panel} aria-label={i18n('allReactions')}>
+      <header>
+        <button type="button" aria-pressed={!selected} onClick={() => setChosen('')}>
+          All {reactions.length}
+        </button>
+        {reacts.map(([emoji, { count }]) => (
+          <ReactionChip
+            key={emoji}
+            emoji={emoji}
+            count={count}
+            aria-pressed={emoji === selected}
+            onClick={() => setChosen(emoji)}
+          />
+        ))}
+        <MivraIconButton iconType="exit" iconSize={25} aria-label={i18n('close')} onClick={close} />
+      </header>
+      <ul>
+        {reactions
+          .filter(({ emoji }) => !selected || emoji === selected)
+          .map(({ emoji, sender }) => (
+            <ReactionSenderItem
+              key={`${emoji} ${sender}`}
+              messageId={messageId}
+              emoji={emoji}
+              sender={sender}
+            />
+          ))}
+      </ul>
+    </Panel>
+  );
+}
+
+const Panel = styled.section`
+  background: var(--color-modal-bg);
+  border-radius: 20px 20px 0 0;
+  bottom: 0;
+  box-shadow: 0 -12px 32px #0000003d;
+  display: flex;
+  flex-direction: column;
+  left: 0;
+  max-height: 60%;
+  min-height: 240px;
+  position: absolute;
+  right: 0;
+  z-index: 2;
+
+  > header {
+    align-items: center;
+    border-bottom: 1px solid var(--color-mivra-border);
+    display: flex;
+    gap: 8px;
+    overflow-x: auto;
+    padding: 14px 20px;
+
+    > button:first-child {
+      background: none;
+      border: 1px solid #0000;
+      border-radius: 15px;
+      cursor: pointer;
+      flex: none;
+      height: 30px;
+      padding: 0 12px;
+    }
+    > button:not([aria-pressed='true'], :last-child) {
+      background: none;
+      border-color: #0000;
+    }
+    > button[aria-pressed='true'] {
+      background: var(--color-emoji-panel-bg);
+      border-color: var(--color-mivra-border);
+    }
+    > button:last-child {
+      margin-left: auto;
+    }
+  }
+
+  > ul {
+    flex: 1;
+    list-style: none;
+    margin: 0;
+    overflow-y: auto;
+    padding: 8px 20px;
+  }
+`;
