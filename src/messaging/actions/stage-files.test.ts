@@ -4,15 +4,13 @@ import { createTestStore } from '../../../tests/support/stage';
 import { setupi18n } from '../../core/i18n';
 import { getStagedAttachmentsState } from '../../state/staged-attachments';
 import { closeToast, getToasts } from '../../state/toasts';
-import { autoScale, type ScalableFile } from '../attachments/scaling';
-import { makeVideoScreenshot } from '../attachments/video-screenshot';
+import { prepareOutgoingFile } from '../attachments/file-pictures';
+import type { ScalableFile } from '../attachments/scaling';
 import { stageFiles } from './stage-files';
 
-vi.mock('../attachments/scaling', () => ({
-  autoScale: vi.fn(async (file: ScalableFile) => file),
-  autoScaleForThumbnail: async (file: ScalableFile) => file,
+vi.mock('../attachments/file-pictures', () => ({
+  prepareOutgoingFile: vi.fn(async ({ blob }: ScalableFile) => ({ blob })),
 }));
-vi.mock('../attachments/video-screenshot', () => ({ makeVideoScreenshot: vi.fn() }));
 
 beforeEach(() => {
   globalThis.i18n = setupi18n('en', messages);
@@ -69,14 +67,12 @@ test('files stay with the conversation that they were dropped in', async () => {
 });
 
 test('a picture that cannot be scaled is refused; one without a preview is not', async () => {
-  vi.mocked(autoScale).mockRejectedValueOnce(new Error('GIF is too large'));
+  vi.mocked(prepareOutgoingFile).mockRejectedValueOnce(new Error('GIF is too large'));
   await stageFiles('alice', [makeFile('a.gif', 'image/gif')]);
   expect(getToasts().map(({ title }) => title)).toEqual([
     'Sorry, there was an error setting your attachment. GIF is too large',
   ]);
 
-  vi.mocked(makeVideoScreenshot).mockRejectedValueOnce(new Error('no frame'));
   await stageFiles('alice', [makeFile('a.mp4', 'video/mp4')]);
   expect(getStaged()).toMatchObject([{ fileName: 'a.mp4', url: '' }]);
-  expect(getStaged()[0]?.videoUrl).toBeUndefined();
 });

@@ -7,14 +7,8 @@ import {
   type StagedAttachment,
 } from '../../state/staged-attachments';
 import { ToastUtils } from '../../state/toasts';
-import {
-  IMAGE_JPEG,
-  isImage,
-  isImageTypeSupported,
-  isVideoTypeSupported,
-} from '../attachments/kinds';
-import { autoScale, autoScaleForThumbnail } from '../attachments/scaling';
-import { makeVideoScreenshot } from '../attachments/video-screenshot';
+import { type OutgoingFile, prepareOutgoingFile } from '../attachments/file-pictures';
+import { isImage } from '../attachments/kinds';
 
 const MAX_STAGED = 32;
 
@@ -30,19 +24,19 @@ export function stageFiles(conversationKey: string, files: readonly File[]): Pro
 }
 
 async function stageFile(conversationKey: string, file: File): Promise<void> {
-  if (!isWelcome(file, getStaged(conversationKey)) || !(await isSmallEnough(file))) {
+  if (!isWelcome(file, getStaged(conversationKey))) {
     return;
   }
-  const preview = await makePreview(file).catch(error => {
-    log.error(`Was unable to generate thumbnail for file type ${file.type}`, error);
-    return { url: '' };
-  });
+  const outgoing = await prepare(file);
+  if (!outgoing) {
+    return;
+  }
   const attachment: StagedAttachment = {
     file,
     size: file.size,
     fileName: makeUnique(file.name, getStaged(conversationKey)),
     contentType: file.type,
-    ...preview,
+    ...makePreview(file, outgoing),
     isVoiceMessage: false,
     fileSize: null,
     screenshot: null,
@@ -72,35 +66,31 @@ function isWelcome(file: File, staged: readonly StagedAttachment[]): boolean {
   return false;
 }
 
-/** Once it is scaled: the file itself is scaled when it is sent. */
-async function isSmallEnough(file: File): Promise<boolean> {
+/** Says why not, if the file is too large even after scaling. */
+async function prepare(file: File): Promise<OutgoingFile | undefined> {
   try {
-    const { blob } = await autoScale({ contentType: file.type, blob: file });
-    if (blob.size < MAX_ATTACHMENT_FILESIZE_BYTES) {
-      return true;
+    const outgoing = await prepareOutgoingFile({ contentType: file.type, blob: file });
+    if (outgoing.blob.size < MAX_ATTACHMENT_FILESIZE_BYTES) {
+      return outgoing;
     }
     ToastUtils.pushFileSizeErrorAsByte(MAX_ATTACHMENT_FILESIZE_BYTES);
   } catch (error) {
     log.error('Error ensuring that image is properly sized:', error);
     ToastUtils.pushLoadAttachmentFailure((error as Error).message);
   }
-  return false;
+  return undefined;
 }
 
-async function makePreview(file: File): Promise<Pick<StagedAttachment, 'url' | 'videoUrl'>> {
-  if (isVideoTypeSupported(file.type)) {
-    const screenshot = await makeVideoScreenshot(file);
-    return { url: URL.createObjectURL(screenshot), videoUrl: URL.createObjectURL(file) };
-  }
-  if (!isImageTypeSupported(file.type)) {
+/** A small one: photos are large. */
+function makePreview(
+  file: File,
+  { pictures }: OutgoingFile,
+): Pick<StagedAttachment, 'url' | 'videoUrl'> {
+  if (!pictures?.thumbnail) {
     return { url: '' };
   }
-  // Photos are large: the composer shows a small copy.
-  const picture =
-    file.type === IMAGE_JPEG
-      ? (await autoScaleForThumbnail({ contentType: file.type, blob: file })).blob
-      : file;
-  return { url: URL.createObjectURL(picture) };
+  const url = URL.createObjectURL(pictures.thumbnail);
+  return pictures.screenshot ? { url, videoUrl: URL.createObjectURL(file) } : { url };
 }
 
 /** Pasted pictures all have the same name: the second becomes "image (2).png". */

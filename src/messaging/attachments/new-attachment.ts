@@ -1,75 +1,53 @@
 /** Turns a file that just came, from the user or from the network, into an encrypted one with a record of its own. */
-import { log } from '../../core/log';
 import type { AttachmentRecord } from '../../data/message-record';
-import { IMAGE_JPEG, IMAGE_PNG, isImageTypeSupported, isVideoTypeSupported } from './kinds';
+import { describeFile, type FilePictures } from './file-pictures';
+import { IMAGE_JPEG, IMAGE_PNG } from './kinds';
 import { writeNewAttachmentData } from './local-files';
 import { replaceUnicodeV2 } from './names';
-import { describePicture, THUMBNAIL_SIDE } from './scaling';
-import { makeVideoScreenshot } from './video-screenshot';
+import { THUMBNAIL_SIDE } from './scaling';
 
 /** A record on its way, with the plain content. */
 export type AttachmentWithData = AttachmentRecord & { readonly data: Uint8Array };
 
-/** Whatever its bytes are: browsers look at those. */
-export const THUMBNAIL_CONTENT_TYPE = IMAGE_PNG;
+/** Whatever their bytes are: browsers look at those. */
+const THUMBNAIL_CONTENT_TYPE = IMAGE_PNG;
 
-type Pictures = Pick<AttachmentRecord, 'width' | 'height' | 'thumbnail' | 'screenshot'>;
-
-const NO_PICTURES: Pictures = { thumbnail: null, screenshot: null };
-
-/** Fails only when the file cannot be written: a picture that cannot be read is a file, too. */
-export async function processNewAttachment({
-  data,
-  ...attachment
-}: AttachmentWithData): Promise<AttachmentRecord> {
-  const { contentType, digest, ...others } = attachment;
-  const path = await writeNewAttachmentData(data);
+/** Fails only when a file cannot be written: a picture that cannot be read is a file, too. */
+export async function processNewAttachment(
+  { data, digest, ...attachment }: AttachmentWithData,
+  /** Those who have them already save us the work. */
+  pictures?: FilePictures,
+): Promise<AttachmentRecord> {
+  const { contentType = '', fileName } = attachment;
+  const blob = new Blob([data as BlobPart], { type: contentType });
   return {
-    ...others,
-    ...(contentType !== undefined && { contentType }),
-    ...(digest !== undefined && contentType !== IMAGE_JPEG && { digest }),
-    ...(await makePictures(data, contentType)),
-    path,
-    fileName: replaceUnicodeV2(attachment.fileName ?? ''),
+    ...attachment,
+    // It is that of the remote file. Older versions turned photos upright, which made another one of them.
+    ...(digest && contentType !== IMAGE_JPEG && { digest }),
+    ...(await storePictures(pictures ?? (await describeFile({ contentType, blob })))),
+    path: await writeNewAttachmentData(data),
+    fileName: replaceUnicodeV2(fileName ?? ''),
     size: data.length,
   };
 }
 
-async function makePictures(data: Uint8Array, contentType = ''): Promise<Pictures> {
-  const blob = new Blob([data as BlobPart], { type: contentType });
-  try {
-    if (isImageTypeSupported(contentType)) {
-      const { thumbnail, ...size } = await describePicture(blob);
-      return { ...size, thumbnail: await storeThumbnail(thumbnail), screenshot: null };
-    }
-    if (isVideoTypeSupported(contentType)) {
-      return await captureVideo(blob);
-    }
-  } catch (error) {
-    log.error('A new attachment has no thumbnail:', error);
+async function storePictures(
+  pictures: FilePictures | undefined,
+): Promise<Pick<AttachmentRecord, 'width' | 'height' | 'thumbnail' | 'screenshot'>> {
+  if (!pictures?.thumbnail) {
+    return { thumbnail: null, screenshot: null };
   }
-  return NO_PICTURES;
-}
-
-async function captureVideo(video: Blob): Promise<Pictures> {
-  const frame = await makeVideoScreenshot(video);
-  const { thumbnail, ...size } = await describePicture(frame);
+  const { width, height, thumbnail, screenshot } = pictures;
+  const ofThumbnail = { width: THUMBNAIL_SIDE, height: THUMBNAIL_SIDE };
   return {
-    ...size,
-    thumbnail: await storeThumbnail(thumbnail),
-    screenshot: { contentType: THUMBNAIL_CONTENT_TYPE, path: await storeBlob(frame), ...size },
+    width,
+    height,
+    thumbnail: await storePicture(thumbnail, ofThumbnail),
+    screenshot: screenshot ? await storePicture(screenshot, { width, height }) : null,
   };
 }
 
-async function storeThumbnail(thumbnail: Blob): Promise<AttachmentRecord> {
-  return {
-    path: await storeBlob(thumbnail),
-    contentType: THUMBNAIL_CONTENT_TYPE,
-    width: THUMBNAIL_SIDE,
-    height: THUMBNAIL_SIDE,
-  };
-}
-
-async function storeBlob(blob: Blob): Promise<string> {
-  return writeNewAttachmentData(new Uint8Array(await blob.arrayBuffer()));
+async function storePicture(picture: Blob, size: { width: number; height: number }) {
+  const path = await writeNewAttachmentData(new Uint8Array(await picture.arrayBuffer()));
+  return { path, contentType: THUMBNAIL_CONTENT_TYPE, ...size };
 }

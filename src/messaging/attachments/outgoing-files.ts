@@ -2,10 +2,11 @@
 import { OstrelService } from '../../core/schema';
 import type { AttachmentRecord } from '../../data/message-record';
 import type { StagedAttachment } from '../../state/staged-attachments';
+import { prepareOutgoingFile } from './file-pictures';
 import { sniffImageType } from './image-type';
 import { IMAGE_UNKNOWN } from './kinds';
 import { processNewAttachment } from './new-attachment';
-import { autoScale, autoScaleForThumbnail } from './scaling';
+import { autoScaleForThumbnail } from './scaling';
 
 const { VOICE_MESSAGE } = OstrelService.AttachmentPointer.Flags;
 
@@ -19,8 +20,9 @@ export async function getFileAndStoreLocally({
   StagedAttachment,
   'file' | 'contentType' | 'fileName' | 'caption' | 'isVoiceMessage'
 >): Promise<AttachmentRecord> {
-  const { blob } = await autoScale({ contentType, blob: file });
-  const stored = await processNewAttachment({ data: await readBytes(blob), contentType, fileName });
+  const { blob, pictures } = await prepareOutgoingFile({ contentType, blob: file });
+  const data = await readBytes(blob);
+  const stored = await processNewAttachment({ data, contentType, fileName }, pictures);
   return { ...stored, caption, flags: isVoiceMessage ? VOICE_MESSAGE : undefined };
 }
 

@@ -4,6 +4,7 @@ import { sniffImageType } from './image-type';
 import { IMAGE_GIF, IMAGE_JPEG, IMAGE_PNG, IMAGE_UNKNOWN, isImage } from './kinds';
 import { callPictureWorker } from './picture-worker/bridge';
 import type { PictureLimits } from './picture-worker/fit-picture';
+import type { ScaledPicture } from './picture-worker/jobs';
 
 /** The GIF rule reads the blob's own type. */
 export interface ScalableFile {
@@ -31,9 +32,17 @@ export const THUMBNAIL_SIDE = 200;
 
 const THUMBNAIL_LIMITS: MaxMeasurements = { maxSide: THUMBNAIL_SIDE, maxSize: 200 * 1000 };
 const AVATAR_LIMITS: MaxMeasurements = { maxSide: 640, maxSize: 1000 * 1024 };
+const NO_LIMITS: PictureLimits = {
+  maxWidth: Number.POSITIVE_INFINITY,
+  maxHeight: Number.POSITIVE_INFINITY,
+  maxSize: Number.POSITIVE_INFINITY,
+};
 
 /** Browsers decode no TIFF, and SVG drawings have any size. */
 const NEVER_SCALED: ReadonlySet<string> = new Set(['image/tiff', 'image/svg+xml']);
+
+export const isScalable = (contentType: string) =>
+  isImage(contentType) && !NEVER_SCALED.has(contentType);
 
 /** The content type stays, although a scaled picture is a JPEG. */
 export async function autoScale(
@@ -41,22 +50,15 @@ export async function autoScale(
   maxMeasurements: MaxMeasurements = {},
 ): Promise<ScaledFile> {
   const { contentType, blob } = file;
-  if (!isImage(contentType) || NEVER_SCALED.has(contentType)) {
+  if (!isScalable(contentType)) {
     return file;
   }
   const limits = toLimits(maxMeasurements);
   if (blob.type === IMAGE_GIF) {
-    // A scaled one would stand still.
-    if (blob.size > limits.maxSize) {
-      throw new Error(gifIsTooLarge(limits));
-    }
+    requireGifWithin(limits, blob);
     return file;
   }
-  const scaled = await callPictureWorker('scalePicture', blob, limits);
-  if ('failure' in scaled) {
-    throw new Error(scaled.failure);
-  }
-  return { contentType, ...scaled };
+  return { contentType, ...(await scale(blob, limits)) };
 }
 
 export async function autoScaleForAvatar(file: ScalableFile): Promise<ScaledFile> {
@@ -79,21 +81,42 @@ export async function autoScaleForThumbnail(file: ScalableFile): Promise<ScaledF
   return autoScale(file, THUMBNAIL_LIMITS);
 }
 
-/** The size of a picture and its thumbnail. Fails when it has none. */
-export async function describePicture(
-  blob: Blob,
-): Promise<{ readonly width: number; readonly height: number; readonly thumbnail: Blob }> {
+/** A picture as it is sent, together with its thumbnail. */
+export async function scaleForSending(blob: Blob): Promise<ScaledPicture> {
+  const limits = toLimits({});
+  if (blob.type === IMAGE_GIF) {
+    requireGifWithin(limits, blob);
+    return describePicture(blob);
+  }
+  return scale(blob, limits, toLimits(THUMBNAIL_LIMITS));
+}
+
+/** The size of a picture, and its thumbnail. A small GIF is its own one, and so moves. */
+export async function describePicture(blob: Blob): Promise<ScaledPicture> {
   const limits = toLimits(THUMBNAIL_LIMITS);
-  const isGif = blob.type === IMAGE_GIF;
-  if (isGif && blob.size > limits.maxSize) {
-    throw new Error(gifIsTooLarge(limits));
+  const picture = await scale(blob, NO_LIMITS, limits);
+  return blob.type === IMAGE_GIF && blob.size <= limits.maxSize
+    ? { ...picture, thumbnail: blob }
+    : picture;
+}
+
+async function scale(
+  blob: Blob,
+  limits: PictureLimits,
+  thumbnailLimits?: PictureLimits,
+): Promise<ScaledPicture> {
+  const scaled = await callPictureWorker('scalePicture', blob, limits, thumbnailLimits);
+  if ('failure' in scaled) {
+    throw new Error(scaled.failure);
   }
-  const picture = await callPictureWorker('describePicture', blob, limits);
-  const thumbnail = isGif ? blob : picture?.thumbnail;
-  if (!picture || !thumbnail) {
-    throw new Error('A picture cannot be read');
+  return scaled;
+}
+
+/** A scaled one would stand still. */
+function requireGifWithin({ maxSize }: PictureLimits, gif: Blob): void {
+  if (gif.size > maxSize) {
+    throw new Error(`GIF is too large, required size is ${maxSize}`);
   }
-  return { ...picture, thumbnail };
 }
 
 function toLimits({ maxSize, maxWidth, maxHeight, maxSide }: MaxMeasurements): PictureLimits {
@@ -107,6 +130,3 @@ function toLimits({ maxSize, maxWidth, maxHeight, maxSide }: MaxMeasurements): P
     isSquare: Boolean(maxSide),
   };
 }
-
-const gifIsTooLarge = ({ maxSize }: PictureLimits) =>
-  `GIF is too large, required size is ${maxSize}`;

@@ -1,4 +1,4 @@
-/** What the picture worker does for the page: all decoding, scaling and encoding of pictures, one at a time. */
+/** What the picture worker does for the page: all decoding, scaling and encoding of pictures. */
 import {
   type DecodedPicture,
   type FittedPicture,
@@ -6,10 +6,9 @@ import {
   type PictureLimits,
 } from './fit-picture';
 
-export interface PictureWithThumbnail {
-  readonly width: number;
-  readonly height: number;
-  readonly thumbnail: Blob | undefined;
+export interface ScaledPicture extends FittedPicture {
+  /** Absent for a picture that stays too large even then. */
+  readonly thumbnail?: Blob;
 }
 
 /** Why a picture could not be scaled; the user reads it. */
@@ -22,29 +21,22 @@ const TOO_LARGE: ScalingFailure = {
   failure: 'Cannot add this attachment even after trying to scale it down.',
 };
 
+/** Decodes the picture once for both, since that takes the most time. */
 async function scalePicture(
   blob: Blob,
   limits: PictureLimits,
-): Promise<FittedPicture | ScalingFailure> {
-  return decodeNext(blob, async picture =>
-    picture ? ((await fitPicture(blob, picture, limits)) ?? TOO_LARGE) : NOT_READABLE,
-  );
-}
-
-/** Gives nothing for a picture that cannot be decoded. */
-async function describePicture(
-  blob: Blob,
-  thumbnailLimits: PictureLimits,
-): Promise<PictureWithThumbnail | undefined> {
-  return decodeNext(
-    blob,
-    async picture =>
-      picture && {
-        width: picture.width,
-        height: picture.height,
-        thumbnail: (await fitPicture(blob, picture, thumbnailLimits))?.blob,
-      },
-  );
+  thumbnailLimits?: PictureLimits,
+): Promise<ScaledPicture | ScalingFailure> {
+  return decode(blob, async picture => {
+    if (!picture) {
+      return NOT_READABLE;
+    }
+    const scaled = await fitPicture(blob, picture, limits);
+    if (!scaled || !thumbnailLimits) {
+      return scaled ?? TOO_LARGE;
+    }
+    return { ...scaled, thumbnail: (await fitPicture(blob, picture, thumbnailLimits))?.blob };
+  });
 }
 
 /** Gives a PNG. */
@@ -55,18 +47,22 @@ async function encodeFrame(frame: ImageBitmap): Promise<Blob> {
   return canvas.convertToBlob();
 }
 
-export const pictureJobs = { scalePicture, describePicture, encodeFrame };
+export const pictureJobs = { scalePicture, encodeFrame };
 
 export type PictureJobs = typeof pictureJobs;
 
-let last: Promise<unknown> = Promise.resolve();
+/** A decoded photo takes 50 MB and more, so only this many are there at a time. */
+const MOST_AT_ONCE = 2;
+const lanes: Promise<unknown>[] = Array(MOST_AT_ONCE).fill(Promise.resolve());
+let nextLane = 0;
 
-/** A decoded photo takes 50 MB and more, so each waits for the one before it. */
-function decodeNext<Result>(
+function decode<Result>(
   blob: Blob,
   use: (picture: DecodedPicture | undefined) => Promise<Result>,
 ): Promise<Result> {
-  const result = last.then(async () => {
+  const lane = nextLane;
+  nextLane = (lane + 1) % MOST_AT_ONCE;
+  const result = (lanes[lane] as Promise<unknown>).then(async () => {
     const bitmap = await createImageBitmap(blob).catch(() => undefined);
     try {
       return await use(bitmap && toPicture(bitmap));
@@ -74,7 +70,7 @@ function decodeNext<Result>(
       bitmap?.close();
     }
   });
-  last = result.catch(() => {});
+  lanes[lane] = result.catch(() => {});
   return result;
 }
 

@@ -1,0 +1,59 @@
+/** What a file shows of itself: the size of its picture, a thumbnail, and a still image of a video. */
+import { log } from '../../core/log';
+import { isImageTypeSupported, isVideoTypeSupported } from './kinds';
+import { describePicture, isScalable, type ScalableFile, scaleForSending } from './scaling';
+import { makeVideoScreenshot } from './video-screenshot';
+
+export interface FilePictures {
+  readonly width: number;
+  readonly height: number;
+  readonly thumbnail?: Blob;
+  readonly screenshot?: Blob;
+}
+
+/** Gives nothing for a file without a picture, and for one whose picture cannot be read. */
+export async function describeFile({
+  contentType,
+  blob,
+}: ScalableFile): Promise<FilePictures | undefined> {
+  try {
+    if (isImageTypeSupported(contentType)) {
+      return await describePicture(blob);
+    }
+    if (isVideoTypeSupported(contentType)) {
+      const screenshot = await makeVideoScreenshot(blob);
+      return { ...(await describePicture(screenshot)), screenshot };
+    }
+  } catch (error) {
+    log.error('A file has no thumbnail:', error);
+  }
+  return undefined;
+}
+
+/** A file in the size in which it goes out. */
+export interface OutgoingFile {
+  readonly blob: Blob;
+  readonly pictures?: FilePictures;
+}
+
+const outgoing = new WeakMap<Blob, Promise<OutgoingFile>>();
+
+/** Works once for each file: the composer asks when the user adds it, and again when it is sent. */
+export function prepareOutgoingFile(file: ScalableFile): Promise<OutgoingFile> {
+  const known = outgoing.get(file.blob);
+  if (known) {
+    return known;
+  }
+  const prepared = prepare(file);
+  outgoing.set(file.blob, prepared);
+  prepared.catch(() => outgoing.delete(file.blob));
+  return prepared;
+}
+
+async function prepare(file: ScalableFile): Promise<OutgoingFile> {
+  if (!isScalable(file.contentType)) {
+    return { blob: file.blob, pictures: await describeFile(file) };
+  }
+  const { blob, ...pictures } = await scaleForSending(file.blob);
+  return { blob, pictures: isImageTypeSupported(file.contentType) ? pictures : undefined };
+}
