@@ -6,9 +6,6 @@ import { clipboard } from '../../shell/page/clipboard';
 import { getToasts } from '../../state/toasts';
 import { RegistrationStages } from './RegistrationStages';
 
-vi.mock('../../shell/page/connection', () => ({
-  requestSync: () => ({ links: { terms: '' } }),
-}));
 vi.mock('../../messaging/account/registration', { spy: true });
 
 const { generateAccount, signInWithRecovery, signUp } = vi.mocked(registration);
@@ -21,7 +18,7 @@ test('without a wallet there is a sentence and a way back, and the phrase must b
     .mockRejectedValueOnce(new Error('no wallet'))
     .mockResolvedValueOnce({ recoveryPhrase: 'twenty five words', id: 'c7ab', address: 'zq1' });
   signUp.mockResolvedValue(false);
-  render(<RegistrationStages />);
+  render(<RegistrationStages termsUrl="" />);
   await press('Create Account');
   await userEvent.type(screen.getByRole('textbox'), 'José 1!');
   await press('Continue');
@@ -44,7 +41,7 @@ test('without a wallet there is a sentence and a way back, and the phrase must b
 
 test('Enter twice starts one restoration', async () => {
   signInWithRecovery.mockReturnValue(new Promise(() => {}));
-  render(<RegistrationStages />);
+  render(<RegistrationStages termsUrl="" />);
   await press('Restore Account');
   const phrase = `${'abbey '.repeat(24)}abbey`;
   fireEvent.change(screen.getByRole('textbox'), { target: { value: phrase } });

@@ -34,7 +34,7 @@ const IMAGES: Readonly<Record<Step, keyof typeof LeftImage>> = {
   nameOfRestored: 'recoveryseed',
 };
 
-export function RegistrationStages() {
+export function RegistrationStages({ termsUrl }: { readonly termsUrl: string }) {
   const [step, setStep] = useState<Step>('welcome');
   const [displayName, setDisplayName] = useState('');
   const [phrase, setPhrase] = useState('');
@@ -71,6 +71,7 @@ export function RegistrationStages() {
   const steps = {
     welcome: () => (
       <Welcome
+        termsUrl={termsUrl}
         onCreate={() => setStep('name')}
         onRestore={() => {
           setPhrase('');

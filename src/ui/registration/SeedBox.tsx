@@ -36,12 +36,15 @@ const Box = styled.div`
     flex: 1;
     font: 15px / 1.8 var(--font-mono), monospace;
     margin: 0;
-    min-height: 162px;
     min-width: 0;
     outline: 0;
     overflow-wrap: anywhere;
     padding: 0;
     resize: none;
+  }
+  textarea {
+    /* Six lines: as many as the longest words may need. */
+    min-height: 162px;
   }
   &:has(textarea:focus-visible) {
     outline: 2px solid var(--focus-ring);

@@ -1,16 +1,17 @@
 /** The first step: a new account, or one from its recovery phrase. */
 import { styled } from 'styled-components';
-import { requestSync } from '../../shell/page/connection';
 import { ChatwithTxtIcon } from '../icons/pictures/ChatwithTxtIcon';
 import { MivraButtonColor, MivraButtonType } from '../kit/MivraButton';
 import { Paragraph, Stack, WideButton } from './layout';
 
 interface Props {
+  /** Each network has its own terms, or none. */
+  readonly termsUrl: string;
   readonly onCreate: () => void;
   readonly onRestore: () => void;
 }
 
-export function Welcome({ onCreate, onRestore }: Props) {
+export function Welcome({ termsUrl, onCreate, onRestore }: Props) {
   return (
     <Stack>
       <AccentText />
@@ -25,7 +26,7 @@ export function Welcome({ onCreate, onRestore }: Props) {
         text={i18n('signIn')}
         onClick={onRestore}
       />
-      <TermsAndConditions />
+      {termsUrl && <Terms href={termsUrl}>{i18n('termsAndConditions')}</Terms>}
     </Stack>
   );
 }
@@ -46,12 +47,6 @@ function AccentText() {
       </Paragraph>
     </>
   );
-}
-
-/** Each network has its own, or none. */
-function TermsAndConditions() {
-  const { terms } = requestSync('getNetwork').links;
-  return terms && <Terms href={terms}>{i18n('termsAndConditions')}</Terms>;
 }
 
 const WordMark = styled.div`
