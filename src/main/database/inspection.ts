@@ -8,8 +8,8 @@ export interface OpenFile {
   readonly key: string;
 }
 
-/** One after another: lines for the log, then what is wrong with the file, if anything. */
-export type InspectorMessage = { readonly line: string } | { readonly damage: string };
+/** Lines for the log and, at the end, what is wrong with the file, if anything. */
+export type InspectorMessage = { readonly line: string } | { readonly damage: string | undefined };
 
 let inspector: ChildProcess | undefined;
 

@@ -7,7 +7,7 @@ import { setGlobalInstance } from './open-instance';
 import { openForReading } from './opening';
 import { printDbStats } from './statistics';
 
-const tell = (message: InspectorMessage) => process.send?.(message);
+const tell = (message: InspectorMessage, onSent = () => {}) => process.send?.(message, onSent);
 
 console.log = (...args: unknown[]) => tell({ line: toLogText(args) });
 console.warn = console.log;
@@ -17,11 +17,12 @@ process.once('message', ({ path, key }: OpenFile) => {
   const connection = openForReading(path, key);
   setGlobalInstance(connection);
   printDbStats();
+  let damage: string | undefined;
   try {
     checkIntegrity(connection);
   } catch (error) {
-    tell({ damage: (error as Error).message });
+    damage = (error as Error).message;
   }
   connection.close();
-  process.disconnect();
+  tell({ damage }, () => process.disconnect());
 });
