@@ -41,3 +41,23 @@ export function send(name: string, ...args: unknown[]): void {
   const [, , received] = unpackFrame<PageFrame>(packFrame([0, name, args]));
   router.call(mainWindow, name, received);
 }
+
+/** The user-data folder: what lies in it, by path. */
+export const userFiles = new Map<string, Uint8Array>();
+
+const requests: Record<string, (...args: never[]) => unknown> = {
+  getUserDataPath: () => '/home/user/mivra',
+  readUserFile(file: string) {
+    const content = userFiles.get(file);
+    if (!content) {
+      throw new Error(`ENOENT: ${file}`);
+    }
+    return Uint8Array.from(content);
+  },
+  writeUserFile: (file: string, content: Uint8Array) => userFiles.set(file, content),
+  deleteUserFile: (file: string) => userFiles.delete(file),
+};
+
+export async function request(name: string, ...args: unknown[]): Promise<unknown> {
+  return requests[name]?.(...(args as never[]));
+}

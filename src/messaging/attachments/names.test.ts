@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest';
+import { getExtensionForDisplay, getSuggestedFilename, replaceUnicodeV2 } from './names';
+
+const MIDNIGHT = new Date(1970, 0, 2).getTime();
+const ODT = 'application/vnd.oasis.opendocument.spreadsheet';
+
+test.each([
+  ['funny-cat.mov', 'image/gif', MIDNIGHT, 'funny-cat.mov'],
+  ['a.b', 'application/pdf', undefined, 'mivra-attachment.b'],
+  [null, 'image/png', undefined, 'mivra-attachment.png'],
+  ['', 'video/quicktime', MIDNIGHT, 'mivra-attachment-1970-01-02-000000.mov'],
+  ['abc', 'text/plain', undefined, 'mivra-attachment'],
+  [undefined, undefined, undefined, 'mivra-attachment'],
+])('%j of type %s is saved as %s %s', (fileName, contentType, time, name) =>
+  expect(getSuggestedFilename({ fileName, contentType }, time)).toBe(name),
+);
+
+test.each([
+  ['report.tar.gz', 'application/gzip', 'gz'],
+  ['report.', 'application/pdf', 'pdf'],
+  [null, ODT, 'vnd.oasis.opendocument.spreadsheet'],
+  [null, undefined, undefined],
+])('the picture of %j of type %s says %s', (fileName, contentType, extension) =>
+  expect(getExtensionForDisplay({ fileName, contentType })).toBe(extension),
+);
+
+test('no mark turns a name around', () => {
+  expect(replaceUnicodeV2('photo\u202Egpj.exe')).toBe('photo\uFFFDgpj.exe');
+});

@@ -1,0 +1,121 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { openTestAccount, type TestAccount } from '../../../tests/support/account';
+import { userFiles } from '../../../tests/support/page-connection';
+import { DURATION } from '../../core/constants';
+import { Data } from '../../data/data';
+import type { MessageAttributes } from '../../data/message-record';
+import {
+  cleanUpOldDecryptedMedias,
+  getAlreadyDecryptedMediaUrl,
+  getDecryptedMediaUrl,
+} from './decrypted-media';
+import {
+  deleteOnDisk,
+  getAbsoluteAttachmentPath,
+  initializeAttachmentLogic,
+  readAttachmentData,
+  writeNewAttachmentData,
+} from './local-files';
+import { deleteExternalMessageFiles, loadAttachmentData } from './stored-files';
+
+vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
+
+const CONTENT = new TextEncoder().encode('Meet me at the jetty at six.');
+const ROOT = '/home/user/mivra/attachments.noindex';
+
+let account: TestAccount;
+
+beforeAll(async () => {
+  account = await openTestAccount();
+  await Data.generateAttachmentKeyIfEmpty();
+  expect(() => getAbsoluteAttachmentPath()).toThrow('attachment logic not initialized');
+  await initializeAttachmentLogic();
+});
+beforeEach(() => userFiles.clear());
+afterAll(() => account.database.end());
+
+const onDisk = (path: string) => `attachments.noindex/${path}`;
+
+function damage(path: string): void {
+  const file = userFiles.get(onDisk(path)) ?? new Uint8Array();
+  file[30] = (file[30] ?? 0) ^ 1;
+}
+
+test('a file lies encrypted under a name that tells nothing', async () => {
+  const path = await writeNewAttachmentData(CONTENT);
+  expect(path).toMatch(/^([0-9a-f]{2})\/\1[0-9a-f]{62}$/);
+  const [file = new Uint8Array()] = userFiles.values();
+  expect(file).toHaveLength(CONTENT.length + 41);
+  expect(new TextDecoder().decode(file)).not.toContain('jetty');
+  expect(await readAttachmentData(path)).toEqual(CONTENT);
+  await deleteOnDisk(path);
+  expect(userFiles.size).toBe(0);
+});
+
+test.each(['../config.json', 'ab/../../config.json', '..\\config.json', '', '.'])(
+  'the path %j names no file',
+  async path => {
+    await expect(readAttachmentData(path)).rejects.toThrow('Invalid relative path');
+    await expect(deleteOnDisk(path)).rejects.toThrow('Invalid relative path');
+  },
+);
+
+test('a damaged file is never taken for an empty one', async () => {
+  const path = await writeNewAttachmentData(CONTENT);
+  damage(path);
+  expect(await readAttachmentData(path)).toHaveLength(0);
+  await expect(loadAttachmentData({ path, size: CONTENT.length })).rejects.toThrow('28 bytes');
+});
+
+test('a file is decrypted once, until nobody has asked for it for an hour', async () => {
+  const url = `${ROOT}/${await writeNewAttachmentData(CONTENT)}`;
+  expect(getAlreadyDecryptedMediaUrl(url)).toBeNull();
+  const [first, second] = await Promise.all([
+    getDecryptedMediaUrl(url, 'image/png'),
+    getDecryptedMediaUrl(url, 'image/png'),
+  ]);
+  expect(first).toMatch(/^blob:/);
+  expect([second, getAlreadyDecryptedMediaUrl(url)]).toEqual([first, first]);
+  expect(await (await fetch(first)).text()).toBe('Meet me at the jetty at six.');
+
+  vi.useFakeTimers({ now: Date.now() + DURATION.HOURS - 1000, toFake: ['Date'] });
+  cleanUpOldDecryptedMedias();
+  expect(getAlreadyDecryptedMediaUrl(url)).toBe(first);
+  vi.setSystemTime(Date.now() + 2000);
+  cleanUpOldDecryptedMedias();
+  expect(getAlreadyDecryptedMediaUrl(url)).toBeNull();
+  vi.useRealTimers();
+});
+
+test('a file that does not decrypt comes back as it is, and is tried again', async () => {
+  const path = await writeNewAttachmentData(CONTENT);
+  damage(path);
+  const url = `${ROOT}/${path}`;
+  expect(await getDecryptedMediaUrl(url, 'image/png')).toBe(url);
+  damage(path);
+  expect(await getDecryptedMediaUrl(url, 'image/png')).toMatch(/^blob:/);
+  expect(await getDecryptedMediaUrl('images/x.png', 'image/png')).toBe('images/x.png');
+});
+
+test.each([
+  ['incoming', false, []],
+  ['incoming', true, ['quoted']],
+  ['outgoing', false, ['quoted']],
+] as const)(
+  'with an %s message go its files; what it quotes is copied: %s',
+  async (type, copied, left) => {
+    const files = ['file', 'thumbnail', 'screenshot', 'link', 'small link', 'quoted'];
+    for (const name of files) {
+      userFiles.set(onDisk(name), CONTENT);
+    }
+    await deleteExternalMessageFiles({
+      type,
+      attachments: [
+        { path: 'file', thumbnail: { path: 'thumbnail' }, screenshot: { path: 'screenshot' } },
+      ],
+      preview: [{ image: { path: 'link', thumbnail: { path: 'small link' } } }, {}],
+      quote: { attachments: [{ thumbnail: { path: 'quoted', copied } }, {}] },
+    } as MessageAttributes);
+    expect([...userFiles.keys()]).toEqual(left.map(onDisk));
+  },
+);

@@ -1,0 +1,176 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { alice, closeAccount, openAccount, room } from '../../../tests/support/conversations';
+import { DURATION } from '../../core/constants';
+import { Data } from '../../data/data';
+import type { AttachmentRecord, MessageAttributes } from '../../data/message-record';
+import { downloadAttachment, downloadAttachmentOpenGroupV2 } from '../attachments/download';
+import { deleteFilesOf } from '../attachments/stored-files';
+import { getMessageById } from '../conversations/load-messages';
+import { MessageModel } from '../conversations/message';
+import { removeMessage } from '../conversations/remove-messages';
+import { AttachmentDownloads, queueAttachmentDownloads } from './attachment-downloads';
+
+vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
+vi.mock('../attachments/download');
+vi.mock('../attachments/stored-files');
+vi.mock('../attachments/new-attachment', () => ({
+  processNewAttachment: async ({
+    data: _data,
+    key: _key,
+    ...file
+  }: AttachmentRecord & { data: unknown }) => ({
+    ...file,
+    path: `local ${file.id}`,
+  }),
+}));
+
+/** What runs now, by the id of the file. */
+const underWay = new Map<string, { finish(): void; fail(): void }>();
+
+beforeEach(async () => {
+  await openAccount(
+    { id: alice, type: 'private', isTrustedForAttachmentDownload: true },
+    { id: room, type: 'group' },
+  );
+  underWay.clear();
+  for (const download of [downloadAttachment, downloadAttachmentOpenGroupV2]) {
+    vi.mocked(download).mockImplementation(
+      file =>
+        new Promise((resolve, reject) => {
+          underWay.set(String(file.id), {
+            finish: () => resolve({ ...file, data: new Uint8Array() }),
+            fail: () => reject(new Error('no luck')),
+          });
+        }),
+    );
+  }
+  await AttachmentDownloads.start();
+});
+afterEach(async () => {
+  AttachmentDownloads.stop();
+  for (const { finish } of underWay.values()) {
+    finish();
+  }
+  await settle();
+  await closeAccount();
+});
+
+/** Lets everything end that needs no time. */
+const settle = () => vi.advanceTimersByTimeAsync(10);
+const wait = (ms: number) => vi.advanceTimersByTimeAsync(ms);
+
+async function receive(ids: string[], more: Partial<MessageAttributes> = {}): Promise<string> {
+  const attachments = ids.map(id => ({ id, key: 'key', contentType: 'image/png' }));
+  const message = new MessageModel({
+    conversationId: alice,
+    source: alice,
+    type: 'incoming',
+    attachments,
+    ...more,
+  });
+  await message.commit();
+  await queueAttachmentDownloads(message);
+  await settle();
+  return message.id;
+}
+
+async function end(id: string, how: 'finish' | 'fail' = 'finish'): Promise<void> {
+  const download = underWay.get(id);
+  underWay.delete(id);
+  download?.[how]();
+  await settle();
+}
+
+const readFiles = async (messageId: string) =>
+  (await getMessageById(messageId))?.get('attachments')?.map(({ path }) => path);
+
+test('three files come at a time, each into its place, whatever comes first', async () => {
+  const message = await receive(['1', '2', '3', '4']);
+  expect((await getMessageById(message))?.attributes).toMatchObject({
+    attachments: Array(4).fill({ pending: 1 }),
+    hasVisualMediaAttachments: 1,
+  });
+  expect(underWay.size).toBe(3);
+  const [first = '', second = ''] = underWay.keys();
+  const both = [underWay.get(first), underWay.get(second)];
+  underWay.delete(first);
+  underWay.delete(second);
+  for (const download of both) {
+    download?.finish();
+  }
+  await settle();
+  expect(underWay.size).toBe(2);
+  for (const id of [...underWay.keys()]) {
+    await end(id);
+  }
+  expect(await readFiles(message)).toEqual(['local 1', 'local 2', 'local 3', 'local 4']);
+  expect(await Data.getNextAttachmentDownloadJobs(9)).toEqual([]);
+});
+
+test('a failed download comes again after half a minute and half an hour, then when asked', async () => {
+  const message = await receive(['1']);
+  await end('1', 'fail');
+  await wait(20 * DURATION.SECONDS);
+  expect(underWay.size).toBe(0);
+  await wait(DURATION.MINUTES);
+  await end('1', 'fail');
+  await wait(29 * DURATION.MINUTES);
+  expect(underWay.size).toBe(0);
+  await wait(2 * DURATION.MINUTES);
+  await end('1', 'fail');
+  const failed = await getMessageById(message);
+  expect(failed?.get('attachments')).toMatchObject([{ error: 1, pending: 0 }]);
+  await wait(DURATION.HOURS);
+  expect(underWay.size).toBe(0);
+
+  await queueAttachmentDownloads(failed as MessageModel);
+  await settle();
+  await end('1');
+  expect(await readFiles(message)).toEqual(['local 1']);
+});
+
+test('a download that a quit cut off runs again at the next start', async () => {
+  const message = await receive(['1']);
+  AttachmentDownloads.stop();
+  const cutOff = underWay.get('1');
+  await receive(['2']);
+  expect([...underWay.keys()]).toEqual(['1']);
+  cutOff?.fail();
+  await settle();
+  underWay.clear();
+  await wait(DURATION.HOURS);
+  expect(underWay.size).toBe(0);
+  await AttachmentDownloads.start();
+  await settle();
+  await end('1');
+  expect(await readFiles(message)).toEqual(['local 1']);
+});
+
+test('a file whose message is deleted meanwhile goes again', async () => {
+  const message = await receive(['1']);
+  await removeMessage(message);
+  await end('1');
+  expect(deleteFilesOf).toHaveBeenCalledWith(expect.objectContaining({ path: 'local 1' }));
+});
+
+test('files of a stranger wait, and their links lose the picture', async () => {
+  const stranger = `c7${'d'.repeat(64)}`;
+  const preview = [{ url: 'https://example.org', image: { id: '2' } }];
+  const message = await receive(['1'], { source: stranger, preview });
+  expect(underWay.size).toBe(0);
+  expect((await getMessageById(message))?.attributes).toMatchObject({
+    attachments: [{ id: '1', key: 'key' }],
+    preview: [{ url: 'https://example.org', image: null }],
+  });
+});
+
+test('files of a room come from its server, with ids of any length', async () => {
+  const id = '18446744073709551615';
+  const message = await receive([id], { conversationId: room, isPublic: true });
+  expect(downloadAttachmentOpenGroupV2).toHaveBeenCalledWith(expect.objectContaining({ id }), {
+    serverUrl: 'http://rooms.test',
+    roomId: 'main',
+  });
+  await end(id);
+  expect(await readFiles(message)).toEqual([`local ${id}`]);
+});
