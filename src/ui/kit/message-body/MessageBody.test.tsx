@@ -42,6 +42,12 @@ test.each([
   [`${FENCE}js\ncode\n${FENCE}`, '<pre>code</pre>'],
   [`intro\n${FENCE}\n*x*\n${FENCE}\noutro`, 'intro<br><pre>*x*</pre><br>outro'],
   [`${FENCE}\ncode`, '<pre>code</pre>'],
+  [`run ${FENCE}a *b*${FENCE} now`, 'run <pre>a *b*</pre> now'],
+  [
+    `a\nb\n\nc\n- d\n- e\n${FENCE}\ncode`,
+    'a<br>b<br><br>c<ul><li>d</li><li>e</li></ul><pre>code</pre>',
+  ],
+  [`a\n${FENCE}never code`, `a<br>${FENCE}never code`],
   ['````', ''],
 ])('over whole lines, %j is %s', (text, html) => expect(drawn(text)).toBe(html));
 

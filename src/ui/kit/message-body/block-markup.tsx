@@ -7,6 +7,8 @@ export const FENCE = '```';
 const BULLET_LINE = /^[-*]\s+(.*)/;
 const NUMBERED_LINE = /^(\d+)\.\s+(.*)/;
 const QUOTE_LINE = /^>\s+(.*)/;
+/** A whole block of code. */
+const CODE_LINE = /^\s*```(.+)```\s*$/;
 
 export const isListLine = (line = '') => /^([-*]|\d+\.)\s/.test(line);
 
@@ -19,50 +21,74 @@ interface List {
 export function renderMarkdownBlocks(text: string, isConvoListItem = false): ReactNode[] {
   const blocks: ReactNode[] = [];
   const add = (block: ReactNode) => blocks.push(<Fragment key={blocks.length}>{block}</Fragment>);
-  let list: List | undefined;
-  let code: string[] | undefined;
-
-  function closeList() {
-    if (list) {
+  const lines = text ? text.split('\n') : [];
+  let position = 0;
+  while (position < lines.length) {
+    const line = lines[position] ?? '';
+    if (isListLine(line)) {
+      const list = readList(lines, position);
       add(drawList(list));
-      list = undefined;
-    }
-  }
-  function addItem(start: number | undefined, text = '') {
-    if (list && (list.start === undefined) !== (start === undefined)) {
-      closeList();
-    }
-    list ??= { start, items: [] };
-    list.items.push(formatText(text));
-  }
-
-  for (const line of text ? text.split('\n') : []) {
-    const [, bullet] = BULLET_LINE.exec(line) ?? [];
-    const [, number, numbered] = NUMBERED_LINE.exec(line) ?? [];
-    if (!isConvoListItem && line.trim().startsWith(FENCE)) {
-      if (code) {
-        add(<CodeBlock lines={code} />);
-        code = undefined;
-      } else {
-        closeList();
-        code = [];
-      }
-    } else if (code) {
-      code.push(line);
-    } else if (bullet !== undefined) {
-      addItem(undefined, bullet);
-    } else if (number !== undefined) {
-      addItem(Number(number), numbered);
+      position += list.items.length;
+    } else if (!isConvoListItem && line.trim().startsWith(FENCE)) {
+      const { code, end } = readCode(lines, position);
+      add(code);
+      position = end;
     } else {
-      closeList();
       add(drawLine(line, isConvoListItem));
+      position += 1;
+      if (isText(line) && position < lines.length && !isBlock(lines[position])) {
+        add(<br />);
+      }
     }
-  }
-  closeList();
-  if (code?.length) {
-    add(<CodeBlock lines={code} />);
   }
   return blocks;
+}
+
+const isText = (line: string) => line.trim() !== '' && !QUOTE_LINE.test(line);
+/** It begins a line of its own. */
+const isBlock = (line = '') =>
+  isListLine(line) || QUOTE_LINE.test(line) || line.trim().startsWith(FENCE);
+
+/** The items of one kind that follow each other. */
+function readList(lines: readonly string[], first: number): List {
+  const isNumbered = NUMBERED_LINE.test(lines[first] ?? '');
+  const items: ReactNode[] = [];
+  let start: number | undefined;
+  for (const line of lines.slice(first)) {
+    const [, number, numbered] = NUMBERED_LINE.exec(line) ?? [];
+    const text = isNumbered ? numbered : BULLET_LINE.exec(line)?.[1];
+    if (text === undefined) {
+      break;
+    }
+    if (isNumbered) {
+      start ??= Number(number);
+    }
+    items.push(formatText(text));
+  }
+  return { start, items };
+}
+
+/** A block without an end goes on to the end of the text. */
+function readCode(lines: readonly string[], first: number): { code: ReactNode; end: number } {
+  const opening = lines[first] ?? '';
+  const [, whole] = CODE_LINE.exec(opening) ?? [];
+  if (whole !== undefined) {
+    return { code: <CodeBlock lines={[whole]} />, end: first + 1 };
+  }
+  const closing = lines.findIndex((line, index) => index > first && line.trim().startsWith(FENCE));
+  const end = closing < 0 ? lines.length : closing;
+  const isMereText = end === first + 1 && closing < 0 && /[^`\s]/.test(opening);
+  return {
+    code: isMereText ? (
+      <>
+        {first > 0 && <br />}
+        {opening}
+      </>
+    ) : (
+      <CodeBlock lines={lines.slice(first + 1, end)} />
+    ),
+    end: end + 1,
+  };
 }
 
 function drawLine(line: string, isConvoListItem: boolean): ReactNode {
