@@ -143,7 +143,7 @@ test('a full message', () => {
   expect(full.attachments).toEqual([
     {
       ...{ id: '9', contentType: 'audio/mp3', size: 1536, fileSize: '1.5 KB', width: 0, height: 0 },
-      ...{ path: 'bb/bb', url: '/files/bb/bb', isVoiceMessage: true, pending: false },
+      ...{ path: 'bb/bb', url: '/files/bb/bb', isVoiceMessage: true, pending: false, error: false },
       thumbnail: { path: 'cc/cc', url: '/files/cc/cc' },
       screenshot: null,
     },
