@@ -13,7 +13,6 @@ import { ed25519Str, type Snode } from '../../network/snode';
 import { storeOnNode } from '../../network/storage-calls';
 import { getSwarmFor, requestSnodesForPubkey } from '../../network/swarms';
 import type { RawMessage } from './raw-message';
-import type { SealedMessage } from './seal-message';
 
 const { CLOSED_GROUP_MESSAGE } = OstrelService.Envelope.Type;
 
@@ -39,9 +38,9 @@ export class SwarmDelivery {
 
   constructor(
     private readonly message: RawMessage,
-    private readonly sealed: SealedMessage,
+    wrappedEnvelope: Uint8Array,
   ) {
-    this.data = fromUInt8ArrayToBase64(sealed.wrappedEnvelope);
+    this.data = fromUInt8ArrayToBase64(wrappedEnvelope);
   }
 
   /**
@@ -107,13 +106,11 @@ export class SwarmDelivery {
   private async store(node: Snode): Promise<string | boolean> {
     const { device, ttl, encryption } = this.message;
     const isForGroup = encryption === CLOSED_GROUP_MESSAGE;
-    const timestamp = this.sealed.isCopy
-      ? this.sealed.effectiveTimestamp
-      : getNowWithNetworkOffset();
     const params = {
       pubKey: device,
       ttl: String(ttl),
-      timestamp: String(timestamp),
+      // Nodes take none that is a minute old. The message itself keeps its time.
+      timestamp: String(getNowWithNetworkOffset()),
       data: this.data,
       isSyncMessage: isUsFromCache(device),
       // Our own id of the message would link it with its copy in our swarm.
