@@ -28,6 +28,7 @@ import {
   hasValidOutgoingRequestValues,
 } from '../../state/conversation-props';
 import { conversationsChanged, messageDeleted, messagesChanged } from '../../state/conversations';
+import { getAttachmentMetadata } from '../attachments/kinds';
 import type { RoomLocation } from '../attachments/surroundings';
 import { BlockedNumberController } from './blocked-contacts';
 import { getConversationModelProps } from './conversation-props';
@@ -487,6 +488,7 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
   async addSingleOutgoingMessage(draft: MessageDraft): Promise<MessageModel> {
     return this.addSingleMessage({
       ...draft,
+      ...getAttachmentMetadata(draft),
       source: getOurPubKeyStrFromCache(),
       type: 'outgoing',
       direction: 'outgoing',
@@ -512,9 +514,12 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
       this.dispatchDeletion(message.id);
       throw error;
     }
-    this.set({ unreadCount: await this.getUnreadCount() });
+    if (message.isIncoming()) {
+      this.set({ unreadCount: await this.getUnreadCount() });
+    }
     this.updateLastMessage();
-    await this.commit();
+    // The message is safe. Nobody need wait for the rest, which the database does next.
+    this.commit().catch(error => log.error('Could not store a conversation:', error));
     return message;
   }
 

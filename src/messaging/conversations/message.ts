@@ -17,7 +17,6 @@ import type {
   MessagePropStatus,
   PropsForMessageDetail,
 } from '../../state/message-props';
-import { getAttachmentMetadata } from '../attachments/kinds';
 import type { UploadedFiles } from '../attachments/upload';
 import type { ConversationModel } from './conversation';
 import { getMessageModelProps, getPropsForMessageDetail } from './message-props';
@@ -241,10 +240,6 @@ export class MessageModel extends RecordModel<MessageAttributes> {
   /** The result is what a message to others carries. */
   async uploadData(): Promise<UploadedFiles> {
     const conversation = this.getConversation();
-    if (await this.reload()) {
-      this.set(getAttachmentMetadata(this.attributes));
-      await this.commit();
-    }
     const { attachments = [], preview = [], quote } = this.attributes;
     const files = await conversationsSurroundings.get().uploadFiles(
       {

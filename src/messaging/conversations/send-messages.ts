@@ -53,8 +53,10 @@ export async function sendMessage(
     lastMessageStatus: 'sending',
     active_at: sentAt,
   });
-  await conversation.commit();
-  await conversation.queueJob(() => sendMessageJob(conversation, message, sentAt));
+  await Promise.all([
+    conversation.commit(),
+    conversation.queueJob(() => sendMessageJob(conversation, message, sentAt)),
+  ]);
 }
 
 /** Never fails: the message keeps the error. */
