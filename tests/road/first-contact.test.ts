@@ -3,13 +3,14 @@ import type { Page } from 'puppeteer-core';
 import { afterEach, expect, test } from 'vitest';
 import { startAliceAndBob } from './support/accounts';
 import { endPrograms } from './support/program';
+import { press } from './support/sign-up';
 
 afterEach(endPrograms);
 
 async function write(page: Page, text: string): Promise<void> {
   await page.locator('::-p-aria(Type a message...)').click();
   await page.keyboard.type(text);
-  await page.keyboard.press('Enter');
+  await press(page, 'Send');
 }
 
 test('somebody found by their id gets a request, accepts it and answers', async () => {

@@ -42,6 +42,13 @@ test('a message goes where it was written, and only there the quote ends', () =>
   expect(getQuote()).toBeUndefined();
 });
 
+test('who sends learns when a message could not be kept', async () => {
+  vi.spyOn(get(alice), 'sendMessage').mockRejectedValue(new Error('disk full'));
+  const onSending = vi.fn();
+  sendMessage(alice, { body: 'Hello Alice' }, onSending);
+  await expect(onSending.mock.lastCall?.[0]).rejects.toThrow('disk full');
+});
+
 test.each([
   ['my phrase: abbey\nable acid', true],
   ['ABBEY ABLE ACID', false],
@@ -51,7 +58,8 @@ test.each([
   sendMessage(alice, { body }, () => {});
   expect(Boolean(getQuestion())).toBe(isAsked);
   expect(send).toHaveBeenCalledTimes(isAsked ? 0 : 1);
-  expect(getQuote()).toBeUndefined();
+  expect(getQuote()).toEqual(isAsked ? quote : undefined);
   await getQuestion()?.onClickOk?.();
   expect(send).toHaveBeenCalledOnce();
+  expect(getQuote()).toBeUndefined();
 });

@@ -9,23 +9,26 @@ import { askToConfirm } from './confirmation';
 
 /**
  * Asks first when the text gives the account away. The message goes to the given conversation, whichever is open by
- * then; `onSending` is called once it is on its way to the screen.
+ * then. `onSending` is called once it is on the screen, with what fails if it could not be kept.
  */
 export function sendMessage(
   conversationKey: string,
   message: OutgoingMessageParams,
-  onSending: () => void,
+  onSending: (sending: Promise<void>) => void,
 ): void {
   const conversation = getConversationController().get(conversationKey);
   if (!conversation) {
     return;
   }
-  function send() {
-    conversation
-      ?.sendMessage(message)
-      .catch(error => log.error('A message could not be sent:', error));
-    onSending();
-  }
+  const send = () => {
+    const sending = conversation.sendMessage(message);
+    sending.catch(error => log.error('A message could not be sent:', error));
+    const state = globalThis.inboxStore?.getState();
+    if (state && getSelectedConversationKey(state) === conversationKey) {
+      globalThis.inboxStore?.dispatch(quoteMessage());
+    }
+    onSending(sending);
+  };
   if (holdsRecoveryPhrase(message.body)) {
     askToConfirm({
       title: 'Warning',
@@ -40,10 +43,6 @@ export function sendMessage(
     });
   } else {
     send();
-  }
-  const state = globalThis.inboxStore?.getState();
-  if (state && getSelectedConversationKey(state) === conversationKey) {
-    globalThis.inboxStore?.dispatch(quoteMessage());
   }
 }
 

@@ -1,22 +1,51 @@
-/** The buttons around the text that is written. */
+/** The buttons around the text. */
 import { styled } from 'styled-components';
 import { MivraIconButton } from '../icons';
+import { tooltip } from '../kit/TooltipHost';
 
-export function SendMessageButton({ onClick }: { readonly onClick: () => void }) {
-  return (
-    <Send>
-      <MivraIconButton
-        iconType="send"
-        iconSize={30}
-        aria-label={i18n('send')}
-        dataTestId="send-message-button"
-        onClick={onClick}
-      />
-    </Send>
-  );
+interface Props {
+  readonly onClick: (event: React.MouseEvent<HTMLElement>) => void;
 }
 
-const Send = styled.span`
+export const AddStagedAttachmentButton = ({ onClick }: Props) => (
+  <Small {...tooltip(i18n('attachment'))}>
+    <MivraIconButton
+      iconType="attachment"
+      iconSize={24}
+      aria-label={i18n('attachment')}
+      onClick={onClick}
+    />
+  </Small>
+);
+
+export const SendMessageButton = ({ onClick }: Props) => (
+  <Large>
+    <MivraIconButton
+      iconType="send"
+      iconSize={30}
+      aria-label={i18n('send')}
+      dataTestId="send-message-button"
+      onClick={onClick}
+    />
+  </Large>
+);
+
+const Small = styled.span`
+  flex: none;
+  line-height: 0;
+
+  > button {
+    border-radius: 14px;
+    height: 60px;
+    width: 44px;
+
+    &:hover {
+      background: var(--color-input-background);
+    }
+  }
+`;
+
+const Large = styled.span`
   flex: none;
   line-height: 0;
 

@@ -75,7 +75,12 @@ export function MivraConversation({ conversationKey }: { readonly conversationKe
         </MivraFileDropzone>
         <ConversationRequestinfo />
         <CompositionBox
-          sendMessage={(key, message) => sendMessage(key, message, () => scrollToNow(key))}
+          sendMessage={(key, message, onSending) =>
+            sendMessage(key, message, sending => {
+              onSending(sending);
+              scrollToNow(key);
+            })
+          }
           stagedAttachments={stagedAttachments}
           onChoseAttachments={stage}
         />

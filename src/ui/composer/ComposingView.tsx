@@ -1,0 +1,139 @@
+/** The next message: its text, its files, and the buttons around them. */
+import { useEffect, useRef, useState } from 'react';
+import { useSelector, useStore } from 'react-redux';
+import { styled } from 'styled-components';
+import { log } from '../../core/log';
+import { getIsTypingEnabled } from '../../state/conversation-list';
+import type { ConversationModelProps } from '../../state/conversation-props';
+import type { MivraStore } from '../../state/store';
+import { getQuotedMessage } from '../../state/timeline';
+import { ToastUtils } from '../../state/toasts';
+import { MediaFileIcon } from '../icons/pictures/MediaFileIcon';
+import { ContextMenu, showContextMenu } from '../kit/ContextMenu';
+import type { CompositionProps } from './CompositionBox';
+import { AddStagedAttachmentButton, SendMessageButton } from './CompositionButtons';
+import { useHasDraft } from './drafts';
+import { ChatEditor, createChatEditor } from './editor/ChatEditor';
+import { sendDraft } from './send-draft';
+import { StagedAttachmentList } from './staged/StagedAttachmentList';
+
+const MENU_ID = 'attachment-menu';
+
+interface Props extends CompositionProps {
+  readonly conversation: ConversationModelProps;
+}
+
+export function ComposingView({
+  conversation,
+  sendMessage,
+  stagedAttachments,
+  onChoseAttachments,
+}: Props) {
+  const { id, isPrivate, isMe, didApproveMe } = conversation;
+  const store = useStore() as MivraStore;
+  const isTypingEnabled = useSelector(getIsTypingEnabled);
+  const quotedId = useSelector(getQuotedMessage)?.id;
+  const hasDraft = useHasDraft(id);
+  const [editor] = useState(createChatEditor);
+  const chooser = useRef<HTMLInputElement>(null);
+
+  // Whoever opens a conversation, quotes or stages something wants to write.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: they call for the focus
+  useEffect(() => editor.focus(), [editor, quotedId, stagedAttachments.length]);
+
+  async function send() {
+    await sendDraft(store, id, { sendMessage, stageFiles: onChoseAttachments });
+    editor.focus();
+  }
+  function onChooseAttachment() {
+    if (isPrivate && !isMe && !didApproveMe) {
+      ToastUtils.pushNoMediaUntilApproved();
+    } else {
+      chooser.current?.click();
+    }
+  }
+  function handlePaste(event: React.ClipboardEvent) {
+    const image = [...event.clipboardData.items]
+      .findLast(({ type }) => type.startsWith('image/'))
+      ?.getAsFile();
+    if (image) {
+      log.info('Adding attachment from clipboard');
+      onChoseAttachments([image]);
+      event.preventDefault();
+      event.stopPropagation();
+    }
+  }
+  return (
+    <Strip>
+      {isTypingEnabled && (
+        <AddStagedAttachmentButton onClick={event => showContextMenu(MENU_ID, event)} />
+      )}
+      <ContextMenu
+        id={MENU_ID}
+        entries={[{ label: 'Media Files', icon: <MediaFileIcon />, onClick: onChooseAttachment }]}
+      />
+      <input
+        ref={chooser}
+        type="file"
+        multiple
+        hidden
+        onChange={({ target }) => {
+          onChoseAttachments([...(target.files ?? [])]);
+          // So that the same file can be chosen again.
+          target.value = '';
+        }}
+      />
+      <InputArea onPaste={handlePaste}>
+        <StagedAttachmentList
+          conversationKey={id}
+          attachments={stagedAttachments}
+          onAddAttachment={onChooseAttachment}
+        />
+        <Row>
+          <ChatEditor
+            editor={editor}
+            conversationKey={id}
+            isEditable={isTypingEnabled}
+            placeholder={i18n(isTypingEnabled ? 'sendMessage' : 'youGotKickedFromGroup')}
+          />
+        </Row>
+      </InputArea>
+      <ButtonPlace>
+        {isTypingEnabled && (hasDraft || stagedAttachments.length > 0) && (
+          <SendMessageButton onClick={send} />
+        )}
+      </ButtonPlace>
+    </Strip>
+  );
+}
+
+const Strip = styled.div`
+  align-items: flex-end;
+  display: flex;
+  flex: none;
+  gap: 10px;
+  padding: 6px 16px 16px;
+`;
+
+const InputArea = styled.div`
+  background: var(--color-composeMsgInput);
+  border-radius: 16px;
+  flex: 1;
+  min-width: 0;
+
+  :root[data-theme='light'] & {
+    box-shadow: var(--color-mivra-shadow);
+  }
+`;
+
+const Row = styled.div`
+  align-items: center;
+  display: flex;
+  min-height: 60px;
+  padding: 10px 16px;
+`;
+
+const ButtonPlace = styled.div`
+  flex: none;
+  width: 60px;
+`;

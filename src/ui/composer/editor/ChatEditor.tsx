@@ -1,0 +1,142 @@
+/** Where a message is written, with its markup, lists and mentions shown as they will be read. */
+
+import { createEmptyHistoryState, registerHistory } from '@lexical/history';
+import { ListItemNode, ListNode, registerList } from '@lexical/list';
+import { QuoteNode, registerRichText } from '@lexical/rich-text';
+import {
+  COMMAND_PRIORITY_LOW,
+  createEditor,
+  type LexicalEditor,
+  mergeRegister,
+  PASTE_COMMAND,
+} from 'lexical';
+import { useLayoutEffect, useRef } from 'react';
+import { styled } from 'styled-components';
+import { log } from '../../../core/log';
+import { DraftPlugin } from './DraftPlugin';
+import { CodeBlockNode, MentionNode } from './nodes';
+import { $pasteText } from './plain-text';
+import { TextFormatingPlugin } from './TextFormatingPlugin';
+
+/** Changes that come closer together are undone together. */
+const UNDO_STEP_MS = 1000;
+
+export const createChatEditor = (): LexicalEditor =>
+  createEditor({
+    namespace: 'ChatEditor',
+    nodes: [ListNode, ListItemNode, QuoteNode, MentionNode, CodeBlockNode],
+    onError: error => log.error('The editor failed:', error),
+    theme: { text: { bold: 'bold', code: 'code', italic: 'italic', strikethrough: 'struck' } },
+  });
+
+interface Props {
+  readonly editor: LexicalEditor;
+  readonly conversationKey: string;
+  readonly isEditable: boolean;
+  readonly placeholder: string;
+}
+
+export function ChatEditor({ editor, conversationKey, isEditable, placeholder }: Props) {
+  const root = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    editor.setRootElement(root.current);
+    const unregister = mergeRegister(
+      registerRichText(editor),
+      registerHistory(editor, createEmptyHistoryState(), UNDO_STEP_MS),
+      registerList(editor),
+      editor.registerCommand(PASTE_COMMAND, $pasteText, COMMAND_PRIORITY_LOW),
+    );
+    return () => {
+      unregister();
+      editor.setRootElement(null);
+    };
+  }, [editor]);
+  useLayoutEffect(() => editor.setEditable(isEditable), [editor, isEditable]);
+  return (
+    <>
+      <Text
+        ref={root}
+        contentEditable={isEditable}
+        suppressContentEditableWarning
+        role="textbox"
+        aria-multiline
+        aria-readonly={!isEditable}
+        aria-label={placeholder}
+        data-placeholder={placeholder}
+        dir="auto"
+        spellCheck
+        onKeyDown={event => {
+          // They move the caret here, and the messages everywhere else.
+          if (/^(Arrow(Up|Down)|Home|End)$/.test(event.key)) {
+            event.stopPropagation();
+          }
+        }}
+      />
+      <TextFormatingPlugin editor={editor} />
+      <DraftPlugin editor={editor} conversationKey={conversationKey} />
+    </>
+  );
+}
+
+const Text = styled.div`
+  caret-color: var(--color-caret);
+  flex: 1;
+  line-height: 1.5;
+  max-height: 120px;
+  min-width: 0;
+  outline: 0;
+  overflow-wrap: anywhere;
+  overflow-y: auto;
+  position: relative;
+  user-select: text;
+  white-space: pre-wrap;
+
+  &:has(> p:only-child > br:only-child)::before {
+    color: var(--color-text-subtle);
+    content: attr(data-placeholder);
+    position: absolute;
+  }
+
+  p,
+  ul,
+  ol,
+  blockquote {
+    margin: 0;
+  }
+  ul,
+  ol {
+    padding-inline-start: 22px;
+  }
+  blockquote {
+    background: #00000026;
+    border-inline-start: 4px solid var(--color-accent);
+    border-radius: 4px;
+    margin: 4px 0;
+    padding: 4px 10px;
+  }
+  .code-block {
+    background: #00000026;
+    border-radius: 6px;
+    display: block;
+    font: 13px / 1.5 var(--font-mono), monospace;
+    margin: 4px 0;
+    padding: 8px 10px;
+    tab-size: 2;
+  }
+  .bold {
+    font-weight: 700;
+  }
+  .italic {
+    font-style: italic;
+  }
+  .struck {
+    text-decoration: line-through;
+  }
+  .code {
+    font-family: var(--font-mono), monospace;
+    font-size: 0.93em;
+  }
+  .mention-node {
+    font-weight: 600;
+  }
+`;

@@ -1,0 +1,73 @@
+/** Keeps a conversation's draft beside what its editor shows, both ways. */
+import {
+  $createParagraphNode,
+  $getRoot,
+  $insertNodes,
+  CLEAR_HISTORY_COMMAND,
+  type LexicalEditor,
+} from 'lexical';
+import { useLayoutEffect } from 'react';
+import { getConversationController } from '../../../messaging/conversations/controller';
+import { getDraftForConversation, subscribeToDrafts, updateDraftForConversation } from '../drafts';
+import { splitMentions } from './mention-form';
+import { $createMentionNode } from './nodes';
+import { $insertPlainText } from './plain-text';
+import { serializeEditor } from './serialize';
+
+/** Marks what the user didn't write just now. */
+const RESTORED = 'restored';
+
+interface Props {
+  readonly editor: LexicalEditor;
+  readonly conversationKey: string;
+}
+
+export function DraftPlugin({ editor, conversationKey }: Props): null {
+  useLayoutEffect(() => {
+    let shown: string | undefined;
+    function show() {
+      const draft = getDraftForConversation(conversationKey);
+      if (draft !== shown) {
+        shown = draft;
+        updateEditorFromDraft(editor, draft);
+      }
+    }
+    const stopListening = editor.registerUpdateListener(({ editorState, tags }) => {
+      const draft = editorState.read(serializeEditor);
+      if (draft === shown) {
+        return;
+      }
+      shown = draft;
+      updateDraftForConversation({ conversationKey, draft });
+      if (!tags.has(RESTORED)) {
+        getConversationController().get(conversationKey)?.throttledBumpTyping();
+      }
+    });
+    show();
+    const unsubscribe = subscribeToDrafts(show);
+    return () => {
+      unsubscribe();
+      stopListening();
+    };
+  }, [editor, conversationKey]);
+  return null;
+}
+
+/** Lists and blocks come back as the text that they are sent as. */
+function updateEditorFromDraft(editor: LexicalEditor, draft: string): void {
+  editor.update(
+    () => {
+      $getRoot().clear().append($createParagraphNode()).selectEnd();
+      // The last paragraph ends with a line feed, too.
+      for (const piece of splitMentions(draft.replace(/\n$/, ''))) {
+        if (typeof piece === 'string') {
+          $insertPlainText(piece);
+        } else {
+          $insertNodes([$createMentionNode(piece)]);
+        }
+      }
+    },
+    { tag: RESTORED },
+  );
+  editor.dispatchCommand(CLEAR_HISTORY_COMMAND, undefined);
+}

@@ -1,0 +1,152 @@
+import {
+  $getRoot,
+  $getSelection,
+  $isElementNode,
+  $isRangeSelection,
+  $isTextNode,
+  INSERT_PARAGRAPH_COMMAND,
+  KEY_BACKSPACE_COMMAND,
+  type LexicalEditor,
+  type LexicalNode,
+  type RangeSelection,
+} from 'lexical';
+import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { render } from '../../../../tests/support/render';
+import { getDraftForConversation, updateDraftForConversation } from '../drafts';
+import { ChatEditor, createChatEditor } from './ChatEditor';
+import { cleanMentions, writeMention } from './mention-form';
+import { $insertPlainText, MAX_FORMATTED_LENGTH } from './plain-text';
+import { serializeEditor } from './serialize';
+
+const throttledBumpTyping = vi.fn();
+vi.mock('../../../messaging/conversations/controller', () => ({
+  getConversationController: () => ({ get: () => ({ throttledBumpTyping }) }),
+}));
+
+let editor: LexicalEditor;
+
+beforeEach(() => {
+  throttledBumpTyping.mockClear();
+  updateDraftForConversation({ conversationKey: 'alice', draft: '' });
+  editor = createChatEditor();
+  render(<ChatEditor editor={editor} conversationKey="alice" isEditable placeholder="" />);
+});
+
+function change(edit: (selection: RangeSelection) => void): void {
+  editor.update(
+    () => {
+      const selection = $getSelection();
+      edit($isRangeSelection(selection) ? selection : $getRoot().selectEnd());
+    },
+    { discrete: true },
+  );
+}
+
+function type(text: string): void {
+  for (const character of text) {
+    change(selection =>
+      character === '\n'
+        ? editor.dispatchCommand(INSERT_PARAGRAPH_COMMAND, undefined)
+        : selection.insertText(character),
+    );
+  }
+}
+
+const read = () => editor.read(serializeEditor);
+
+/** Blocks by their type, texts with the letters of their formats. */
+function outline(node: LexicalNode): string {
+  if ($isTextNode(node)) {
+    const formats = (['bold', 'italic', 'strikethrough', 'code'] as const).filter(format =>
+      node.hasFormat(format),
+    );
+    return [node.getTextContent(), ...formats.map(format => format[0])].join('/');
+  }
+  return $isElementNode(node)
+    ? `${node.getType()}(${node.getChildren().map(outline).join(' ')})`
+    : node.getType();
+}
+const getOutline = () => editor.read(() => $getRoot().getChildren().map(outline).join(' '));
+
+describe('what is typed shows its markup, and is written with it', () => {
+  test.each([
+    ['*bold*', 'paragraph(* bold/b *)', '*bold*\n'],
+    ['_*x*_', 'paragraph(_ */i x/b/i */i _)', '*_x_*\n'],
+    ['`*a*`', 'paragraph(` *a*/c `)', '`*a*`\n'],
+    // Left as they are.
+    ['(*x*)', 'paragraph((*x*))', '(*x*)\n'],
+    ['a * x* b', 'paragraph(a * x* b)', 'a * x* b\n'],
+    ['*a *', 'paragraph(*a *)', '*a *\n'],
+    ['a ** b', 'paragraph(a ** b)', 'a ** b\n'],
+    // Whole blocks.
+    ['- a\nb', 'list(listitem(a) listitem(b))', '- a\n- b\n'],
+    ['* a\n\nb', 'list(listitem(a)) paragraph(b)', '- a\nb\n'],
+    ['7. a\nb', 'list(listitem(a) listitem(b))', '7. a\n8. b\n'],
+    ['1. a\nb\n\n9. c', 'list(listitem(a) listitem(b) listitem(c))', '1. a\n2. b\n3. c\n'],
+    ['007. a', 'paragraph(007. a)', '007. a\n'],
+    ['> a\nb', 'quote(a) paragraph(b)', '> a\nb\n'],
+    ['``` *a*', 'codeblock( *a*)', '```\n *a*\n```'],
+    ['```*a*\n- b', 'codeblock(*a* linebreak - b)', '```\n*a*\n- b\n```'],
+    ['a\n\nb', 'paragraph(a) paragraph() paragraph(b)', 'a\n\nb\n'],
+  ])('%j', (text, expected, body) => {
+    type(text);
+    expect(getOutline()).toBe(expected);
+    expect(read()).toBe(body);
+  });
+});
+
+test.each([
+  ['```', 'paragraph()'],
+  ['```a', 'codeblock(a)'],
+])('backspace leaves a block of code only while it is empty: %s', (text, expected) => {
+  type(text);
+  editor.dispatchCommand(KEY_BACKSPACE_COMMAND, new KeyboardEvent('keydown'));
+  change(() => {});
+  expect(getOutline()).toBe(expected);
+});
+
+describe('what comes at once stays as it is', () => {
+  const code = '```\n* a\n```\n1. b\n7. c\n';
+  test.each([
+    ['markup', code],
+    ['a long text', code.repeat(1000)],
+    ['a long line', '*a* '.repeat(MAX_FORMATTED_LENGTH)],
+  ])('%s', (_title, text) => {
+    change(() => $insertPlainText(text));
+    expect(read()).toBe(`${text}\n`);
+    expect(editor.read(() => $getRoot().getAllTextNodes().length)).toBeLessThan(20);
+  });
+
+  test('also in a block of code', () => {
+    type('```');
+    change(() => $insertPlainText('a\n\nb'));
+    expect(read()).toBe('```\na\n\nb\n```');
+  });
+});
+
+describe('a draft', () => {
+  const mention = writeMention({ id: 'c7bob', display: 'B\uffd2\uffd7\nob' });
+  const setDraft = (draft: string) => {
+    updateDraftForConversation({ conversationKey: 'alice', draft });
+    change(() => {});
+  };
+
+  test('comes back with its mentions, and nobody hears of typing', () => {
+    setDraft(`- a\n\n*b* ${mention}\n`);
+    expect(getOutline()).toBe('paragraph(- a) paragraph() paragraph(* b/b *   mention)');
+    expect(getDraftForConversation('alice')).toBe(`- a\n\n*b* ${mention}\n`);
+    expect(cleanMentions(read())).toBe('- a\n\n*b* @c7bob\n');
+    expect(throttledBumpTyping).not.toHaveBeenCalled();
+    type('!');
+    expect(getDraftForConversation('alice')).toBe(`- a\n\n*b* ${mention}!\n`);
+    expect(throttledBumpTyping).toHaveBeenCalled();
+  });
+
+  test('keeps what follows when its line becomes a list', () => {
+    setDraft(`a${mention} b`);
+    change(() => $getRoot().getAllTextNodes()[0]?.select(0, 0));
+    type('- ');
+    expect(getOutline()).toBe('list(listitem(a mention  b))');
+    expect(cleanMentions(read())).toBe('- a@c7bob b\n');
+  });
+});

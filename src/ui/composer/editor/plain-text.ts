@@ -1,0 +1,66 @@
+/** Text that comes at once, pasted or from a draft, and stays as it is. */
+import {
+  $addUpdateTag,
+  $getSelection,
+  $hasUpdateTag,
+  $isRangeSelection,
+  type PasteCommandType,
+  type RangeSelection,
+} from 'lexical';
+import { $findCodeBlock } from './nodes';
+
+/** More text than that in one piece is not formatted: it would hold up the window at every key. */
+export const MAX_FORMATTED_LENGTH = 5000;
+
+const AS_IT_IS = 'as-it-is';
+
+/**
+ * Whether the change brings such text. Its lines don't turn into lists or blocks of code: code that somebody pastes would
+ * come out changed.
+ */
+export const $isAsItIs = (): boolean => $hasUpdateTag(AS_IT_IS);
+
+export function $insertPlainText(text: string): void {
+  $addUpdateTag(AS_IT_IS);
+  splitLines(text).forEach((line, index) => {
+    if (index > 0) {
+      $changeSelection(selection =>
+        $findCodeBlock(selection.anchor.getNode())
+          ? selection.insertLineBreak()
+          : selection.insertParagraph(),
+      );
+    }
+    $changeSelection(selection => selection.insertText(line));
+  });
+}
+
+/** Each change may bring another selection. */
+function $changeSelection(change: (selection: RangeSelection) => void): void {
+  const selection = $getSelection();
+  if ($isRangeSelection(selection)) {
+    change(selection);
+  }
+}
+
+/** The lines of a long text stay together in pieces, as thousands of paragraphs would take long to draw. */
+function splitLines(text: string): string[] {
+  if (text.length <= MAX_FORMATTED_LENGTH) {
+    return text.split('\n');
+  }
+  const end = text.indexOf('\n', MAX_FORMATTED_LENGTH + 1);
+  const isLast = end < 0 || text.length - end <= MAX_FORMATTED_LENGTH;
+  return isLast ? [text] : [text.slice(0, end), ...splitLines(text.slice(end + 1))];
+}
+
+/** Takes the text alone: formats without visible markers, pictures and tables would not be sent as they look. */
+export function $pasteText(event: PasteCommandType): boolean {
+  const data = 'clipboardData' in event ? event.clipboardData : null;
+  const text = data?.getData('text/plain');
+  // What comes from an editor of ours brings its mentions.
+  if (!text || data?.types.includes('application/x-lexical-editor')) {
+    return false;
+  }
+  event.preventDefault();
+  $insertPlainText(text.replaceAll('\r\n', '\n'));
+  return true;
+}

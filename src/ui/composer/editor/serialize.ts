@@ -1,0 +1,73 @@
+/** The text of a draft, with its markup written out. */
+import { $isListItemNode, $isListNode, type ListNode } from '@lexical/list';
+import { $isQuoteNode } from '@lexical/rich-text';
+import {
+  $getRoot,
+  $isElementNode,
+  $isLineBreakNode,
+  $isParagraphNode,
+  $isTextNode,
+  type ElementNode,
+  type LexicalNode,
+  type TextFormatType,
+  type TextNode,
+} from 'lexical';
+import { FENCE } from './inline-markup';
+import { writeMention } from './mention-form';
+import { $isCodeBlockNode, $isMarkerToken, $isMentionNode } from './nodes';
+
+/** Needs the editor's state around it. */
+export const serializeEditor = (): string => serializeNode($getRoot());
+
+export function serializeNode(node: LexicalNode): string {
+  if ($isMarkerToken(node)) {
+    // The format between two of them brings them back.
+    return '';
+  }
+  if ($isTextNode(node)) {
+    return serializeText(node);
+  }
+  if ($isMentionNode(node)) {
+    return writeMention(node.getMention());
+  }
+  if ($isLineBreakNode(node)) {
+    return '\n';
+  }
+  if ($isCodeBlockNode(node)) {
+    return `${FENCE}\n${node.getTextContent()}\n${FENCE}`;
+  }
+  if ($isListNode(node)) {
+    return serializeList(node);
+  }
+  if ($isQuoteNode(node)) {
+    return `> ${serializeChildren(node)}\n`;
+  }
+  if ($isElementNode(node)) {
+    return serializeChildren(node) + ($isParagraphNode(node) ? '\n' : '');
+  }
+  return '';
+}
+
+const serializeChildren = (node: ElementNode) => node.getChildren().map(serializeNode).join('');
+
+function serializeList(list: ListNode): string {
+  const lines = list.getChildren().map((child, index) => {
+    const prefix = list.getListType() === 'number' ? `${list.getStart() + index}. ` : '- ';
+    return $isListItemNode(child) ? prefix + serializeChildren(child) : serializeNode(child);
+  });
+  return `${lines.join('\n')}\n`;
+}
+
+/** From the inside out. */
+const MARKERS: readonly (readonly [TextFormatType, string])[] = [
+  ['code', '`'],
+  ['italic', '_'],
+  ['bold', '*'],
+  ['strikethrough', '~'],
+];
+
+const serializeText = (node: TextNode) =>
+  MARKERS.reduce(
+    (text, [format, marker]) => (node.hasFormat(format) ? marker + text + marker : text),
+    node.getTextContent(),
+  );

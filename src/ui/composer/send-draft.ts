@@ -1,0 +1,116 @@
+/** Sends what is written and staged in a conversation. */
+import { log } from '../../core/log';
+import type { QuoteRecord } from '../../data/message-record';
+import { getFileAndStoreLocally } from '../../messaging/attachments/outgoing-files';
+import type { OutgoingMessageParams } from '../../messaging/conversations/outgoing-params';
+import type { ConversationModelProps } from '../../state/conversation-props';
+import { getConversationLookup } from '../../state/conversations';
+import {
+  getStagedAttachmentsState,
+  removeStagedAttachmentInConversation,
+} from '../../state/staged-attachments';
+import type { MivraStore } from '../../state/store';
+import { getQuotedMessage } from '../../state/timeline';
+import { ToastUtils } from '../../state/toasts';
+import { getDraftForConversation, updateDraftForConversation } from './drafts';
+import { cleanMentions } from './editor/mention-form';
+
+/**
+ * Takes a message to the conversation that it was written in, whichever is open by then. Once it is on its way,
+ * `onSending` gets what fails if the message could not be kept. It is never called if the user thinks better of it.
+ */
+export type SendMessage = (
+  conversationKey: string,
+  message: OutgoingMessageParams,
+  onSending: (sending: Promise<void>) => void,
+) => void;
+
+interface Roads {
+  readonly sendMessage: SendMessage;
+  readonly stageFiles: (files: readonly File[]) => void;
+}
+
+/** Where files are still being stored: to send again would send them twice. */
+const beingSent = new Set<string>();
+
+export async function sendDraft(
+  { getState, dispatch }: MivraStore,
+  conversationKey: string,
+  { sendMessage, stageFiles }: Roads,
+): Promise<void> {
+  const state = getState();
+  const draft = getDraftForConversation(conversationKey);
+  const body = cleanMentions(draft).trim();
+  const staged = getStagedAttachmentsState(state).stagedAttachments[conversationKey] ?? [];
+  const quote = pickQuote(getQuotedMessage(state));
+  const conversation = getConversationLookup(state)[conversationKey];
+  if (
+    !conversation ||
+    beingSent.has(conversationKey) ||
+    !canBeSent(conversation, body !== '' || staged.length > 0)
+  ) {
+    return;
+  }
+
+  function clear() {
+    // What was written or staged since then stays.
+    if (getDraftForConversation(conversationKey) === draft) {
+      updateDraftForConversation({ conversationKey, draft: '' });
+    }
+    for (const { fileName: filename } of staged) {
+      dispatch(removeStagedAttachmentInConversation({ conversationKey, filename }));
+    }
+  }
+  function giveBack() {
+    const drafts = [draft, getDraftForConversation(conversationKey)];
+    updateDraftForConversation({
+      conversationKey,
+      draft: drafts.filter(text => text.trim()).join(''),
+    });
+    stageFiles(staged.map(({ file }) => file));
+  }
+
+  beingSent.add(conversationKey);
+  try {
+    const attachments = await Promise.all(staged.map(getFileAndStoreLocally));
+    sendMessage(conversationKey, { body, attachments, quote, preview: [] }, sending => {
+      clear();
+      sending.catch(giveBack);
+    });
+  } catch (error) {
+    log.error('The staged files could not be stored:', error);
+    ToastUtils.pushLoadAttachmentFailure((error as Error).message);
+  } finally {
+    beingSent.delete(conversationKey);
+  }
+}
+
+/** Says why not. */
+function canBeSent(
+  { isPrivate, isBlocked, left, isKickedFromGroup }: ConversationModelProps,
+  hasContent: boolean,
+): boolean {
+  if (isBlocked) {
+    if (isPrivate) {
+      ToastUtils.pushUnblockToSend();
+    } else {
+      ToastUtils.pushUnblockToSendGroup();
+    }
+  } else if (!hasContent) {
+    ToastUtils.pushMessageBodyMissing();
+  } else if (left || isKickedFromGroup) {
+    ToastUtils.pushYouLeftTheGroup();
+  } else {
+    return true;
+  }
+  return false;
+}
+
+/** What others get to see of it. */
+function pickQuote(quoted: QuoteRecord | undefined): QuoteRecord | undefined {
+  if (!quoted) {
+    return undefined;
+  }
+  const { id, author, text, attachments, direction } = quoted;
+  return { id, author, text, attachments, direction };
+}
