@@ -1,4 +1,6 @@
 /** Files on their way between two programs. */
+import { readdir, readFile } from 'node:fs/promises';
+import path from 'node:path';
 import { afterEach, expect, test } from 'vitest';
 import { startAliceAndBob, type User } from './support/accounts';
 import type { FileKind } from './support/files';
@@ -29,4 +31,14 @@ test('files of all kinds arrive as they were sent', async () => {
     { hasThumbnail: false },
   ]);
   await eventually(async () => expect(await readLast(bob, alice)).toEqual(sent));
+
+  const folder = path.join(bob.program.userDataPath, 'attachments.noindex');
+  const names = await readdir(folder, { recursive: true });
+  const files = names.filter(name => path.basename(name).length === 64);
+  expect(files).toHaveLength(9);
+  for (const file of files) {
+    expect(await readFile(path.join(folder, file), 'latin1')).not.toMatch(
+      /%PDF|JFIF|GIF8|webm|PNG/,
+    );
+  }
 });

@@ -129,6 +129,18 @@ test('a failed download comes again after half a minute and half an hour, then w
   expect(await readFiles(message)).toEqual(['local 1']);
 });
 
+test('whoever asks for a file need not wait for its next attempt', async () => {
+  const message = await receive(['1']);
+  await end('1', 'fail');
+  await queueAttachmentDownloads((await getMessageById(message)) as MessageModel);
+  await settle();
+  await end('1');
+  expect(await readFiles(message)).toEqual(['local 1']);
+  expect(await Data.getNextAttachmentDownloadJobs(9)).toEqual([]);
+  await wait(DURATION.HOURS);
+  expect(underWay.size).toBe(0);
+});
+
 test('a download that a quit cut off runs again at the next start', async () => {
   const message = await receive(['1']);
   AttachmentDownloads.stop();

@@ -63,26 +63,29 @@ export async function queueAttachmentDownloads(message: MessageModel): Promise<v
     return;
   }
   const missing = listFiles(message.attributes).filter(
-    ({ file }) => !file.path && !file.downloadJobId,
+    ({ file }) => !file.path && !running.has(file.downloadJobId ?? ''),
   );
   const queued = await Promise.all(
     missing.map(async ({ place, file }) => ({ place, file: await addJob(message, file, place) })),
   );
   await change(message, () => {
     for (const { place, file } of queued) {
-      message.set(replaceFile(message.attributes, place, file));
+      // One may have come already.
+      if (!getFile(message.attributes, place)?.path) {
+        message.set(replaceFile(message.attributes, place, file));
+      }
     }
   });
-  // Only now: a quick download must find its place marked.
   startDueJobs();
 }
 
 async function addJob(
   message: MessageModel,
-  { error: _error, ...attachment }: AttachmentRecord,
+  { error: _error, downloadJobId, ...attachment }: AttachmentRecord,
   place: Place,
 ): Promise<AttachmentRecord> {
-  const id = crypto.randomUUID();
+  // One that waits for its next attempt need not wait any longer.
+  const id = downloadJobId ?? crypto.randomUUID();
   const conversation = message.getConversation();
   const isOpenGroupV2 = Boolean(conversation?.isOpenGroupV2());
   await Data.saveAttachmentDownloadJob({

@@ -1,0 +1,55 @@
+import { fireEvent, screen } from '@testing-library/react';
+import { expect, test, vi } from 'vitest';
+import { makeAttachment } from '../../../tests/support/pictures';
+import { render } from '../../../tests/support/render';
+import { createTestStore } from '../../../tests/support/stage';
+import { saveAttachmentToDisk } from '../../messaging/actions/save-attachment';
+import { showLightBox } from '../../state/conversations';
+import { LightBox } from './LightBox';
+
+vi.mock('../../messaging/actions/save-attachment');
+
+function open(count: number, first: number) {
+  const media = Array.from({ length: count }, (_, index) => ({
+    index,
+    objectURL: `picture ${index}`,
+    contentType: 'image/png',
+    messageTimestamp: 5,
+    messageSender: 'maren',
+    messageId: 'm',
+    attachment: makeAttachment({ path: `${index}` }),
+  }));
+  const store = createTestStore();
+  store.dispatch(showLightBox({ media, attachment: makeAttachment({ path: `${first}` }) }));
+  render(<LightBox />, store);
+}
+
+const readShown = () => screen.getByRole('img').getAttribute('src');
+const press = (key: string) => fireEvent.keyDown(window, { key });
+
+test('keys and buttons step to the ends and no further', () => {
+  open(3, 1);
+  expect(readShown()).toBe('picture 1');
+  press('ArrowRight');
+  press('ArrowRight');
+  expect(readShown()).toBe('picture 2');
+  expect(screen.queryByRole('button', { name: 'Next' })).toBeNull();
+  fireEvent.click(screen.getByRole('button', { name: 'Previous' }));
+  press('ArrowLeft');
+  press('ArrowLeft');
+  expect(readShown()).toBe('picture 0');
+});
+
+test('it closes on Escape and on a click beside the picture, not on the picture', () => {
+  open(1, 0);
+  fireEvent.click(screen.getByRole('img'));
+  fireEvent.click(screen.getByRole('button', { name: 'Save' }));
+  expect(saveAttachmentToDisk).toHaveBeenCalledWith(
+    expect.objectContaining({ messageTimestamp: 5, messageSender: 'maren' }),
+  );
+  fireEvent.click(screen.getByRole('dialog'));
+  expect(screen.queryByRole('dialog')).toBeNull();
+  open(1, 0);
+  press('Escape');
+  expect(screen.queryByRole('dialog')).toBeNull();
+});
