@@ -40,6 +40,8 @@ export interface ConversationAttributes {
   /** Members who left but whom no admin has removed yet. */
   zombies: string[];
   groupAdmins: string[];
+  /** Whom we removed, until the others have a key pair that these don't have. */
+  keyRotationDueFor?: string[];
   left: StoredBoolean;
   isKickedFromGroup: StoredBoolean;
   is_medium_group: StoredBoolean;

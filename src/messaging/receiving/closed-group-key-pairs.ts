@@ -2,14 +2,11 @@
  * The key pairs that closed groups seal their messages to. A group's pair changes whenever members are removed; all are
  * kept, so that older messages can still be opened.
  */
-import type { ECKeyPair, HexKeyPair } from '../../core/closed-group-keys';
+import type { HexKeyPair } from '../../core/closed-group-keys';
 import { Data } from '../../data/data';
 
 /** Oldest first, as far as they were read. */
 const cachedPairs = new Map<string, readonly HexKeyPair[]>();
-
-/** By group id: the pair that this device made and is sending to the members right now. */
-export const distributingClosedGroupEncryptionKeyPairs = new Map<string, ECKeyPair>();
 
 /** Oldest first. */
 export async function getAllCachedECKeyPair(groupId: string): Promise<readonly HexKeyPair[]> {

@@ -1,0 +1,24 @@
+/** What follows once a message of ours is in a group's swarm, also when it was written before the last restart. */
+import { OstrelService } from '../../core/schema';
+import type { SendingSurroundings } from '../sending/surroundings';
+import { readControlMessage } from './key-distribution';
+import { forgetLeftGroup } from './leave-group';
+import { takeOverNewKeyPair } from './removals';
+
+const { CLOSED_GROUP_MESSAGE } = OstrelService.Envelope.Type;
+const { Type } = OstrelService.DataMessage.ClosedGroupControlMessage;
+
+export const handleMessageFinished: SendingSurroundings['handleMessageFinished'] = async (
+  { device, encryption, plainTextBuffer },
+  isSent,
+) => {
+  if (!isSent || encryption !== CLOSED_GROUP_MESSAGE) {
+    return;
+  }
+  const update = readControlMessage(plainTextBuffer);
+  if (update?.type === Type.ENCRYPTION_KEY_PAIR) {
+    await takeOverNewKeyPair(device, update.wrappers);
+  } else if (update?.type === Type.MEMBER_LEFT) {
+    await forgetLeftGroup(device);
+  }
+};

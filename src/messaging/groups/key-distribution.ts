@@ -1,0 +1,147 @@
+/**
+ * Hands a closed group's key pairs to its members, each sealed to the member alone. Whoever is removed gets no further
+ * one. A new pair is on its way as long as its message is among the pending ones, so that it outlives a restart; only
+ * then, when the others have it, we use it ourselves.
+ */
+import {
+  ECKeyPair,
+  generateCurve25519KeyPairWithoutPrefix,
+  type HexKeyPair,
+} from '../../core/closed-group-keys';
+import { toHex } from '../../core/encoding';
+import { log } from '../../core/log';
+import { MessageEncrypter } from '../../core/message-encrypter';
+import { getIdentityKeyPair, getOurPubKeyStrFromCache } from '../../core/own-identity';
+import { PubKey } from '../../core/pubkey';
+import { OstrelService } from '../../core/schema';
+import { openSealedPayload } from '../../core/sealed-payload';
+import { Data } from '../../data/data';
+import { getNowWithNetworkOffset } from '../../network/network-time';
+import { getConversationController } from '../conversations/controller';
+import type { ConversationModel } from '../conversations/conversation';
+import { getMessageQueue } from '../sending/message-queue';
+import {
+  ClosedGroupEncryptionPairMessage,
+  ClosedGroupEncryptionPairReplyMessage,
+} from '../sending/messages/closed-group-control';
+
+const { Content, KeyPair } = OstrelService;
+const { ENCRYPTION_KEY_PAIR } = OstrelService.DataMessage.ClosedGroupControlMessage.Type;
+
+export type KeyPairWrapper = OstrelService.DataMessage.ClosedGroupControlMessage.KeyPairWrapper;
+
+export async function buildEncryptionKeyPairWrappers(
+  targetMembers: readonly string[],
+  { publicKeyData, privateKeyData }: ECKeyPair,
+): Promise<KeyPairWrapper[]> {
+  const content = KeyPair.encode({
+    publicKey: publicKeyData,
+    privateKey: privateKeyData,
+  }).finish();
+  return Promise.all(
+    targetMembers.map(async id => {
+      const member = new PubKey(id);
+      const encryptedKeyPair = await MessageEncrypter.encryptUsingMivraProtocol(member, content);
+      return { publicKey: member.toArray(), encryptedKeyPair };
+    }),
+  );
+}
+
+/** Gives nothing, and says why, when there is no pair for us. */
+export async function openOurWrapper(
+  groupId: string,
+  wrappers: readonly KeyPairWrapper[],
+): Promise<HexKeyPair | undefined> {
+  const identity = await getIdentityKeyPair();
+  if (!identity) {
+    log.warn("Couldn't find user X25519 key pair.");
+    return undefined;
+  }
+  const ourId = getOurPubKeyStrFromCache();
+  const ours = wrappers.find(({ publicKey }) => toHex(publicKey) === ourId);
+  if (!ours) {
+    log.warn(`Couldn't find our wrapper in the encryption keypairs wrappers for group ${groupId}`);
+    return undefined;
+  }
+  try {
+    const { body } = await openSealedPayload(
+      ours.encryptedKeyPair,
+      ECKeyPair.fromKeyPair(identity),
+    );
+    const { publicKey, privateKey } = KeyPair.decode(body);
+    if (publicKey.length > 0 && privateKey.length > 0) {
+      return new ECKeyPair(publicKey, privateKey).toHexKeyPair();
+    }
+    log.warn("Couldn't parse closed group encryption key pair.");
+  } catch (error) {
+    log.warn("Couldn't decrypt closed group encryption key pair.", error);
+  }
+  return undefined;
+}
+
+/** Goes after all that waits for the group already, and before all that follows. */
+export async function generateAndSendNewEncryptionKeyPair(
+  group: ConversationModel,
+  targetMembers: readonly string[],
+): Promise<void> {
+  const keyPair = await generateCurve25519KeyPairWithoutPrefix();
+  if (!keyPair) {
+    throw new Error('generateAndSendNewEncryptionKeyPair: failed to generate new keypair');
+  }
+  await getMessageQueue().sendToGroup(
+    new ClosedGroupEncryptionPairMessage({
+      groupId: group.id,
+      timestamp: getNowWithNetworkOffset(),
+      encryptedKeyPairs: await buildEncryptionKeyPairWrappers(targetMembers, keyPair),
+    }),
+  );
+}
+
+/** Of the newest pair that is on its way to the group. */
+export async function getPendingWrappers(
+  groupId: string,
+): Promise<readonly KeyPairWrapper[] | undefined> {
+  const pending = await getMessageQueue().pendingMessageCache.getForDevice(new PubKey(groupId));
+  return pending
+    .map(({ plainTextBuffer }) => readControlMessage(plainTextBuffer))
+    .findLast(update => update?.type === ENCRYPTION_KEY_PAIR)?.wrappers;
+}
+
+export const readControlMessage = (plainText: Uint8Array) =>
+  Content.decode(plainText).dataMessage?.closedGroupControlMessage;
+
+/** The one that is on its way to the members, else the latest that they have. */
+export async function getNewestKeyPair(groupId: string): Promise<HexKeyPair | undefined> {
+  const wrappers = await getPendingWrappers(groupId);
+  return (
+    (wrappers && (await openOurWrapper(groupId, wrappers))) ||
+    ((await Data.getLatestClosedGroupEncryptionKeyPair(groupId)) ?? undefined)
+  );
+}
+
+/** For members whom somebody else has added. */
+export async function sendLatestKeyPairToUsers(
+  groupId: string,
+  targetUsers: readonly string[],
+): Promise<void> {
+  const keyPair = await getNewestKeyPair(groupId);
+  if (!keyPair) {
+    log.info('We do not have the keypair ourself, so dropping this message.');
+    return;
+  }
+  await Promise.all(
+    targetUsers.map(async id => {
+      log.info(`Sending latest closed group encryption key pair to: ${id}`);
+      await getConversationController().getOrCreateAndWait(id, 'private');
+      const message = new ClosedGroupEncryptionPairReplyMessage({
+        groupId,
+        timestamp: getNowWithNetworkOffset(),
+        encryptedKeyPairs: await buildEncryptionKeyPairWrappers(
+          [id],
+          ECKeyPair.fromHexKeyPair(keyPair),
+        ),
+      });
+      await getMessageQueue().sendToPubKey(new PubKey(id), message);
+    }),
+  );
+}

@@ -1,0 +1,304 @@
+/** What others may do to a closed group of ours, from the door for polled envelopes on. */
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { openTestAccount, type TestAccount } from '../../../tests/support/account';
+import { fillPart } from '../../../tests/support/fill-part';
+import { createPeer, type Peer, writeEnvelope } from '../../../tests/support/peer';
+import {
+  type ECKeyPair,
+  generateClosedGroupPublicKey,
+  generateCurve25519KeyPairWithoutPrefix,
+} from '../../core/closed-group-keys';
+import { fromHexToArray } from '../../core/encoding';
+import { OstrelService } from '../../core/schema';
+import { channels } from '../../data/channel';
+import { Data } from '../../data/data';
+import { getConversationController } from '../conversations/controller';
+import { conversationsSurroundings } from '../conversations/surroundings';
+import { handleRequest, queueAllCached, whenHandled } from '../receiving/intake';
+import { receivingSurroundings } from '../receiving/surroundings';
+import { buildEncryptionKeyPairWrappers } from './key-distribution';
+import { handleClosedGroupControlMessage } from './received-changes';
+
+vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
+
+const { Type } = OstrelService.DataMessage.ClosedGroupControlMessage;
+const { CLOSED_GROUP_MESSAGE } = OstrelService.Envelope.Type;
+
+type Update = OstrelService.DataMessage.ClosedGroupControlMessage.Properties;
+
+let us: TestAccount;
+let creator: Peer;
+let member: Peer;
+/** Somebody whom we know, but who is not in the group. */
+let stranger: Peer;
+let groupId: string;
+let keyPair: ECKeyPair;
+let joinedAt: number;
+let hashCount = 0;
+
+const bytes = (...peers: Peer[]) => peers.map(({ id }) => fromHexToArray(id));
+const bytes32 = () => crypto.getRandomValues(new Uint8Array(32));
+const newKeyPair = async () => (await generateCurve25519KeyPairWithoutPrefix()) as ECKeyPair;
+
+beforeEach(async () => {
+  vi.stubGlobal('i18n', (key: string) => key);
+  vi.stubGlobal('localStorage', { getItem: () => 'z'.repeat(97) });
+  us = await openTestAccount();
+  [creator, member, stranger] = await Promise.all([createPeer(), createPeer(), createPeer()]);
+  groupId = await generateClosedGroupPublicKey();
+  keyPair = await newKeyPair();
+  // Changes of the same moment count no more.
+  joinedAt = Date.now() - 1000;
+  fillPart(conversationsSurroundings, { addNotification: () => {} });
+  fillPart(receivingSurroundings, {
+    contentHandlers: {
+      callMessage: vi.fn(),
+      configurationMessage: vi.fn(),
+      closedGroupControlMessage: handleClosedGroupControlMessage,
+    },
+  });
+  for (const { id } of [us, creator, member, stranger]) {
+    const contact = await getConversationController().getOrCreateAndWait(id, 'private');
+    await contact.setIsApproved(true);
+  }
+});
+afterEach(async () => {
+  await whenHandled();
+  us.database.end();
+});
+
+async function receive(envelope: Uint8Array, isForGroup: boolean): Promise<void> {
+  hashCount += 1;
+  await handleRequest(envelope, isForGroup ? { conversationId: groupId } : {}, `hash${hashCount}`);
+  await whenHandled();
+  // What it brought back from the cache, too.
+  await whenHandled();
+}
+
+/** Through the group, sealed to its key. */
+async function tellGroup(
+  sender: Peer,
+  dataMessage: OstrelService.DataMessage.Properties,
+  key = keyPair,
+  timestamp = Date.now(),
+): Promise<void> {
+  const changes = { type: CLOSED_GROUP_MESSAGE, source: groupId, timestamp };
+  await receive(await writeEnvelope(sender, key.publicKeyData, { dataMessage }, changes), true);
+}
+
+const change = (sender: Peer, update: Update, timestamp?: number) =>
+  tellGroup(sender, { closedGroupControlMessage: update }, keyPair, timestamp);
+
+async function tellUs(sender: Peer, update: Update, timestamp = Date.now()): Promise<void> {
+  const content = { dataMessage: { closedGroupControlMessage: update } };
+  const ourKey = us.identity.pubKey.subarray(1);
+  await receive(await writeEnvelope(sender, ourKey, content, { timestamp }), false);
+}
+
+const invitation = (changes: Partial<Update> = {}): Update => ({
+  type: Type.NEW,
+  publicKey: fromHexToArray(groupId),
+  name: 'Hikers',
+  members: bytes(creator, member, us),
+  admins: bytes(creator),
+  encryptionKeyPair: { publicKey: keyPair.publicKeyData, privateKey: keyPair.privateKeyData },
+  ...changes,
+});
+
+const join = () => tellUs(creator, invitation(), joinedAt);
+
+const readNotices = async () =>
+  (await channels.getMessagesByConversation(groupId))
+    .map(message => message.group_update)
+    .reverse();
+const readTexts = async () =>
+  (await channels.getMessagesByConversation(groupId)).flatMap(({ body }) => body ?? []).reverse();
+
+async function readState() {
+  const conversation = getConversationController().getOrThrow(groupId);
+  const { name, members, zombies, left, isKickedFromGroup } = conversation.attributes;
+  const keys = await Data.getAllEncryptionKeyPairsForGroup(groupId);
+  return { name, members, zombies, left, isKickedFromGroup, keyCount: keys.length };
+}
+
+const unchanged = () => ({
+  name: 'Hikers',
+  members: [creator.id, member.id, us.id],
+  zombies: [],
+  left: false,
+  isKickedFromGroup: false,
+  keyCount: 1,
+});
+
+test('an invitation opens what came before it', async () => {
+  await tellGroup(member, { body: 'Anybody here?' });
+  expect(getConversationController().get(groupId)).toBeUndefined();
+  await join();
+  expect(await readState()).toEqual(unchanged());
+  expect(await readTexts()).toEqual(['Anybody here?']);
+  expect(await Data.getUnprocessedCount()).toBe(0);
+});
+
+test('an invitation waits until its sender is accepted', async () => {
+  const contact = getConversationController().getOrThrow(creator.id);
+  await contact.setIsApproved(false);
+  await join();
+  expect(getConversationController().get(groupId)).toBeUndefined();
+  await contact.setIsApproved(true);
+  await queueAllCached();
+  await whenHandled();
+  expect(await readState()).toEqual(unchanged());
+});
+
+test('a copy of our own message may come before its group', async () => {
+  await getConversationController().getOrCreateAndWait(groupId, 'private');
+  await join();
+  expect(getConversationController().getOrThrow(groupId).isPrivate()).toBe(true);
+  await tellUs(us, invitation());
+  expect(await readState()).toEqual(unchanged());
+});
+
+const wrap = async (...peers: Peer[]) => ({
+  type: Type.ENCRYPTION_KEY_PAIR,
+  // Signed by us, since this is our code: only the envelope tells who sends a pair.
+  wrappers: await buildEncryptionKeyPairWrappers(
+    peers.map(({ id }) => id),
+    await newKeyPair(),
+  ),
+});
+
+/** All of them know the group's key. */
+const REFUSED: readonly [string, () => Promise<void>][] = [
+  ['a name by somebody else', () => change(stranger, { type: Type.NAME_CHANGE, name: 'Mine' })],
+  [
+    'a name from the moment when we joined',
+    () => change(member, { type: Type.NAME_CHANGE, name: 'Old' }, joinedAt),
+  ],
+  ['a name that is told to us alone', () => tellUs(creator, { type: Type.NAME_CHANGE, name: 'X' })],
+  [
+    'a member who adds themselves',
+    () => change(stranger, { type: Type.MEMBERS_ADDED, members: bytes(stranger) }),
+  ],
+  [
+    'a removal by a member',
+    () => change(member, { type: Type.MEMBERS_REMOVED, members: bytes(us) }),
+  ],
+  [
+    'the removal of the creator',
+    () => change(creator, { type: Type.MEMBERS_REMOVED, members: bytes(creator, member) }),
+  ],
+  ['the farewell of somebody else', () => change(stranger, { type: Type.MEMBER_LEFT })],
+  ['a request for the key', () => change(member, { type: Type.ENCRYPTION_KEY_PAIR_REQUEST })],
+  ['a key pair by a member', async () => change(member, await wrap(us))],
+  ['a key pair for others', async () => change(creator, await wrap(member))],
+  [
+    'a key pair by a member, told to us alone',
+    async () => tellUs(member, { ...(await wrap(us)), publicKey: fromHexToArray(groupId) }),
+  ],
+  [
+    'another invitation by a member',
+    async () => {
+      const encryptionKeyPair = { publicKey: bytes32(), privateKey: bytes32() };
+      await tellUs(member, invitation({ admins: bytes(member), encryptionKeyPair }));
+    },
+  ],
+  [
+    'an invitation that names others only',
+    () => tellUs(creator, invitation({ members: bytes(creator, member) })),
+  ],
+  [
+    'an invitation without a key',
+    () => tellUs(creator, invitation({ encryptionKeyPair: undefined })),
+  ],
+  [
+    'an invitation that takes the place of a contact',
+    async () => {
+      await tellUs(creator, invitation({ publicKey: fromHexToArray(member.id) }));
+      expect(getConversationController().getOrThrow(member.id).isPrivate()).toBe(true);
+    },
+  ],
+];
+
+test.each(REFUSED)('%s changes nothing', async (_what, send) => {
+  await join();
+  const notices = await readNotices();
+  await send();
+  expect(await readState()).toEqual(unchanged());
+  expect(await readNotices()).toEqual(notices);
+  expect(await Data.getUnprocessedCount()).toBe(0);
+});
+
+/** With what differs afterwards, and the notice. */
+const APPLIED: readonly [string, () => Promise<void>, () => object, () => object | undefined][] = [
+  [
+    'a name by a member',
+    () => change(member, { type: Type.NAME_CHANGE, name: 'Climbers' }),
+    () => ({ name: 'Climbers' }),
+    () => ({ name: 'Climbers' }),
+  ],
+  [
+    'a new member, added by another',
+    () => change(member, { type: Type.MEMBERS_ADDED, members: bytes(stranger, us) }),
+    () => ({ members: [creator.id, member.id, us.id, stranger.id] }),
+    () => ({ joined: [stranger.id] }),
+  ],
+  [
+    'a removal by the creator',
+    () => change(creator, { type: Type.MEMBERS_REMOVED, members: bytes(member) }),
+    () => ({ members: [creator.id, us.id] }),
+    () => ({ kicked: [member.id] }),
+  ],
+  [
+    'our own removal',
+    () => change(creator, { type: Type.MEMBERS_REMOVED, members: bytes(us) }),
+    () => ({ members: [creator.id, member.id], isKickedFromGroup: true, keyCount: 0 }),
+    () => ({ kicked: [us.id] }),
+  ],
+  [
+    'the farewell of a member',
+    () => change(member, { type: Type.MEMBER_LEFT }),
+    () => ({ members: [creator.id, us.id], zombies: [member.id] }),
+    () => ({ left: [member.id] }),
+  ],
+  [
+    'the farewell of the creator',
+    () => change(creator, { type: Type.MEMBER_LEFT }),
+    () => ({ members: [], isKickedFromGroup: true, keyCount: 0 }),
+    () => ({ kicked: [creator.id, member.id, us.id] }),
+  ],
+  [
+    'our own farewell on another device',
+    () => change(us, { type: Type.MEMBER_LEFT }),
+    () => ({ members: [creator.id, member.id], left: true, keyCount: 0 }),
+    () => ({ left: [us.id] }),
+  ],
+];
+
+test.each(APPLIED)('%s', async (_what, send, getChanges, getNotice) => {
+  await join();
+  await send();
+  expect(await readState()).toEqual({ ...unchanged(), ...getChanges() });
+  expect((await readNotices()).slice(1)).toEqual([getNotice()]);
+  expect(await Data.getUnprocessedCount()).toBe(0);
+});
+
+test('a removed group comes back with an invitation', async () => {
+  await join();
+  await change(creator, { type: Type.MEMBERS_REMOVED, members: bytes(us) });
+  await tellUs(creator, invitation());
+  expect(await readState()).toEqual(unchanged());
+});
+
+test('what is written with a new key, or by a new member, shows once we know of them', async () => {
+  await join();
+  const next = await newKeyPair();
+  await tellGroup(stranger, { body: 'I am new here' }, next);
+  await change(creator, {
+    type: Type.ENCRYPTION_KEY_PAIR,
+    wrappers: await buildEncryptionKeyPairWrappers([us.id], next),
+  });
+  expect(await readTexts()).toEqual([]);
+  await change(member, { type: Type.MEMBERS_ADDED, members: bytes(stranger) });
+  expect(await readTexts()).toEqual(['I am new here']);
+  expect(await Data.getUnprocessedCount()).toBe(0);
+});

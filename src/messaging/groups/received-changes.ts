@@ -1,0 +1,241 @@
+/** Changes to closed groups that others have made, or another device of ours. Who may make which is checked here. */
+import { toHex } from '../../core/encoding';
+import { log } from '../../core/log';
+import { getOurPubKeyStrFromCache, isUsFromCache } from '../../core/own-identity';
+import { PubKey } from '../../core/pubkey';
+import { OstrelService } from '../../core/schema';
+import { getNowWithNetworkOffset } from '../../network/network-time';
+import { BlockedNumberController } from '../conversations/blocked-contacts';
+import { getConversationController } from '../conversations/controller';
+import type { ConversationModel } from '../conversations/conversation';
+import { addKeyPairToCacheAndDBIfNeeded } from '../receiving/closed-group-key-pairs';
+import { getSender, type ReceivedEnvelope } from '../receiving/envelope';
+import { removeFromCache } from '../receiving/envelope-cache';
+import { queueAllCachedFromSource } from '../receiving/intake';
+import { addUpdateMessage, markGroupAsLeftOrKicked } from './group-conversation';
+import { openOurWrapper, sendLatestKeyPairToUsers } from './key-distribution';
+import { handleNewSecretGroup } from './received-group';
+
+type GroupUpdate = OstrelService.DataMessage.ClosedGroupControlMessage;
+const { Type } = OstrelService.DataMessage.ClosedGroupControlMessage;
+
+/** How far back changes count in a group that does not know when we joined it: about six days. */
+const OLDEST_CHANGE_MS = 525_600_000;
+
+/** What becomes of the envelope. With "replay" those that waited for this one are handled again. */
+type Outcome = 'drop' | 'replay' | 'keep';
+
+export async function handleClosedGroupControlMessage(
+  envelope: ReceivedEnvelope,
+  update: GroupUpdate,
+): Promise<void> {
+  log.info(
+    ` handle closed group update from ${getSender(envelope)} about group ${envelope.source}`,
+  );
+  const outcome = await handleUpdate(envelope, update);
+  if (outcome !== 'keep') {
+    await removeFromCache(envelope);
+  }
+  if (outcome === 'replay') {
+    await queueAllCachedFromSource(envelope.source);
+  }
+}
+
+async function handleUpdate(envelope: ReceivedEnvelope, update: GroupUpdate): Promise<Outcome> {
+  if (BlockedNumberController.isGroupBlocked(envelope.source)) {
+    log.warn('Message ignored; destined for blocked group');
+    return 'drop';
+  }
+  switch (update.type) {
+    case Type.NEW:
+      return handleInvitation(envelope, update);
+    case Type.ENCRYPTION_KEY_PAIR:
+      return handleClosedGroupEncryptionKeyPair(envelope, update);
+    default:
+      return handleChange(envelope, update);
+  }
+}
+
+/** Also from our own account, for our other devices. */
+async function handleInvitation(envelope: ReceivedEnvelope, update: GroupUpdate): Promise<Outcome> {
+  const sender = getSender(envelope);
+  if (!getConversationController().get(sender)?.isApproved()) {
+    log.info('Received new closed group message from an unapproved sender -- dropping message.');
+    return 'keep';
+  }
+  return (await handleNewSecretGroup(update, sender, envelope.timestamp)) ? 'replay' : 'drop';
+}
+
+/** A new pair comes through the group, that for a new member one-to-one. Only the latter names the group. */
+async function handleClosedGroupEncryptionKeyPair(
+  envelope: ReceivedEnvelope,
+  { publicKey, wrappers }: GroupUpdate,
+): Promise<Outcome> {
+  const groupId = publicKey?.length ? toHex(publicKey) : envelope.source;
+  log.info(`Got a group update for group ${groupId}, type: ENCRYPTION_KEY_PAIR`);
+  const group = getConversationController().get(groupId);
+  if (!group?.isMediumGroup()) {
+    log.warn(`Ignoring closed group encryption key pair for nonexistent group. ${groupId}`);
+    return 'drop';
+  }
+  if (!group.isAdmin(getSender(envelope))) {
+    log.warn(`Ignoring closed group encryption key pair from non-admin. ${groupId}`);
+    return 'drop';
+  }
+  const keyPair = await openOurWrapper(groupId, wrappers);
+  if (keyPair && (await addKeyPairToCacheAndDBIfNeeded(groupId, keyPair))) {
+    log.info(`Got a new encryption keypair for group ${groupId}`);
+    return 'replay';
+  }
+  return 'drop';
+}
+
+/** A change by a member of a group that we are in. */
+interface Change {
+  readonly group: ConversationModel;
+  readonly sender: string;
+  readonly sentAt: number;
+}
+
+async function handleChange(envelope: ReceivedEnvelope, update: GroupUpdate): Promise<Outcome> {
+  const change = await readChange(envelope);
+  if (!change) {
+    return 'drop';
+  }
+  log.info(`Got a group update for group ${change.group.id}, type: ${Type[update.type]}`);
+  const members = update.members.map(id => new PubKey(toHex(id)).key);
+  switch (update.type) {
+    case Type.NAME_CHANGE:
+      return handleClosedGroupNameChanged(change, update.name);
+    case Type.MEMBERS_ADDED:
+      return handleClosedGroupMembersAdded(change, members);
+    case Type.MEMBERS_REMOVED:
+      return handleClosedGroupMembersRemoved(change, members);
+    case Type.MEMBER_LEFT:
+      return handleClosedGroupMemberLeft(change);
+    default:
+      log.error('Unknown group update type: ', update.type);
+      return 'drop';
+  }
+}
+
+/** Gives nothing, and says why, when the change does not count. One-to-one nobody can change a group. */
+async function readChange({
+  source,
+  senderIdentity: sender,
+  timestamp,
+}: ReceivedEnvelope): Promise<Change | undefined> {
+  const group = getConversationController().get(source);
+  if (!group || !sender) {
+    log.warn('dropping message for nonexistent group');
+    return undefined;
+  }
+  if (!group.get('lastJoinedTimestamp')) {
+    group.set({ lastJoinedTimestamp: getNowWithNetworkOffset() - OLDEST_CHANGE_MS });
+  }
+  if (timestamp <= group.get('lastJoinedTimestamp')) {
+    log.warn(
+      'Got a group update with an older timestamp than when we joined this group last time. Dropping it.',
+    );
+    return undefined;
+  }
+  if (!group.get('members').includes(sender)) {
+    log.error(
+      `Error: closed group: ignoring closed group update message from non-member. ${sender} is not a current member.`,
+    );
+    return undefined;
+  }
+  await getConversationController().getOrCreateAndWait(sender, 'private');
+  return { group, sender, sentAt: timestamp };
+}
+
+async function handleClosedGroupNameChanged(
+  { group, sender, sentAt }: Change,
+  newName: string | undefined,
+): Promise<Outcome> {
+  if (newName && newName !== group.get('name')) {
+    group.set({ name: newName });
+    await addUpdateMessage(group, { newName }, sender, sentAt);
+  }
+  return 'drop';
+}
+
+async function handleClosedGroupMembersAdded(
+  { group, sender, sentAt }: Change,
+  addedMembers: readonly string[],
+): Promise<Outcome> {
+  const { members, zombies } = group.attributes;
+  const joiningMembers = addedMembers.filter(id => !members.includes(id));
+  group.set({ zombies: zombies.filter(id => !addedMembers.includes(id)) });
+  if (joiningMembers.length === 0) {
+    log.info(
+      'no new members in this group update compared to what we have already. Skipping update',
+    );
+    await group.commit();
+    return 'drop';
+  }
+  group.set({ members: [...members, ...joiningMembers] });
+  if (group.isAdmin(getOurPubKeyStrFromCache())) {
+    await sendLatestKeyPairToUsers(group.id, joiningMembers);
+  }
+  await Promise.all(
+    joiningMembers.map(id => getConversationController().getOrCreateAndWait(id, 'private')),
+  );
+  await addUpdateMessage(group, { joiningMembers }, sender, sentAt);
+  // They may have written before we knew them.
+  return 'replay';
+}
+
+async function handleClosedGroupMembersRemoved(
+  { group, sender, sentAt }: Change,
+  removedMembers: readonly string[],
+): Promise<Outcome> {
+  const [creator] = group.getGroupAdmins();
+  if (!creator) {
+    throw new Error('No admins found for closed group member removed update.');
+  }
+  if (removedMembers.includes(creator)) {
+    log.warn('Ignoring invalid closed group update: trying to remove the admin.');
+    return 'drop';
+  }
+  if (!group.isAdmin(sender)) {
+    log.warn('Ignoring invalid closed group update. Only admins can remove members.');
+    return 'drop';
+  }
+  const { members, zombies } = group.attributes;
+  const kickedMembers = members.filter(id => removedMembers.includes(id));
+  const stayingMembers = members.filter(id => !removedMembers.includes(id));
+  group.set({
+    members: stayingMembers,
+    zombies: zombies.filter(id => stayingMembers.includes(id)),
+  });
+  if (!stayingMembers.includes(getOurPubKeyStrFromCache())) {
+    await markGroupAsLeftOrKicked(group, true);
+  }
+  if (kickedMembers.length > 0) {
+    await addUpdateMessage(group, { kickedMembers }, sender, sentAt);
+  } else {
+    await group.commit();
+  }
+  return 'drop';
+}
+
+async function handleClosedGroupMemberLeft({ group, sender, sentAt }: Change): Promise<Outcome> {
+  const { members, zombies } = group.attributes;
+  if (group.isAdmin(sender)) {
+    // Nobody can go on without a creator.
+    await markGroupAsLeftOrKicked(group, !group.isAdmin(getOurPubKeyStrFromCache()));
+    group.set({ members: [] });
+    await addUpdateMessage(group, { kickedMembers: members }, sender, sentAt);
+    return 'drop';
+  }
+  group.set({ members: members.filter(id => id !== sender) });
+  if (isUsFromCache(sender)) {
+    log.info('Got self-sent group update member left...');
+    await markGroupAsLeftOrKicked(group, false);
+  } else {
+    group.set({ zombies: [...new Set([...zombies, sender])] });
+  }
+  await addUpdateMessage(group, { leavingMembers: [sender] }, sender, sentAt);
+  return 'drop';
+}

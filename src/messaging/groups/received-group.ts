@@ -1,0 +1,119 @@
+/** Closed groups that somebody lets us into, or that another device of ours is in. */
+import { ECKeyPair, type HexKeyPair } from '../../core/closed-group-keys';
+import { toHex } from '../../core/encoding';
+import { log } from '../../core/log';
+import { getOurPubKeyStrFromCache, isUsFromCache } from '../../core/own-identity';
+import { PubKey } from '../../core/pubkey';
+import type { OstrelService } from '../../core/schema';
+import { getNowWithNetworkOffset } from '../../network/network-time';
+import { getSwarmPollingInstance } from '../../network/polling';
+import { getConversationController } from '../conversations/controller';
+import type { ConversationModel } from '../conversations/conversation';
+import { addKeyPairToCacheAndDBIfNeeded } from '../receiving/closed-group-key-pairs';
+import { addUpdateMessage, updateOrCreateClosedGroup } from './group-conversation';
+
+/** What an invitation and our own configuration both tell of a group. */
+export type NewGroupMessage = Pick<
+  OstrelService.DataMessage.ClosedGroupControlMessage.Properties,
+  'publicKey' | 'name' | 'encryptionKeyPair' | 'members' | 'admins' | 'expireTimer'
+>;
+
+interface NewGroup {
+  readonly id: string;
+  readonly name: string;
+  readonly members: readonly string[];
+  readonly admins: readonly string[];
+  readonly keyPair: HexKeyPair;
+  readonly expireTimer: number;
+}
+
+/** Gives whether messages of the group that came before can be read now. */
+export async function handleNewSecretGroup(
+  message: NewGroupMessage,
+  sender: string,
+  sentAt: number,
+): Promise<boolean> {
+  const newGroup = readNewGroup(message);
+  if (!newGroup) {
+    log.warn('Sanity check for newGroup failed, dropping the message...');
+    return false;
+  }
+  const { id, members, expireTimer, keyPair } = newGroup;
+  if (!members.includes(getOurPubKeyStrFromCache())) {
+    log.info('Got a new group message but apparently we are not a member of it. Dropping it.');
+    return false;
+  }
+  const group = getConversationController().get(id);
+  if (group && !mayInvite(sender, group)) {
+    log.warn(`Dropping an invitation by ${sender} into ${group.idForLogging()}`);
+    return false;
+  }
+  // First of all: after a crash, an invitation into a group that we are in already may not count.
+  const hasNewKey = await addKeyPairToCacheAndDBIfNeeded(id, keyPair);
+  const isJoining = !group || !isIn(group);
+  if (isJoining) {
+    await joinGroup(newGroup, sender, sentAt);
+  } else if (!isUsFromCache(sender)) {
+    await group.updateExpireTimer(expireTimer, sender, getNowWithNetworkOffset());
+  }
+  getSwarmPollingInstance().addGroupId(new PubKey(id));
+  return isJoining || hasNewKey;
+}
+
+async function joinGroup(newGroup: NewGroup, sender: string, sentAt: number): Promise<void> {
+  const { id, name, members, expireTimer } = newGroup;
+  log.info(`Received a new ClosedGroup of id:${id}`);
+  const group = await updateOrCreateClosedGroup({ ...newGroup, zombies: [], activeAt: sentAt });
+  await addUpdateMessage(group, { newName: name, joiningMembers: members }, sender, sentAt);
+  await group.updateExpireTimer(expireTimer, sender, sentAt);
+}
+
+const isIn = (group: ConversationModel): boolean =>
+  group.isMediumGroup() && !group.get('left') && !group.get('isKickedFromGroup');
+
+function mayInvite(sender: string, conversation: ConversationModel): boolean {
+  if (conversation.isPrivate()) {
+    // Copies of our messages may have come before their group. Others could take a contact's place.
+    return isUsFromCache(sender) && !conversation.isMe();
+  }
+  return !isIn(conversation) || isUsFromCache(sender) || conversation.isAdmin(sender);
+}
+
+/** Gives nothing, and says why, when something is missing. */
+function readNewGroup({
+  publicKey,
+  name,
+  members = [],
+  admins = [],
+  encryptionKeyPair,
+  expireTimer,
+}: NewGroupMessage): NewGroup | undefined {
+  const id = toHex(publicKey ?? new Uint8Array());
+  const faults: Readonly<Record<string, boolean>> = {
+    'name is empty': !name,
+    'publicKey is empty': !id,
+    [`publicKey is not recognized as a valid pubkey ${id}`]: !PubKey.validate(id),
+    'members is empty': members.length === 0,
+    'one of the member pubkey is empty': members.some(isEmpty),
+    'admins is empty': admins.length === 0,
+    'one of the admins pubkey is empty': admins.some(isEmpty),
+    'keypair publicKey is empty': isEmpty(encryptionKeyPair?.publicKey),
+    'keypair privateKey is empty': isEmpty(encryptionKeyPair?.privateKey),
+  };
+  const fault = Object.keys(faults).find(text => faults[text]);
+  if (fault || !name || !encryptionKeyPair) {
+    log.warn(`groupUpdate: ${fault}`);
+    return undefined;
+  }
+  const { publicKey: publicPart, privateKey } = encryptionKeyPair;
+  return {
+    id,
+    name,
+    members: members.map(toHex),
+    admins: admins.map(toHex),
+    keyPair: new ECKeyPair(publicPart, privateKey).toHexKeyPair(),
+    expireTimer: expireTimer ?? 0,
+  };
+}
+
+const isEmpty = (bytes: Uint8Array | undefined): boolean => !bytes?.length;
