@@ -16,6 +16,8 @@ import {
 } from '../network/surroundings';
 import { updateIsOnline, updateOnionPaths } from '../state/network-status';
 import { stateSurroundings } from '../state/surroundings';
+import { forceSyncConfigurationNowIfNeeded } from './account/configuration-sync';
+import { createConfigurationHandler } from './account/received-configuration';
 import {
   deleteMessagesFromSwarmAndCompletelyLocally,
   deleteMessagesFromSwarmAndMarkAsDeletedLocally,
@@ -36,6 +38,9 @@ import type { ConversationModel } from './conversations/conversation';
 import { getConversationUnsafe } from './conversations/registry';
 import { conversationsSurroundings } from './conversations/surroundings';
 import { Notifications } from './desktop-notifications';
+import { handleMessageFinished } from './groups/after-sending';
+import { leaveClosedGroup } from './groups/leave-group';
+import { handleClosedGroupControlMessage } from './groups/received-changes';
 import { removeFromCache } from './receiving/envelope-cache';
 import { handleRequest } from './receiving/intake';
 import { type ContentHandler, receivingSurroundings } from './receiving/surroundings';
@@ -71,9 +76,8 @@ export function connectMessaging(network: NetworkFile): void {
   });
   conversationsSurroundings.fill({
     ...sendsOfConversations,
-    // Our other devices hear nothing yet.
-    forceSyncConfigurationNowIfNeeded: async () => {},
-    leaveClosedGroup: notBuiltYet,
+    forceSyncConfigurationNowIfNeeded,
+    leaveClosedGroup,
     removeRoomFromPolledRooms: notBuiltYet,
     addNotification: Notifications.addNotification,
     clearByConversationID: Notifications.clearByConversationID,
@@ -89,8 +93,10 @@ export function connectMessaging(network: NetworkFile): void {
   receivingSurroundings.fill({
     contentHandlers: {
       callMessage: drop,
-      configurationMessage: drop,
-      closedGroupControlMessage: drop,
+      configurationMessage: createConfigurationHandler(completeUrl =>
+        actionsSurroundings.get().joinOpenGroupV2WithUIEvents(completeUrl, false, true),
+      ),
+      closedGroupControlMessage: handleClosedGroupControlMessage,
     },
     deleteMessagesFromSwarmAndCompletelyLocally,
     deleteMessagesFromSwarmAndMarkAsDeletedLocally,
@@ -113,9 +119,9 @@ export function connectMessaging(network: NetworkFile): void {
   });
   sendingSurroundings.fill({
     pushServer: network.pushServer,
-    // There are no rooms and no groups yet.
+    // There are no rooms yet.
     postMessage: notBuiltYet,
-    handleMessageFinished: async () => {},
+    handleMessageFinished,
   });
 }
 

@@ -4,18 +4,20 @@ import { log } from '../core/log';
 import { getOurPubKeyStrFromCache } from '../core/own-identity';
 import { Data } from '../data/data';
 import { Storage } from '../data/item-store';
-import { lastAvatarUploadTimestamp } from '../data/items';
+import { hasSyncedInitialConfigurationItem, lastAvatarUploadTimestamp } from '../data/items';
 import { OpenGroupData } from '../data/open-groups';
 import { SettingsKey } from '../data/settings-key';
 import { getSwarmPollingInstance } from '../network/polling';
 import { forceRefreshRandomSnodePool } from '../network/pool-refresh';
 import { send } from '../shell/page/connection';
 import { readyForUpdates, setOpengroupPruning } from '../shell/page/window-calls';
+import { syncConfigurationIfNeeded } from './account/configuration-sync';
 import { askToConfirm, closeConfirmation } from './actions/confirmation';
 import { uploadOurAvatar } from './actions/own-avatar';
 import { cleanUpOldDecryptedMedias } from './attachments/decrypted-media';
 import { getLatestDesktopReleaseFileToFsV2 } from './attachments/file-server';
 import { getConversationController } from './conversations/controller';
+import { completeRemovals } from './groups/removals';
 import { resumeSending } from './sending/resume-sending';
 
 /** The file server forgets an avatar some days later. */
@@ -24,9 +26,11 @@ const AVATAR_LIFE_MS = 14 * DURATION.DAYS;
 /** Started in this order. None waits for another, nor keeps it from its work. */
 const START_UP_TASKS: readonly (() => Promise<unknown>)[] = [
   resumeSending,
+  completeRemovals,
   removeAllV1OpenGroups,
   Data.generateAttachmentKeyIfEmpty,
   approveOurselves,
+  syncConfigurationOnceKnown,
   () => getSwarmPollingInstance().start(),
   triggerAvatarReUploadIfNeeded,
   askEnablingOpengroupPruningIfNeeded,
@@ -44,6 +48,7 @@ export function startMaintenance(): () => void {
     setTimeout(runAlone, 5 * DURATION.MINUTES, forceRefreshRandomSnodePool),
     setInterval(runAlone, DURATION.HOURS, forceRefreshRandomSnodePool),
     setInterval(runAlone, DURATION.DAYS, triggerAvatarReUploadIfNeeded),
+    setInterval(runAlone, DURATION.DAYS, syncConfigurationIfNeeded),
   ];
   return () => timers.forEach(clearTimeout);
 }
@@ -70,6 +75,13 @@ export async function removeAllV1OpenGroups(): Promise<void> {
 
 async function approveOurselves(): Promise<void> {
   await getConversationController().get(getOurPubKeyStrFromCache())?.setDidApproveMe(true, true);
+}
+
+/** A device that was just restored has nothing to tell yet. */
+async function syncConfigurationOnceKnown(): Promise<void> {
+  if (await Data.getItemById(hasSyncedInitialConfigurationItem)) {
+    await syncConfigurationIfNeeded();
+  }
 }
 
 async function triggerAvatarReUploadIfNeeded(): Promise<void> {

@@ -1,0 +1,158 @@
+/** Takes over what another device of ours has: profile, contacts, secret groups and rooms. */
+import { toHex } from '../../core/encoding';
+import { configurationMessageReceived, trigger } from '../../core/events';
+import { log } from '../../core/log';
+import { getOurPubKeyStrFromCache, isUsFromCache } from '../../core/own-identity';
+import { PubKey } from '../../core/pubkey';
+import type { OstrelService } from '../../core/schema';
+import { Data } from '../../data/data';
+import {
+  getLastProfileUpdateTimestamp,
+  setLastProfileUpdateTimestamp,
+} from '../../data/item-store';
+import { hasSyncedInitialConfigurationItem } from '../../data/items';
+import { BlockedNumberController } from '../conversations/blocked-contacts';
+import {
+  deleteAllMessagesByConvoIdNoConfirmation,
+  getConversationController,
+} from '../conversations/controller';
+import type { ConversationModel } from '../conversations/conversation';
+import { handleNewSecretGroup } from '../groups/received-group';
+import type { ReceivedEnvelope } from '../receiving/envelope';
+import { removeFromCache } from '../receiving/envelope-cache';
+import { queueAllCached, whenHandled } from '../receiving/intake';
+import { appendFetchAvatarAndProfileJob, updateOurProfileSync } from '../receiving/profile-updates';
+import type { ContentHandler } from '../receiving/surroundings';
+import { wasSentHere } from './configuration-sync';
+
+type Configuration = OstrelService.ConfigurationMessage;
+
+/** Works in the background, and leaves out rooms that we are in. */
+type JoinRoom = (completeUrl: string) => void;
+
+/** After a while offline they come together. Each counts only when it is newer than the one before it. */
+let lastOne: Promise<unknown> = Promise.resolve();
+
+export const createConfigurationHandler =
+  (joinRoom: JoinRoom): ContentHandler<Configuration> =>
+  async (envelope, configuration) => {
+    const handled = lastOne.then(() => handle(envelope, configuration, joinRoom));
+    lastOne = handled.catch(() => {});
+    if (await handled) {
+      // Invitations into groups, from contacts whom we know only now.
+      await whenHandled();
+      await queueAllCached();
+    }
+  };
+
+/** Gives whether something that waits in the cache may be handled now. */
+async function handle(
+  envelope: ReceivedEnvelope,
+  configuration: Configuration,
+  joinRoom: JoinRoom,
+): Promise<boolean> {
+  log.info('Handling configuration message');
+  let opensMore = false;
+  if (!isUsFromCache(envelope.source)) {
+    log.warn('Dropping configuration change from someone else than us.');
+  } else if (!wasSentHere(configuration)) {
+    const { timestamp } = envelope;
+    [opensMore] = await Promise.all([
+      handleGroupsAndContacts(timestamp, configuration, joinRoom),
+      handleOurProfileUpdate(timestamp, configuration),
+    ]);
+  }
+  await removeFromCache(envelope);
+  return opensMore;
+}
+
+async function handleOurProfileUpdate(
+  sentAt: number,
+  { displayName, profilePicture, profileKey }: Configuration,
+): Promise<void> {
+  if (sentAt <= (getLastProfileUpdateTimestamp() ?? 0)) {
+    return;
+  }
+  await setLastProfileUpdateTimestamp(sentAt);
+  await updateOurProfileSync({ displayName, profilePicture }, profileKey);
+  if (displayName) {
+    trigger(configurationMessageReceived, displayName);
+  } else {
+    log.warn('Got a configuration message but the display name is empty');
+  }
+}
+
+async function handleGroupsAndContacts(
+  sentAt: number,
+  { closedGroups, openGroups, contacts }: Configuration,
+  joinRoom: JoinRoom,
+): Promise<boolean> {
+  const appliedUpTo = (await Data.getItemById(hasSyncedInitialConfigurationItem))?.timestamp;
+  if (Number(appliedUpTo) >= sentAt) {
+    log.info('Received outdated configuration message... Dropping message.');
+    return false;
+  }
+  openGroups.forEach(joinRoom);
+  const us = getOurPubKeyStrFromCache();
+  const outcomes = await Promise.all(
+    [
+      // Later groups come by their invitations.
+      ...(appliedUpTo ? [] : closedGroups).map(group => handleNewSecretGroup(group, us, sentAt)),
+      ...contacts.map(contact => handleContactFromConfig(contact, sentAt)),
+    ].map(logFailure),
+  );
+  // Last of all: whatever a crash leaves out comes once more.
+  await Data.createOrUpdateItem({
+    id: hasSyncedInitialConfigurationItem,
+    value: true,
+    timestamp: sentAt,
+  });
+  return outcomes.includes(true);
+}
+
+/** One that fails must not keep the others from us. */
+async function logFailure(work: Promise<boolean>): Promise<boolean> {
+  try {
+    return await work;
+  } catch (error) {
+    log.warn('A part of our configuration is left out:', error);
+    return false;
+  }
+}
+
+/** Gives whether the contact is accepted now and was not before. */
+async function handleContactFromConfig(
+  contact: OstrelService.ConfigurationMessage.Contact,
+  sentAt: number,
+): Promise<boolean> {
+  if (!contact.publicKey?.length) {
+    return false;
+  }
+  const id = new PubKey(toHex(contact.publicKey)).key;
+  const conversation = await getConversationController().getOrCreateAndWait(id, 'private');
+  const isNewlyApproved = Boolean(contact.isApproved && !conversation.isApproved());
+  if (!conversation.isActive()) {
+    conversation.set({ active_at: sentAt });
+  }
+  if (isNewlyApproved) {
+    await conversation.setIsApproved(true);
+    await conversation.addOutgoingApprovalMessage(sentAt);
+  }
+  if (contact.isApproved && contact.didApproveMe) {
+    await conversation.setDidApproveMe(true);
+  }
+  await applyBlocking(conversation, Boolean(contact.isBlocked));
+  await conversation.commit();
+  if (!conversation.isMe()) {
+    const { name: displayName, profilePicture, profileKey } = contact;
+    appendFetchAvatarAndProfileJob(conversation, { displayName, profilePicture }, profileKey);
+  }
+  return isNewlyApproved;
+}
+
+async function applyBlocking(conversation: ConversationModel, isBlocked: boolean): Promise<void> {
+  if (isBlocked && conversation.isIncomingRequest()) {
+    await deleteAllMessagesByConvoIdNoConfirmation(conversation.id);
+  }
+  await BlockedNumberController.setBlocked(conversation.id, isBlocked);
+}
