@@ -3,7 +3,7 @@ import { useEffect, useRef, useState } from 'react';
 import { useSelector, useStore } from 'react-redux';
 import { styled } from 'styled-components';
 import { log } from '../../core/log';
-import { getIsTypingEnabled } from '../../state/conversation-list';
+import { getIsTypingEnabled, getMentionsInput } from '../../state/conversation-list';
 import type { ConversationModelProps } from '../../state/conversation-props';
 import type { MivraStore } from '../../state/store';
 import { getQuotedMessage } from '../../state/timeline';
@@ -14,6 +14,8 @@ import type { CompositionProps } from './CompositionBox';
 import { AddStagedAttachmentButton, SendMessageButton } from './CompositionButtons';
 import { useHasDraft } from './drafts';
 import { ChatEditor, createChatEditor } from './editor/ChatEditor';
+import { findUsersOfGroup } from './mention-candidates';
+import { MivraQuotedMessageComposition } from './quoted/MivraQuotedMessageComposition';
 import { sendDraft } from './send-draft';
 import { StagedAttachmentList } from './staged/StagedAttachmentList';
 
@@ -33,6 +35,7 @@ export function ComposingView({
   const store = useStore() as MivraStore;
   const isTypingEnabled = useSelector(getIsTypingEnabled);
   const quotedId = useSelector(getQuotedMessage)?.id;
+  const membersOfRoom = useSelector(getMentionsInput);
   const hasDraft = useHasDraft(id);
   const [editor] = useState(createChatEditor);
   const chooser = useRef<HTMLInputElement>(null);
@@ -84,6 +87,7 @@ export function ComposingView({
         }}
       />
       <InputArea onPaste={handlePaste}>
+        <MivraQuotedMessageComposition />
         <StagedAttachmentList
           conversationKey={id}
           attachments={stagedAttachments}
@@ -95,6 +99,7 @@ export function ComposingView({
             conversationKey={id}
             isEditable={isTypingEnabled}
             placeholder={i18n(isTypingEnabled ? 'sendMessage' : 'youGotKickedFromGroup')}
+            findUsers={query => findUsersOfGroup(conversation, membersOfRoom, query)}
           />
         </Row>
       </InputArea>
@@ -131,6 +136,7 @@ const Row = styled.div`
   display: flex;
   min-height: 60px;
   padding: 10px 16px;
+  position: relative;
 `;
 
 const ButtonPlace = styled.div`

@@ -13,10 +13,12 @@ import {
 import { useLayoutEffect, useRef } from 'react';
 import { styled } from 'styled-components';
 import { log } from '../../../core/log';
-import { DraftPlugin } from './DraftPlugin';
+import { registerDraft } from './draft';
+import { MentionPlugin } from './MentionPlugin';
+import type { Mention } from './mention-form';
 import { CodeBlockNode, MentionNode } from './nodes';
 import { $pasteText } from './plain-text';
-import { TextFormatingPlugin } from './TextFormatingPlugin';
+import { registerTextFormating } from './text-formating';
 
 /** Changes that come closer together are undone together. */
 const UNDO_STEP_MS = 1000;
@@ -34,9 +36,11 @@ interface Props {
   readonly conversationKey: string;
   readonly isEditable: boolean;
   readonly placeholder: string;
+  /** Those who can be mentioned and whose names hold the text. */
+  readonly findUsers: (query: string) => readonly Mention[];
 }
 
-export function ChatEditor({ editor, conversationKey, isEditable, placeholder }: Props) {
+export function ChatEditor({ editor, conversationKey, isEditable, placeholder, findUsers }: Props) {
   const root = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
     editor.setRootElement(root.current);
@@ -45,12 +49,15 @@ export function ChatEditor({ editor, conversationKey, isEditable, placeholder }:
       registerHistory(editor, createEmptyHistoryState(), UNDO_STEP_MS),
       registerList(editor),
       editor.registerCommand(PASTE_COMMAND, $pasteText, COMMAND_PRIORITY_LOW),
+      registerTextFormating(editor),
+      // The last: all that was there before it would be looked at as if it had been typed.
+      registerDraft(editor, conversationKey),
     );
     return () => {
       unregister();
       editor.setRootElement(null);
     };
-  }, [editor]);
+  }, [editor, conversationKey]);
   useLayoutEffect(() => editor.setEditable(isEditable), [editor, isEditable]);
   return (
     <>
@@ -72,8 +79,7 @@ export function ChatEditor({ editor, conversationKey, isEditable, placeholder }:
           }
         }}
       />
-      <TextFormatingPlugin editor={editor} />
-      <DraftPlugin editor={editor} conversationKey={conversationKey} />
+      <MentionPlugin editor={editor} findUsers={findUsers} />
     </>
   );
 }

@@ -1,3 +1,5 @@
+import { act, screen } from '@testing-library/react';
+import { userEvent } from '@testing-library/user-event';
 import {
   $getRoot,
   $getSelection,
@@ -23,14 +25,31 @@ vi.mock('../../../messaging/conversations/controller', () => ({
   getConversationController: () => ({ get: () => ({ throttledBumpTyping }) }),
 }));
 
+const users = [
+  { id: 'c7bob', display: 'Bob' },
+  { id: 'c7bobby', display: 'Bobby' },
+];
+
 let editor: LexicalEditor;
 
 beforeEach(() => {
   throttledBumpTyping.mockClear();
-  updateDraftForConversation({ conversationKey: 'alice', draft: '' });
-  editor = createChatEditor();
-  render(<ChatEditor editor={editor} conversationKey="alice" isEditable placeholder="" />);
+  open('');
 });
+
+function open(draft: string): void {
+  updateDraftForConversation({ conversationKey: 'alice', draft });
+  editor = createChatEditor();
+  render(
+    <ChatEditor
+      editor={editor}
+      conversationKey="alice"
+      isEditable
+      placeholder=""
+      findUsers={query => users.filter(({ display }) => display.includes(query))}
+    />,
+  );
+}
 
 function change(edit: (selection: RangeSelection) => void): void {
   editor.update(
@@ -126,27 +145,36 @@ describe('what comes at once stays as it is', () => {
 
 describe('a draft', () => {
   const mention = writeMention({ id: 'c7bob', display: 'B\uffd2\uffd7\nob' });
-  const setDraft = (draft: string) => {
-    updateDraftForConversation({ conversationKey: 'alice', draft });
-    change(() => {});
-  };
 
   test('comes back with its mentions, and nobody hears of typing', () => {
-    setDraft(`- a\n\n*b* ${mention}\n`);
-    expect(getOutline()).toBe('paragraph(- a) paragraph() paragraph(* b/b *   mention)');
-    expect(getDraftForConversation('alice')).toBe(`- a\n\n*b* ${mention}\n`);
-    expect(cleanMentions(read())).toBe('- a\n\n*b* @c7bob\n');
+    open(`- a\n\`\`\`\n*b* ${mention}\n`);
+    expect(getOutline()).toBe('paragraph(- a) paragraph(```) paragraph(* b/b *   mention)');
+    expect(getDraftForConversation('alice')).toBe(`- a\n\`\`\`\n*b* ${mention}\n`);
+    expect(cleanMentions(read())).toBe('- a\n```\n*b* @c7bob\n');
     expect(throttledBumpTyping).not.toHaveBeenCalled();
     type('!');
-    expect(getDraftForConversation('alice')).toBe(`- a\n\n*b* ${mention}!\n`);
+    expect(getDraftForConversation('alice')).toBe(`- a\n\`\`\`\n*b* ${mention}!\n`);
     expect(throttledBumpTyping).toHaveBeenCalled();
   });
 
   test('keeps what follows when its line becomes a list', () => {
-    setDraft(`a${mention} b`);
+    open(`a${mention} b`);
     change(() => $getRoot().getAllTextNodes()[0]?.select(0, 0));
     type('- ');
     expect(getOutline()).toBe('list(listitem(a mention  b))');
     expect(cleanMentions(read())).toBe('- a@c7bob b\n');
   });
+});
+
+test('who is picked takes the place of what was written of the name', async () => {
+  const getRows = () => screen.queryAllByTestId('mentions-popup-row').length;
+  act(() => type('hello @'));
+  expect(getRows()).toBe(2);
+  act(() => type('Bobb'));
+  expect(getRows()).toBe(1);
+  await userEvent.click(screen.getByTestId('mentions-popup-row'));
+  expect(getOutline()).toBe('paragraph(hello  mention  )');
+  expect(cleanMentions(read())).toBe('hello @c7bobby \n');
+  act(() => type('@-'));
+  expect(getRows()).toBe(0);
 });

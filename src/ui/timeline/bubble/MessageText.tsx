@@ -2,8 +2,8 @@
 import { memo } from 'react';
 import { styled } from 'styled-components';
 import { MivraIcon } from '../../icons';
+import { FontSizeChanger } from '../../kit/font-size';
 import { MessageBody } from '../../kit/message-body/MessageBody';
-import { FontSizeChanger } from '../font-size';
 
 const BASE_SIZE = 14;
 

@@ -5,10 +5,10 @@ import type { PropsForCallNotification } from '../../../state/message-props';
 import type { StoreState } from '../../../state/store';
 import { getMessageContentSelectorProps } from '../../../state/timeline';
 import { MivraIcon } from '../../icons';
+import { FontSizeChanger } from '../../kit/font-size';
 import { Bubble, BubbleTime } from '../bubble/Bubble';
 import { StyledMessageContentContainer } from '../bubble/MessageContentWithStatuses';
 import { VerticalLine } from '../bubble/VerticalLine';
-import { FontSizeChanger } from '../font-size';
 import { ReadableMessage } from '../ReadableMessage';
 
 const LOOKS = {

@@ -13,17 +13,12 @@ import {
   type PointType,
   TextNode,
 } from 'lexical';
-import { useEffect } from 'react';
 import { $addLineOfCode, $endEmptyCodeBlock, $startBlock } from './block-markup';
 import { type Piece, processText } from './inline-markup';
 import { $isCodeBlockNode, $isMarkerToken } from './nodes';
 import { $isAsItIs, MAX_FORMATTED_LENGTH } from './plain-text';
 
-export function TextFormatingPlugin({ editor }: { readonly editor: LexicalEditor }): null {
-  useEffect(() => registerTextFormating(editor), [editor]);
-  return null;
-}
-
+/** Looks at all that is there as it begins. */
 export function registerTextFormating(editor: LexicalEditor): () => void {
   /** The transform is called for the nodes that it made, too. */
   const made = new Set<NodeKey>();

@@ -5,8 +5,8 @@ import {
   $insertNodes,
   CLEAR_HISTORY_COMMAND,
   type LexicalEditor,
+  mergeRegister,
 } from 'lexical';
-import { useLayoutEffect } from 'react';
 import { getConversationController } from '../../../messaging/conversations/controller';
 import { getDraftForConversation, subscribeToDrafts, updateDraftForConversation } from '../drafts';
 import { splitMentions } from './mention-form';
@@ -17,22 +17,19 @@ import { serializeEditor } from './serialize';
 /** Marks what the user didn't write just now. */
 const RESTORED = 'restored';
 
-interface Props {
-  readonly editor: LexicalEditor;
-  readonly conversationKey: string;
-}
-
-export function DraftPlugin({ editor, conversationKey }: Props): null {
-  useLayoutEffect(() => {
-    let shown: string | undefined;
-    function show() {
-      const draft = getDraftForConversation(conversationKey);
-      if (draft !== shown) {
-        shown = draft;
-        updateEditorFromDraft(editor, draft);
-      }
+export function registerDraft(editor: LexicalEditor, conversationKey: string): () => void {
+  let shown: string | undefined;
+  function show() {
+    const draft = getDraftForConversation(conversationKey);
+    if (draft !== shown) {
+      shown = draft;
+      updateEditorFromDraft(editor, draft);
     }
-    const stopListening = editor.registerUpdateListener(({ editorState, tags }) => {
+  }
+  show();
+  return mergeRegister(
+    subscribeToDrafts(show),
+    editor.registerUpdateListener(({ editorState, tags }) => {
       const draft = editorState.read(serializeEditor);
       if (draft === shown) {
         return;
@@ -42,15 +39,8 @@ export function DraftPlugin({ editor, conversationKey }: Props): null {
       if (!tags.has(RESTORED)) {
         getConversationController().get(conversationKey)?.throttledBumpTyping();
       }
-    });
-    show();
-    const unsubscribe = subscribeToDrafts(show);
-    return () => {
-      unsubscribe();
-      stopListening();
-    };
-  }, [editor, conversationKey]);
-  return null;
+    }),
+  );
 }
 
 /** Lists and blocks come back as the text that they are sent as. */

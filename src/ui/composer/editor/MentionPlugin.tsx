@@ -1,0 +1,121 @@
+/** Offers the members of a group while "@" and the start of a name are written. */
+import {
+  $createTextNode,
+  $getSelection,
+  $isRangeSelection,
+  $isTextNode,
+  COMMAND_PRIORITY_HIGH,
+  KEY_ESCAPE_COMMAND,
+  type LexicalEditor,
+  mergeRegister,
+  type TextNode,
+} from 'lexical';
+import { useEffect, useState } from 'react';
+import { styled } from 'styled-components';
+import { MemberListItem } from '../../kit/MemberListItem';
+import type { Mention } from './mention-form';
+import { $createMentionNode } from './nodes';
+
+interface Props {
+  readonly editor: LexicalEditor;
+  /** Those whose names hold the text. */
+  readonly findUsers: (query: string) => readonly Mention[];
+}
+
+const TRIGGER = /@(\w*)$/;
+
+/** Stands inside the element that it opens above. */
+export function MentionPlugin({ editor, findUsers }: Props) {
+  const [query, setQuery] = useState<string>();
+  useEffect(
+    () =>
+      mergeRegister(
+        editor.registerUpdateListener(({ editorState }) =>
+          setQuery(
+            editorState.read(() => TRIGGER.exec($getTextAtCaret()?.getTextContent() ?? ''))?.[1],
+          ),
+        ),
+        editor.registerCommand(
+          KEY_ESCAPE_COMMAND,
+          () => {
+            setQuery(undefined);
+            return false;
+          },
+          COMMAND_PRIORITY_HIGH,
+        ),
+      ),
+    [editor],
+  );
+  const users = query === undefined ? [] : findUsers(query);
+  if (users.length === 0) {
+    return null;
+  }
+  function insert(user: Mention) {
+    editor.update(() => {
+      const node = $getTextAtCaret();
+      if (node) {
+        const text = node.getTextContent().replace(TRIGGER, '');
+        node
+          .setTextContent(text)
+          .select(text.length, text.length)
+          .insertNodes([$createMentionNode(user), $createTextNode(' ')]);
+      }
+    });
+    editor.focus();
+  }
+  return (
+    // The caret stays in the text.
+    <Dropdown className="mention-dropdown" onMouseDown={event => event.preventDefault()}>
+      {users.map(user => (
+        <button key={user.id} type="button" className="mention-item" onClick={() => insert(user)}>
+          {renderUserMentionRow(user)}
+        </button>
+      ))}
+    </Dropdown>
+  );
+}
+
+function $getTextAtCaret(): TextNode | undefined {
+  const selection = $getSelection();
+  const node = $isRangeSelection(selection) ? selection.anchor.getNode() : undefined;
+  return $isTextNode(node) ? node : undefined;
+}
+
+const renderUserMentionRow = ({ id }: Mention) => (
+  <MemberListItem
+    pubkey={id}
+    isSelected={false}
+    disableBg
+    onlyList
+    dataTestId="mentions-popup-row"
+  />
+);
+
+const Dropdown = styled.div`
+  background: var(--color-context-menu-bg);
+  border-radius: 16px;
+  bottom: calc(100% + 10px);
+  box-shadow: 0 12px 32px #0000003d, inset 0 0 0 1px var(--color-mivra-border);
+  display: grid;
+  left: 10px;
+  max-height: 220px;
+  overflow-y: auto;
+  padding: 8px;
+  position: absolute;
+  scrollbar-width: none;
+  width: 260px;
+  z-index: 100;
+
+  > button {
+    background: none;
+    border: 0;
+    border-radius: 10px;
+    cursor: pointer;
+    outline-offset: -2px;
+    padding: 0;
+
+    &:hover {
+      background: var(--color-context-menu-hover-bg);
+    }
+  }
+`;

@@ -1,0 +1,91 @@
+/** The message that the user answers, above the answer. */
+import { useDispatch, useSelector } from 'react-redux';
+import { styled } from 'styled-components';
+import type { QuoteRecord } from '../../../data/message-record';
+import { readQuotedKind } from '../../../messaging/conversations/quote-kinds';
+import { quoteMessage } from '../../../state/conversations';
+import { getQuotedMessage } from '../../../state/timeline';
+import { MivraIcon, MivraIconButton } from '../../icons';
+import { formatText } from '../../kit/message-body/inline-markup';
+import { QuotedFile } from './QuotedFile';
+import { QuotedKindCard } from './QuotedKindCard';
+
+export function MivraQuotedMessageComposition() {
+  const dispatch = useDispatch();
+  const quote = useSelector(getQuotedMessage);
+  if (!quote?.id) {
+    return null;
+  }
+  const [file] = quote.attachments ?? [];
+  const kind = readQuotedKind(quote.text);
+  return (
+    <Row>
+      {/^https?:/i.test(quote.text ?? '') ? (
+        <span className="link">
+          <MivraIcon iconType="openLink" iconSize={20} />
+        </span>
+      ) : (
+        <span className="bar" />
+      )}
+      {kind && !file ? (
+        <QuotedKindCard kind={kind} isIncoming={quote.direction === 'incoming'} />
+      ) : (
+        <span className="text" dir="auto">
+          {file ? i18n('mediaMessage') : drawText(quote)}
+        </span>
+      )}
+      {file && <QuotedFile file={file} />}
+      <MivraIconButton
+        iconType="exit"
+        iconSize={24}
+        padding="10px"
+        aria-label={i18n('close')}
+        onClick={() => dispatch(quoteMessage())}
+      />
+    </Row>
+  );
+}
+
+function drawText({ text }: QuoteRecord) {
+  return text?.startsWith('> ') ? text.slice(2) : formatText(text ?? '');
+}
+
+const Row = styled.div`
+  align-items: center;
+  border-bottom: 1px solid var(--color-mivra-border);
+  display: flex;
+  gap: 12px;
+  margin: 0 14px;
+  padding: 12px 0;
+
+  > .bar {
+    background: var(--color-accent);
+    border-radius: 3px;
+    flex: none;
+    height: 60px;
+    width: 5px;
+  }
+  > .link {
+    align-items: center;
+    background: #00000026;
+    border-radius: 12px;
+    display: flex;
+    flex: none;
+    height: 50px;
+    justify-content: center;
+    width: 50px;
+  }
+  :root[data-theme='light'] & > .link {
+    background: #0000000f;
+  }
+  > .text {
+    -webkit-box-orient: vertical;
+    color: var(--color-text-subtle);
+    display: -webkit-box;
+    flex: 1;
+    -webkit-line-clamp: 2;
+    min-width: 0;
+    overflow: hidden;
+    overflow-wrap: anywhere;
+  }
+`;

@@ -1,0 +1,87 @@
+/** A quoted invitation, payment or contact. */
+import { useSelector } from 'react-redux';
+import { styled } from 'styled-components';
+import {
+  describeSharedContacts,
+  type QuotedKind,
+} from '../../../messaging/conversations/quote-kinds';
+import { getDefaultRooms } from '../../../state/default-rooms';
+import type { StoreState } from '../../../state/store';
+import { MivraIcon } from '../../icons';
+import { Avatar, AvatarSize } from '../../kit/Avatar';
+import { FontSizeChanger } from '../../kit/font-size';
+import { oneLine } from '../../kit/Text';
+
+interface Props {
+  readonly kind: QuotedKind;
+  readonly isIncoming: boolean;
+}
+
+export function QuotedKindCard({ kind, isIncoming }: Props) {
+  switch (kind['@type']) {
+    case 'OpenGroupInvitation':
+      return <Invitation name={String(kind.groupName ?? '')} />;
+    case 'Payment':
+      return (
+        <Lines
+          first={i18n('paymentDetails', isIncoming ? 'Received' : 'Sent')}
+          second={`${kind.amount ?? ''} ZQV`}
+        />
+      );
+    case 'SharedContact':
+      return (
+        <Lines
+          first="Shared contact"
+          second={
+            <span className="names">
+              <MivraIcon iconType="avatarOutline" iconSize={13} />
+              {describeSharedContacts(kind.name)}
+            </span>
+          }
+        />
+      );
+  }
+}
+
+function Invitation({ name }: { readonly name: string }) {
+  const room = useSelector((state: StoreState) =>
+    getDefaultRooms(state).rooms.find(each => each.name === name),
+  );
+  return (
+    <>
+      <Avatar size={AvatarSize.M} pubkey="" base64Data={room?.base64Data} forcedName={name} />
+      <Lines first={name} second={i18n('socialGroupInvitation')} />
+    </>
+  );
+}
+
+const Lines = ({ first, second }: { readonly first: string; readonly second: React.ReactNode }) => (
+  <Column>
+    <b style={{ fontSize: FontSizeChanger(18) }} dir="auto">
+      {first}
+    </b>
+    <span style={{ fontSize: FontSizeChanger(14) }}>{second}</span>
+  </Column>
+);
+
+const Column = styled.span`
+  display: grid;
+  flex: 1;
+  min-width: 0;
+
+  > * {
+    ${oneLine}
+  }
+  > b {
+    font-weight: 500;
+  }
+  > span {
+    color: var(--color-text-subtle);
+  }
+  .names {
+    align-items: center;
+    display: flex;
+    gap: 5px;
+    text-transform: capitalize;
+  }
+`;
