@@ -69,7 +69,10 @@ test('conversations that cannot be read end in advice, and no data is lost', asy
   };
   breakRecords('{', '<');
   const broken = await Program.start(home);
-  await (await broken.page('main')).locator('::-p-text(Mivra cannot go on)').wait();
+  const advice = await broken.page('main');
+  await advice.locator('::-p-text(Mivra cannot go on)').wait();
+  await press(advice, 'Show Debug Log');
+  await (await broken.page('debug-log')).locator('::-p-text(main window could not start)').wait();
   await broken.quit();
 
   breakRecords('<', '{');

@@ -75,10 +75,10 @@ async function start(): Promise<void> {
   if (Registration.isDone() && !isSignInByLinking()) {
     await connect();
     openInbox();
+    await countLaunch();
   } else {
     show(<MivraRegistrationView />);
   }
-  await countLaunch();
 }
 
 function openInbox(): void {
