@@ -4,6 +4,10 @@
  */
 import type { ComponentType } from 'react';
 import type { ModalState } from '../../state/modals';
+import { AdminLeaveClosedGroupDialog } from '../dialogs/AdminLeaveClosedGroupDialog';
+import { InviteContactsDialog } from '../dialogs/InviteContactsDialog';
+import { UpdateGroupMembersDialog } from '../dialogs/UpdateGroupMembersDialog';
+import { UpdateGroupNameDialog } from '../dialogs/UpdateGroupNameDialog';
 import { UserDetailsDialog } from '../dialogs/UserDetailsDialog';
 import { MivraConfirm } from '../kit/MivraConfirm';
 import { MessageMoreInfoModal } from '../timeline/details/MessageMoreInfoModal';
@@ -40,6 +44,10 @@ type Dialogs = {
 };
 
 export const dialogs: Dialogs = {
+  inviteContactModal: InviteContactsDialog,
+  groupMembersModal: UpdateGroupMembersDialog,
+  groupNameModal: UpdateGroupNameDialog,
+  adminLeaveClosedGroup: AdminLeaveClosedGroupDialog,
   confirmModal: MivraConfirm,
   userDetailsModal: UserDetailsDialog,
   messageMoreInfo: MessageMoreInfoModal,

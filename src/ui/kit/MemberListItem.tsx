@@ -21,6 +21,7 @@ interface Props {
   readonly onlyList?: boolean;
   /** The tick marks those that are not selected. */
   readonly removeMem?: boolean;
+  readonly tabIndex?: 0 | -1;
   readonly dataTestId?: string;
 }
 
@@ -34,6 +35,7 @@ export function MemberListItem({
   disableBg,
   onlyList,
   removeMem,
+  tabIndex,
   dataTestId,
 }: Props) {
   const name = shortenIdAsName(useConversationUsernameOrShorten(pubkey));
@@ -65,6 +67,7 @@ export function MemberListItem({
       {...shared}
       type="button"
       role="checkbox"
+      tabIndex={tabIndex}
       aria-checked={isMarked}
       onClick={() => (isSelected ? onUnselect : onSelect)?.(pubkey)}
     >

@@ -45,7 +45,7 @@ export function MivraSearchInput({ search }: Props) {
   }
 
   return (
-    <Box role="search">
+    <SearchBox role="search">
       <MivraIcon iconType="search" iconSize={20} />
       <input
         value={text}
@@ -63,11 +63,12 @@ export function MivraSearchInput({ search }: Props) {
           onClick={() => change('')}
         />
       )}
-    </Box>
+    </SearchBox>
   );
 }
 
-const Box = styled.div`
+/** The look of all fields that search. */
+export const SearchBox = styled.div`
   align-items: center;
   background: var(--color-inbox-background);
   border-radius: 12px;

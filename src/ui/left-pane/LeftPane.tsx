@@ -5,6 +5,7 @@ import { getFocusedSection, SectionType } from '../../state/section';
 import { ActionsPanel } from './ActionsPanel';
 import { LeftPaneMessageSection } from './LeftPaneMessageSection';
 import { NetworkBanner } from './NetworkBanner';
+import { OverlayClosedGroup } from './OverlayClosedGroup';
 import { OverlayMessage } from './OverlayMessage';
 
 export function LeftPane() {
@@ -24,6 +25,8 @@ function LeftPaneSection() {
       return <LeftPaneMessageSection />;
     case SectionType.NewChat:
       return <OverlayMessage />;
+    case SectionType.Closedgroup:
+      return <OverlayClosedGroup />;
     default:
       return null;
   }

@@ -15,6 +15,7 @@ import { VirtualRows } from '../kit/VirtualRows';
 import { CONVERSATION_ROW_HEIGHT, ConversationListItem } from './ConversationListItem';
 import { WithConversationMenus } from './ConversationMenus';
 import { MessageRequestsBanner } from './MessageRequestsBanner';
+import { OverlayClosedGroup } from './OverlayClosedGroup';
 import { OverlayMessage } from './OverlayMessage';
 import { OverlayMessageRequest } from './OverlayMessageRequest';
 import { Panel } from './Panel';
@@ -42,6 +43,8 @@ export function LeftPaneMessageSection() {
       );
     case 'message':
       return <OverlayMessage />;
+    case 'closed-group':
+      return <OverlayClosedGroup />;
     case 'message-requests':
       return <OverlayMessageRequest />;
     default:

@@ -11,6 +11,7 @@ import {
   showLeftPaneSection,
 } from '../../state/section';
 import { NewChatIcon } from '../icons/pictures/NewChatIcon';
+import { SecretGrpIcon } from '../icons/pictures/SecretGrpIcon';
 import { SubMenuConnectIcon } from '../icons/pictures/SubMenuConnectIcon';
 import { SectionButton } from './SectionButton';
 
@@ -27,6 +28,12 @@ const ENTRIES: readonly Entry[] = [
     overlayMode: 'message',
     label: 'New Chat',
     picture: <NewChatIcon />,
+  },
+  {
+    section: SectionType.Closedgroup,
+    overlayMode: 'closed-group',
+    label: 'Secret Group',
+    picture: <SecretGrpIcon />,
   },
 ];
 

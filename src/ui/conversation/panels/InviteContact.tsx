@@ -1,14 +1,38 @@
-/** Picks contacts for a group. The panel around it submits them through its handle. */
-import type { Ref } from 'react';
+/** Picks contacts for a group. The panel around it invites them through its handle, Enter inside it does, too. */
+import { type Ref, useImperativeHandle } from 'react';
+import { inviteContacts } from '../../../messaging/actions/invite-contacts';
+import { useSet } from '../../../state/view-hooks';
+import { ContactChoice } from '../../dialogs/ContactChoice';
 
 export interface InviteContactHandle {
-  /** Invites those who are ticked. */
   readonly onclick: () => void;
 }
 
-export function InviteContact(_props: {
+interface Props {
   readonly conversationId: string;
   readonly ref?: Ref<InviteContactHandle>;
-}) {
-  return null;
+}
+
+export function InviteContact({ conversationId, ref }: Props) {
+  const chosen = useSet();
+  function invite() {
+    inviteContacts(conversationId, chosen.uniqueValues);
+    // Another press must not invite them once more.
+    chosen.empty();
+  }
+  useImperativeHandle(ref, () => ({ onclick: invite }));
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the rows inside take the keys
+    <div
+      style={{ height: '100%' }}
+      onKeyDown={event => {
+        if (event.key === 'Enter') {
+          event.preventDefault();
+          invite();
+        }
+      }}
+    >
+      <ContactChoice groupId={conversationId} chosen={chosen} />
+    </div>
+  );
 }

@@ -1,0 +1,165 @@
+/** Makes a secret group of some of our contacts. */
+import { useState } from 'react';
+import { shallowEqual, useDispatch, useSelector } from 'react-redux';
+import { styled } from 'styled-components';
+import { createSecretGroup } from '../../messaging/actions/secret-groups';
+import { getPrivateContactsPubkeys } from '../../state/conversation-list';
+import { getConversationLookup } from '../../state/conversations';
+import { SectionType, setOverlayMode, showLeftPaneSection } from '../../state/section';
+import type { StoreState } from '../../state/store';
+import { useSet } from '../../state/view-hooks';
+import { MivraIcon } from '../icons';
+import { Loader } from '../kit/Loader';
+import { MemberChoice } from '../kit/MemberChoice';
+import { MivraButton, MivraButtonColor, MivraButtonType } from '../kit/MivraButton';
+import { MivraIdEditable } from '../kit/MivraIdEditable';
+import { SearchBox } from '../kit/MivraSearchInput';
+import { MivraSpinner } from '../kit/Spinner';
+import { useEscape } from '../kit/use-escape';
+import { Panel } from './Panel';
+
+export function OverlayClosedGroup() {
+  const dispatch = useDispatch();
+  const hasContacts = useSelector(getPrivateContactsPubkeys).length > 0;
+  const [name, setName] = useState('');
+  const [searchText, setSearchText] = useState('');
+  const foundContacts = useFoundContacts(searchText);
+  const chosen = useSet();
+  const [isBusy, setIsBusy] = useState(false);
+
+  function close() {
+    dispatch(setOverlayMode(undefined));
+    dispatch(showLeftPaneSection(SectionType.Message));
+  }
+  useEscape(close);
+
+  async function create() {
+    setIsBusy(true);
+    if (await createSecretGroup(name, chosen.uniqueValues)) {
+      close();
+    }
+    setIsBusy(false);
+  }
+
+  return (
+    <Panel>
+      <Content inert={isBusy}>
+        <h3>{i18n('newSecretGroup')}</h3>
+        {hasContacts ? (
+          <>
+            <MivraIdEditable
+              value={name}
+              placeholder={i18n('createSecretGroupPlaceholder')}
+              aria-label={i18n('createSecretGroupNamePrompt')}
+              editable={!isBusy}
+              isGroup
+              maxLength={32}
+              onChange={setName}
+              onPressEnter={create}
+            />
+            <h4>Select Contacts</h4>
+            <SearchBox>
+              <MivraIcon iconType="search" iconSize={20} />
+              <input
+                value={searchText}
+                maxLength={26}
+                placeholder="Search Contact"
+                aria-label="Search Contact"
+                spellCheck={false}
+                onChange={event => setSearchText(event.target.value)}
+              />
+            </SearchBox>
+            <List>
+              <MemberChoice ids={foundContacts} chosen={chosen} aria-label="Select Contacts" />
+            </List>
+          </>
+        ) : (
+          <NoContacts>{i18n('noContactsYet')}</NoContacts>
+        )}
+      </Content>
+      {hasContacts && (
+        <MivraButton
+          text="Create"
+          buttonType={MivraButtonType.Brand}
+          buttonColor={MivraButtonColor.Primary}
+          disabled={isBusy || !name.trim()}
+          style={{ flex: 'none', margin: 10 }}
+          onClick={create}
+        />
+      )}
+      {isBusy && (
+        <Loader>
+          <MivraSpinner loading />
+        </Loader>
+      )}
+    </Panel>
+  );
+}
+
+function useFoundContacts(searchText: string): readonly string[] {
+  const sought = searchText.toLowerCase();
+  return useSelector((state: StoreState) => {
+    const contacts = getPrivateContactsPubkeys(state);
+    const lookup = getConversationLookup(state);
+    return sought
+      ? contacts.filter(id => {
+          const { profileName, name } = lookup[id] ?? {};
+          return (profileName || name)?.toLowerCase().includes(sought);
+        })
+      : contacts;
+  }, shallowEqual);
+}
+
+const Content = styled.div`
+  /* Fields have the same ground as the search box of the other lists. */
+  --color-input-background: var(--color-inbox-background);
+
+  display: flex;
+  flex: 1;
+  flex-direction: column;
+  min-height: 0;
+  overflow-y: auto;
+  padding: 10px 4px 0;
+  scrollbar-width: none;
+
+  > * {
+    flex: none;
+  }
+  h3 {
+    font-size: var(--font-size-h3);
+    margin: 0 8px;
+  }
+  h4 {
+    color: var(--color-text-subtle);
+    font-size: 13px;
+    font-weight: 400;
+    margin: 16px 8px 8px;
+  }
+`;
+
+/** Some rows show also in a low window, where all of this scrolls. */
+const List = styled.div`
+  display: flex;
+  flex: 1 0 240px;
+  flex-direction: column;
+  margin-top: 6px;
+`;
+
+/** A little above the middle. */
+const NoContacts = styled.div`
+  align-items: center;
+  color: var(--color-text-subtle);
+  display: flex;
+  flex: 1;
+  flex-direction: column;
+  gap: 16px;
+  justify-content: center;
+  padding-bottom: 80px;
+
+  &::before {
+    background: var(--image-EmptyContact) center / contain no-repeat;
+    content: '';
+    height: 120px;
+    width: 160px;
+  }
+`;
