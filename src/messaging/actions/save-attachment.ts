@@ -1,7 +1,7 @@
 /** Puts a copy of an attachment where the user wants it. */
 import { log } from '../../core/log';
 import type { AttachmentRecord } from '../../data/message-record';
-import { saveFile } from '../../shell/page/save-file';
+import { saveFile } from '../../shell/page/file-dialogs';
 import type { PropsForAttachment } from '../../state/message-props';
 import { ToastUtils } from '../../state/toasts';
 import { getDecryptedBlob } from '../attachments/decrypted-media';

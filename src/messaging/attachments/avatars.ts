@@ -1,8 +1,11 @@
 /** The pictures of contacts and groups. */
+import { log } from '../../core/log';
+import { pickFile } from '../../shell/page/file-dialogs';
+import { ToastUtils } from '../../state/toasts';
 import { downloadAttachment } from './download';
 import { IMAGE_UNKNOWN } from './kinds';
 import { processNewAttachment } from './new-attachment';
-import { autoScaleForIncomingAvatar } from './scaling';
+import { autoScaleForAvatar, autoScaleForIncomingAvatar } from './scaling';
 
 /** As it lies on the file server: encrypted with its owner's profile key. */
 export async function downloadAvatar(url: string): Promise<Uint8Array> {
@@ -18,4 +21,24 @@ export async function storeAvatar(picture: Uint8Array): Promise<string> {
     contentType: IMAGE_UNKNOWN,
   });
   return path;
+}
+
+/** Gives the object URL of the scaled picture. Nothing comes of a picture that cannot be used: the user hears why. */
+export async function pickFileForAvatar(): Promise<string | undefined> {
+  const file = await pickFile({
+    description: 'Images',
+    accept: { 'image/*': ['.png', '.gif', '.jpeg', '.jpg'] },
+  });
+  if (!file) {
+    return undefined;
+  }
+  try {
+    const { blob } = await autoScaleForAvatar({ contentType: file.type, blob: file });
+    return URL.createObjectURL(blob);
+  } catch (error) {
+    log.error('A picture cannot be an avatar:', error);
+    const title = 'An error happened while picking/resizing the image';
+    ToastUtils.pushToastError('pickFileForAvatar', title, (error as Error).message);
+    return undefined;
+  }
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { toFileName } from './save-file';
+import { toFileName } from './file-dialogs';
 
 test.each([
   ['report.pdf', 'report.pdf'],
