@@ -5,19 +5,24 @@ import { saveConversation } from '../src/main/database/conversations';
 import { saveMessages } from '../src/main/database/messages';
 import { setGlobalInstance } from '../src/main/database/open-instance';
 import { openAndSetUpSQLCipher } from '../src/main/database/opening';
-import { createAccount } from '../tests/road/support/accounts';
+import { createAccount, startUser, type User } from '../tests/road/support/accounts';
 import { Program } from '../tests/road/support/program';
-import type { BenchGroup, Measured } from './harness';
+import type { BenchCase, BenchGroup, Measured } from './harness';
 import { prepareProgram } from './program';
 import { makeMessages } from './store';
 
-const CHAT_COUNT = 1000;
-const MESSAGES_PER_CHAT = 100;
+/** No frame may take longer, or the user sees the window halt. */
+const LONGEST_FRAME_MS = 50;
 
 export async function screens(): Promise<BenchGroup> {
   const end = await prepareProgram();
-  const [full, empty] = [await createAccount(), await createAccount()];
-  fill(path.join(full.home, 'mivra-development'));
+  const [full, empty, talker] = [
+    await createAccount(),
+    await createAccount(),
+    await createAccount(),
+  ];
+  fill(full.home, Array(1000).fill(100));
+  const [long = '', short = ''] = fill(talker.home, [100_000, 60]);
   return {
     cases: [
       {
@@ -27,19 +32,64 @@ export async function screens(): Promise<BenchGroup> {
         ours: () => startToInbox(full.home),
         floor: () => startToInbox(empty.home),
       },
+      ...talk(() => startUser(talker), long, short),
     ],
     end,
   };
 }
 
-function fill(userDataPath: string): void {
+/** In an open window. */
+function talk(start: () => Promise<User>, long: string, short: string): BenchCase[] {
+  let user: User;
+  const open = (id: string) => user.program.run(user.page, ({ chats }, id) => chats.open(id), id);
+  return [
+    {
+      work: 'switch to a chat of 100,000 messages, beside one of 60',
+      aim: 1.2,
+      prepare: async () => {
+        user = await start();
+        await user.page.waitForSelector('nav');
+      },
+      ours: () => open(long),
+      floor: () => open(short),
+    },
+    {
+      work: 'the longest frame while scrolling through 1,000 messages',
+      aim: 1,
+      runs: 1,
+      prepare: () => open(long),
+      ours: () => user.program.run(user.page, ({ chats }) => chats.scrollUp(1000)),
+      floor: () => ({ ms: LONGEST_FRAME_MS }),
+    },
+    {
+      work: 'an own message on the screen, beside the next frame',
+      // Were it a frame late, it would take twice as long.
+      aim: 1.5,
+      prepare: () => open(short),
+      ours: () => user.program.run(user.page, ({ chats }, id) => chats.send(id), short),
+      floor: () => user.program.run(user.page, ({ chats }) => chats.waitForFrame()),
+    },
+  ];
+}
+
+/** Gives the account chats with so many messages each, and answers their ids. */
+function fill(home: string, messageCounts: readonly number[]): string[] {
+  const userDataPath = path.join(home, 'mivra-development');
   const { key } = JSON.parse(readFileSync(path.join(userDataPath, 'config.json'), 'utf8'));
   const connection = openAndSetUpSQLCipher(path.join(userDataPath, 'sql', 'db.sqlite'), { key });
   setGlobalInstance(connection);
-  for (let chat = 0; chat < CHAT_COUNT; chat += 1) {
+  let messageCount = 0;
+  const ids = messageCounts.map((count, chat) => {
     const id = `c7${String(chat).padStart(64, '0')}`;
-    const messages = makeMessages(chat * MESSAGES_PER_CHAT, MESSAGES_PER_CHAT);
-    saveMessages(messages.map(message => ({ ...message, conversationId: id })));
+    const messages = makeMessages(messageCount, count);
+    messageCount += count;
+    saveMessages(
+      messages.map(message => ({
+        ...message,
+        conversationId: id,
+        ...(message.type === 'incoming' && { source: id }),
+      })),
+    );
     saveConversation({
       id,
       type: 'private',
@@ -49,9 +99,11 @@ function fill(userDataPath: string): void {
       didApproveMe: true,
       profile: { displayName: `Contact ${chat}` },
     });
-  }
+    return id;
+  });
   setGlobalInstance(null);
   connection.close();
+  return ids;
 }
 
 /** From the click on the program's icon to the first picture with the conversations. */

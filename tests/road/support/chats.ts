@@ -1,5 +1,7 @@
-/** Puts a chat into the database that nobody had to write. */
+/** Chats that nobody had to write, and what the user waits for in one, to be timed in the page. */
+import { sendMessage } from '../../../src/messaging/actions/send-message';
 import { getConversationController } from '../../../src/messaging/conversations/controller';
+import { openConversationWithMessages } from '../../../src/messaging/conversations/open-conversation';
 import { saveMessages } from '../../../src/messaging/conversations/save-messages';
 
 /** The messages "m0", "m1" ... by a contact we know, a good hour apart. */
@@ -27,4 +29,51 @@ export async function fill(
       };
     }),
   );
+}
+
+const getList = () => document.getElementById('messages-container') as HTMLElement;
+const nextFrame = () => new Promise<number>(requestAnimationFrame);
+
+/** Until the chat is laid out. */
+export async function open(conversationKey: string): Promise<{ ms: number }> {
+  const startedAt = performance.now();
+  await openConversationWithMessages({ conversationKey });
+  if (getList().scrollHeight <= getList().clientHeight) {
+    throw new Error('The chat does not show');
+  }
+  return { ms: performance.now() - startedAt };
+}
+
+/** Gives the longest time between two frames. */
+export async function scrollUp(messageCount: number): Promise<{ ms: number }> {
+  const seen = new Set<string>();
+  let ms = 0;
+  let last = await nextFrame();
+  while (seen.size < messageCount) {
+    getList().scrollBy(0, -150);
+    const now = await nextFrame();
+    ms = Math.max(ms, now - last);
+    last = now;
+    for (const { id } of getList().children) {
+      seen.add(id);
+    }
+  }
+  return { ms };
+}
+
+/** Until the frame that shows what was sent. */
+export async function send(conversationKey: string): Promise<{ ms: number }> {
+  const body = `Sent ${crypto.randomUUID()}`;
+  const startedAt = await nextFrame();
+  sendMessage(conversationKey, { body }, () => {});
+  let now = startedAt;
+  do {
+    now = await nextFrame();
+  } while (!getList().textContent?.includes(body));
+  return { ms: now - startedAt };
+}
+
+export async function waitForFrame(): Promise<{ ms: number }> {
+  const startedAt = await nextFrame();
+  return { ms: (await nextFrame()) - startedAt };
 }

@@ -1,5 +1,5 @@
 /** The loaded messages, newest first: the element around them stands on its head. */
-import { Fragment, memo, useMemo } from 'react';
+import { weakMapMemoize } from '@reduxjs/toolkit';
 import type { MessageTypeEntry } from '../../../state/timeline';
 import { Message } from '../../timeline/Message';
 import { MessageDateBreak } from '../../timeline/MessageDateBreak';
@@ -12,30 +12,27 @@ import { MivraLastSeenIndicator } from './MivraLastSeenIndicator';
 import { useShownEntries } from './use-shown-entries';
 
 export function MivraMessagesList() {
-  const entries = useShownEntries();
-  return useMemo(
-    () => entries.map(entry => <Entry key={entry.message.props.messageId} {...entry} />),
-    [entries],
-  );
+  return useShownEntries().map(entry => drawEntry(entry));
 }
 
+/** An entry stays the same object until something changes in it, and its element stays with it. */
+const drawEntry = weakMapMemoize((entry: MessageTypeEntry) => (
+  <Entry key={entry.message.props.messageId} {...entry} />
+));
+
 /** From the bottom up. */
-const Entry = memo(function Entry({
-  message,
-  showDateBreak,
-  showUnreadIndicator,
-}: MessageTypeEntry) {
+function Entry({ message, showDateBreak, showUnreadIndicator }: MessageTypeEntry) {
   const { messageId } = message.props;
   return (
-    <Fragment>
+    <>
       {drawRow(message)}
       {showDateBreak !== undefined && (
         <MessageDateBreak timestamp={showDateBreak} messageId={messageId} />
       )}
       {showUnreadIndicator && <MivraLastSeenIndicator />}
-    </Fragment>
+    </>
   );
-});
+}
 
 function drawRow({ messageType, props }: MessageTypeEntry['message']) {
   switch (messageType) {

@@ -1,31 +1,42 @@
 /**
- * What the list draws. What arrives shows at once; a page of older or newer messages is drawn bit by bit beside the
- * scrolling that asked for it, and joins when it is complete.
+ * What the list draws. What arrives shows at once. A page of older or newer messages is drawn bit by bit beside the
+ * scrolling that asked for it, and joins when it is complete; so is what lies out of sight when a conversation opens.
  */
-import { useDeferredValue, useLayoutEffect } from 'react';
-import { useDispatch, useSelector } from 'react-redux';
+import { useDeferredValue, useLayoutEffect, useState } from 'react';
+import { useSelector, useStore } from 'react-redux';
 import { resetOldBottomMessageId, resetOldTopMessageId } from '../../../state/conversations';
+import type { StoreState } from '../../../state/store';
 import {
+  getConversationHasUnread,
   getOldBottomMessageId,
   getOldTopMessageId,
+  getQuotedMessageToAnimate,
   getSortedMessagesTypesOfSelectedConversation,
   type MessageTypeEntry,
 } from '../../../state/timeline';
 import { messageContainerDomID, scrollToRow } from './scroll-to-row';
 
+/** Short ones fill a window of usual height. */
+const ROWS_IN_VIEW = 25;
+
 export function useShownEntries(): readonly MessageTypeEntry[] {
-  const dispatch = useDispatch();
+  const { dispatch, getState } = useStore<StoreState>();
   const entries = useSelector(getSortedMessagesTypesOfSelectedConversation);
-  const entriesSoon = useDeferredValue(entries);
+  const [isOpening, setIsOpening] = useState(() => opensAtNewest(getState()));
+  const entriesSoon = useDeferredValue(
+    entries,
+    isOpening ? entries.slice(0, ROWS_IN_VIEW) : entries,
+  );
   const oldTop = useSelector(getOldTopMessageId);
   const oldBottom = useSelector(getOldBottomMessageId);
-  const isPageNew = oldTop !== null || oldBottom !== null;
-  const shown = isPageNew ? entriesSoon : entries;
-  const hasPageJoined = isPageNew && shown === entries;
+  const isPartial = isOpening || oldTop !== null || oldBottom !== null;
+  const shown = isPartial ? entriesSoon : entries;
+  const isComplete = isPartial && shown === entries;
   useLayoutEffect(() => {
-    if (!hasPageJoined) {
+    if (!isComplete) {
       return;
     }
+    setIsOpening(false);
     if (oldTop) {
       dispatch(resetOldTopMessageId());
     }
@@ -36,6 +47,9 @@ export function useShownEntries(): readonly MessageTypeEntry[] {
       }
       dispatch(resetOldBottomMessageId());
     }
-  }, [hasPageJoined, oldTop, oldBottom, dispatch]);
+  }, [isComplete, oldTop, oldBottom, dispatch]);
   return shown;
 }
+
+const opensAtNewest = (state: StoreState): boolean =>
+  !getConversationHasUnread(state) && !getQuotedMessageToAnimate(state);
