@@ -1,26 +1,36 @@
 import type { ReactNode } from 'react';
 import type { Fixtures } from '../../../tests/fixtures/fixtures';
-import { makeConversation } from '../../../tests/support/props';
+import { makeConversation, makeMessage } from '../../../tests/support/props';
+import { OUR_ID } from '../../../tests/support/stage';
 import type { ConversationModelProps } from '../../state/conversation-props';
 import { conversationAdded, openConversationExternal } from '../../state/conversations';
+import type { PropsForMessage } from '../../state/message-props';
 import type { MivraStore } from '../../state/store';
 import { AddNewContactInEmptyConvo } from './AddNewContactInEmptyConvo';
 import { ConversationHeaderWithDetails } from './header/ConversationHeader';
 import { SelectionBar } from './header/SelectionOverlay';
 import { MessageView } from './MessageView';
+import { SmartMivraConversation } from './SmartMivraConversation';
 
 const MINUTE = 60_000;
 const id = `c7${'1'.repeat(64)}`;
 
-function open(store: MivraStore, props: Partial<ConversationModelProps>): void {
+/** Takes the messages oldest first; the last two are unread. */
+function open(
+  store: MivraStore,
+  props: Partial<ConversationModelProps>,
+  messages: readonly Partial<PropsForMessage>[] = [],
+): void {
   const data = makeConversation({ id, activeAt: Date.now() - 2 * MINUTE, ...props });
   store.dispatch(conversationAdded({ id, data }));
   store.dispatch(
     openConversationExternal({
       conversationKey: id,
-      firstUnreadIdOnOpen: undefined,
+      firstUnreadIdOnOpen: messages.length > 0 ? `${messages.length - 2}` : undefined,
       mostRecentMessageIdOnOpen: null,
-      initialMessages: [],
+      initialMessages: messages
+        .map((message, index) => makeMessage({ id: `${index}`, convoId: id, ...message }))
+        .reverse(),
     }),
   );
 }
@@ -68,6 +78,31 @@ export default {
         onDeleteForEveryone={() => {}}
       />,
     ),
+  'a chat, with what is unread': store => {
+    const at = (hour: number, minute: number) => new Date().setHours(hour, minute, 0, 0);
+    const yesterday = at(18, 12) - 24 * 60 * MINUTE;
+    const own = { direction: 'outgoing', sender: OUR_ID } as const;
+    store.dispatch(
+      conversationAdded({ id: OUR_ID, data: makeConversation({ id: OUR_ID, isMe: true }) }),
+    );
+    open(
+      store,
+      { profileName: 'Maren', expireTimer: 604_800, avatarPath: '/images/mivra/loginPageSeed.png' },
+      [
+        { text: 'The key is under the blue pot. Third step, left side.', timestamp: yesterday },
+        { text: 'Found the map too.', timestamp: yesterday + MINUTE, status: 'read', ...own },
+        {
+          text: 'Morning. The ferry runs on time again.',
+          timestamp: at(8, 5),
+          status: 'sent',
+          ...own,
+        },
+        { text: 'That was Emil, when he was four. It stays.', timestamp: at(8, 31) },
+        { text: 'Train gets in at 10:45. Shall I bring bread?', timestamp: at(8, 32) },
+      ],
+    );
+    return onGround(<SmartMivraConversation />, 700);
+  },
   'nothing is open': () => onGround(<MessageView />, 700),
   'nobody to talk to': () => onGround(<AddNewContactInEmptyConvo />, 700),
 } satisfies Fixtures;
