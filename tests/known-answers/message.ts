@@ -98,7 +98,13 @@ function plain(value: unknown): unknown {
     return value.length > 0 ? value.map(plain) : undefined;
   }
   if (typeof value === 'object' && value !== null) {
-    return Object.fromEntries(Object.entries(value).map(([name, field]) => [name, plain(field)]));
+    return Object.fromEntries(
+      // Ours are texts where a number would not hold all bits.
+      Object.entries(value).map(([name, field]) => [
+        name,
+        name === 'id' ? String(field) : plain(field),
+      ]),
+    );
   }
   return value;
 }
