@@ -99,11 +99,11 @@ function plain(value: unknown): unknown {
   }
   if (typeof value === 'object' && value !== null) {
     return Object.fromEntries(
-      // Ours are texts where a number would not hold all bits.
-      Object.entries(value).map(([name, field]) => [
-        name,
-        name === 'id' ? String(field) : plain(field),
-      ]),
+      Object.entries(value).map(([name, field]) => {
+        // Ours are texts where a number would not hold all bits.
+        const isId = name === 'id' && typeof field === 'number';
+        return [name, isId ? String(field) : plain(field)];
+      }),
     );
   }
   return value;
