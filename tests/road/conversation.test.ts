@@ -90,9 +90,14 @@ test('a message that is sought comes into view, and the button leads back to the
   );
   expect((await findRow('m50')).top).toBeCloseTo(50, -1);
   await page.locator('::-p-aria(Scroll to the newest message)').click();
-  await page.waitForFunction(
-    id => document.getElementById(id) && !document.getElementById('messages-container')?.scrollTop,
-    {},
-    `msg-m${COUNT - 1}`,
-  );
+  const isAtEnd = () =>
+    page.evaluate(() => document.getElementById('messages-container')?.scrollTop === 0);
+  await page.waitForSelector(`#msg-m${COUNT - 1}`);
+  await expect.poll(isAtEnd).toBe(true);
+  // There it stays while the composer takes room from it.
+  await page.locator('[contenteditable]').click();
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('Enter');
+  await page.waitForFunction(() => document.querySelectorAll('[contenteditable] > *').length === 3);
+  expect(await isAtEnd()).toBe(true);
 });

@@ -70,7 +70,11 @@ export function MivraMessagesListContainer({ conversationKey, messageContainerRe
       <Messages
         id={messageContainerDomID}
         ref={messageContainerRef}
-        onScroll={() => {
+        onScroll={({ currentTarget }) => {
+          if (currentTarget.scrollTop > 0) {
+            // In a zoomed page there is a pixel below the end, and only at 0 the list stays at its end.
+            currentTarget.scrollTop = 0;
+          }
           hideContextMenus();
           fetchNextPages();
         }}
@@ -91,6 +95,7 @@ const Messages = styled.div`
   overflow-x: hidden;
   overflow-y: auto;
   padding: 0 20px 6px;
+  scrollbar-width: thin;
 
   > * {
     flex: none;
