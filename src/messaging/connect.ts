@@ -24,14 +24,7 @@ import {
 } from './actions/delete-messages';
 import { actionsSurroundings } from './actions/surroundings';
 import { getAlreadyDecryptedMediaUrl, getDecryptedMediaUrl } from './attachments/decrypted-media';
-import { getAbsoluteAttachmentPath } from './attachments/local-files';
-import {
-  deleteExternalFilesOfConversation,
-  deleteExternalMessageFiles,
-  loadAttachmentData,
-} from './attachments/stored-files';
 import { attachmentsSurroundings } from './attachments/surroundings';
-import { uploadFiles } from './attachments/upload';
 import { BlockedNumberController } from './conversations/blocked-contacts';
 import { getConversationController } from './conversations/controller';
 import type { ConversationModel } from './conversations/conversation';
@@ -83,12 +76,6 @@ export function connectMessaging(network: NetworkFile): void {
     clearByConversationID: Notifications.clearByConversationID,
     clearByMessageId: Notifications.clearByMessageId,
     isOnline: () => pageGlobals.isOnline === true,
-    uploadFiles,
-    deleteExternalMessageFiles,
-    deleteExternalFilesOfConversation,
-    loadAttachmentData,
-    getAbsoluteAttachmentPath,
-    getDecryptedMediaUrl,
   });
   receivingSurroundings.fill({
     contentHandlers: {

@@ -9,6 +9,7 @@ import { identitySources } from '../../src/core/own-identity';
 import { initData } from '../../src/data/channel';
 import type { ConversationAttributes } from '../../src/data/conversation-record';
 import { Storage } from '../../src/data/item-store';
+import { initializeAttachmentLogic } from '../../src/messaging/attachments/local-files';
 import { BlockedNumberController } from '../../src/messaging/conversations/blocked-contacts';
 import { getConversationController } from '../../src/messaging/conversations/controller';
 import type { ConversationModel } from '../../src/messaging/conversations/conversation';
@@ -18,6 +19,7 @@ import {
 } from '../../src/messaging/conversations/surroundings';
 import type { MivraStore } from '../../src/state/store';
 import { openTestDatabase, type TestDatabase } from './database';
+import { userFiles } from './page-connection';
 
 export const us = `c7${'0'.repeat(64)}`;
 export const alice = `c7${'a'.repeat(64)}`;
@@ -25,7 +27,8 @@ export const bob = `c7${'b'.repeat(64)}`;
 export const group = `c7${'c'.repeat(64)}`;
 export const room = 'publicChat:main@http://rooms.test';
 
-const noFiles = { attachments: [], preview: [], quote: undefined };
+/** Where files lie, as the page knows them. */
+export const filesFolder = '/home/user/mivra/attachments.noindex';
 
 export const surroundings = {
   sendChatMessage: vi.fn<ConversationsSurroundings['sendChatMessage']>(async () => {}),
@@ -41,14 +44,6 @@ export const surroundings = {
   clearByConversationID: vi.fn(),
   clearByMessageId: vi.fn(),
   isOnline: vi.fn(() => true),
-  uploadFiles: vi.fn<ConversationsSurroundings['uploadFiles']>(async () => noFiles),
-  deleteExternalMessageFiles: vi.fn<ConversationsSurroundings['deleteExternalMessageFiles']>(
-    async () => {},
-  ),
-  deleteExternalFilesOfConversation: vi.fn(async () => {}),
-  loadAttachmentData: vi.fn<ConversationsSurroundings['loadAttachmentData']>(async file => file),
-  getAbsoluteAttachmentPath: (path: string) => `/files/${path}`,
-  getDecryptedMediaUrl: vi.fn(async (url: string) => `decrypted:${url}`),
 } satisfies ConversationsSurroundings;
 
 /** What the store of the screens was told, as action and payload. */
@@ -64,6 +59,9 @@ export async function openAccount(
   vi.useFakeTimers({ now: 1_800_000_000_000 });
   vi.clearAllMocks();
   initData();
+  userFiles.clear();
+  // It may be there from an earlier test.
+  await initializeAttachmentLogic().catch(() => {});
   database = openTestDatabase();
   globalThis.i18n = setupi18n('en', messages);
   identitySources.fill({

@@ -24,10 +24,6 @@ httpClient.fill(nodeHttpClient);
 await openAccountIn(configDir, network);
 fillPart(conversationsSurroundings, {
   isOnline: () => true,
-  uploadFiles: async () => {
-    await sleepFor(20);
-    return { attachments: [], preview: [], quote: undefined };
-  },
   forceSyncConfigurationNowIfNeeded: async () => {},
 });
 await resumeSending();

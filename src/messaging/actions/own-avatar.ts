@@ -5,6 +5,7 @@ import { getOurPubKeyStrFromCache } from '../../core/own-identity';
 import { encryptProfile } from '../../core/profile-cipher';
 import { Storage, setLastProfileUpdateTimestamp } from '../../data/item-store';
 import { lastAvatarUploadTimestamp } from '../../data/items';
+import { getDecryptedMediaUrl } from '../attachments/decrypted-media';
 import { uploadFileToFsV2 } from '../attachments/file-server';
 import { IMAGE_UNKNOWN } from '../attachments/kinds';
 import { processNewAttachment } from '../attachments/new-attachment';
@@ -71,7 +72,7 @@ async function readPresentAvatar(us: ConversationModel): Promise<Avatar | undefi
     log.warn('No attachment currently set for our convo.. Nothing to do.');
     return undefined;
   }
-  const url = await conversationsSurroundings.get().getDecryptedMediaUrl(path, 'image/jpeg', true);
+  const url = await getDecryptedMediaUrl(path, 'image/jpeg', true);
   if (!url) {
     log.warn('Could not decrypt avatar stored locally..');
     return undefined;

@@ -12,6 +12,7 @@ import {
   us,
 } from '../../../tests/support/conversations';
 import type { TestDatabase } from '../../../tests/support/database';
+import { userFiles } from '../../../tests/support/page-connection';
 import type { ConversationType } from '../../data/conversation-record';
 import { Data } from '../../data/data';
 import { OpenGroupData } from '../../data/open-groups';
@@ -81,14 +82,14 @@ test('ids and types are checked', async () => {
 test('a deleted contact leaves nothing behind', async () => {
   await get(alice).addSingleIncomingMessage({ body: 'hi', sent_at: 5, source: alice });
   actions.length = 0;
+  userFiles.set('attachments.noindex/aa/aa', new Uint8Array());
+  userFiles.set('attachments.noindex/bb/bb', new Uint8Array());
   await controller.deleteContact(alice);
   await controller.deleteContact(alice);
   expect(controller.get(alice)).toBeUndefined();
   expect(storedIds()).not.toContain(alice);
   expect(await Data.getMessageCount()).toBe(0);
-  expect(surroundings.deleteExternalFilesOfConversation).toHaveBeenCalledExactlyOnceWith(
-    expect.objectContaining({ avatar: { path: 'aa/aa' } }),
-  );
+  expect([...userFiles.keys()]).toEqual(['attachments.noindex/bb/bb']);
   expect(actions.map(({ type }) => type)).toContain('conversations/conversationRemoved');
 });
 

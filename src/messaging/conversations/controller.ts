@@ -11,6 +11,7 @@ import {
   conversationReset,
   removeAllConversations,
 } from '../../state/conversations';
+import { deleteExternalFilesOfConversation } from '../attachments/stored-files';
 import { BlockedNumberController } from './blocked-contacts';
 import { ConversationModel } from './conversation';
 import {
@@ -125,9 +126,7 @@ export class ConversationController {
     }
     await deleteAllMessagesByConvoIdNoConfirmation(id);
     await channels.removeConversation(id);
-    await conversationsSurroundings
-      .get()
-      .deleteExternalFilesOfConversation(conversation.attributes);
+    await deleteExternalFilesOfConversation(conversation.attributes);
     registry.conversations.delete(id);
     globalThis.inboxStore?.dispatch(conversationRemoved(id));
   }

@@ -4,6 +4,7 @@ import {
   alice,
   bob,
   closeAccount,
+  filesFolder,
   get,
   group,
   openAccount,
@@ -52,8 +53,8 @@ test('groups have titles, but no contact name', () => {
 
 test.each([
   [{ avatar: 'https://a.example' }, 'https://a.example'],
-  [{ avatar: { path: 'aa/aa' } }, '/files/aa/aa'],
-  [{ profileAvatar: { path: 'bb/bb' } }, '/files/bb/bb'],
+  [{ avatar: { path: 'aa/aa' } }, `${filesFolder}/aa/aa`],
+  [{ profileAvatar: { path: 'bb/bb' } }, `${filesFolder}/bb/bb`],
   [{ avatar: {} }, null],
 ])('the avatar of %j is at %s', (attributes, path) => {
   expect(contact(attributes).getAvatarPath()).toBe(path);

@@ -29,6 +29,7 @@ import {
 } from '../../state/conversation-props';
 import { conversationsChanged, messageDeleted, messagesChanged } from '../../state/conversations';
 import { getAttachmentMetadata } from '../attachments/kinds';
+import { getAbsoluteAttachmentPath } from '../attachments/local-files';
 import type { RoomLocation } from '../attachments/surroundings';
 import { BlockedNumberController } from './blocked-contacts';
 import { getConversationModelProps } from './conversation-props';
@@ -229,9 +230,7 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
     if (typeof avatar === 'string') {
       return avatar;
     }
-    return avatar?.path
-      ? conversationsSurroundings.get().getAbsoluteAttachmentPath(avatar.path)
-      : null;
+    return avatar?.path ? getAbsoluteAttachmentPath(avatar.path) : null;
   }
 
   toOpenGroupV2(): RoomLocation {

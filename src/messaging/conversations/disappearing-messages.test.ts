@@ -5,14 +5,15 @@ import {
   closeAccount,
   get,
   openAccount,
-  surroundings,
 } from '../../../tests/support/conversations';
+import { deleteExternalMessageFiles } from '../attachments/stored-files';
 import { initExpiringMessageListener } from './disappearing-messages';
 import { getMessageById } from './load-messages';
 import { MessageModel } from './message';
 import { saveMessage } from './save-messages';
 
 vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
+vi.mock('../attachments/stored-files', { spy: true });
 
 const DAY_MS = 86_400_000;
 
@@ -51,7 +52,7 @@ test('messages go at their time: never before, and soon after a start that comes
   });
   await vi.advanceTimersByTimeAsync(1);
   expect(await whichAreLeft(...all)).toEqual(['month', 'unread']);
-  expect(surroundings.deleteExternalMessageFiles).toHaveBeenCalledTimes(2);
+  expect(deleteExternalMessageFiles).toHaveBeenCalledTimes(2);
 
   // Further ahead than a time-out can reach.
   await vi.advanceTimersByTimeAsync(30 * DAY_MS - 1100);
@@ -86,11 +87,11 @@ test('after a sleep, expired messages go at the next look at the clock', async (
 });
 
 test('a message whose files cannot be deleted keeps nobody busy', async () => {
-  surroundings.deleteExternalMessageFiles.mockRejectedValueOnce(new Error('busy'));
+  vi.mocked(deleteExternalMessageFiles).mockRejectedValueOnce(new Error('busy'));
   await addMessage('stuck', 1);
   await addMessage('next', 3);
   await vi.advanceTimersByTimeAsync(1500);
-  expect(surroundings.deleteExternalMessageFiles).toHaveBeenCalled();
+  expect(deleteExternalMessageFiles).toHaveBeenCalled();
   await vi.advanceTimersByTimeAsync(3000);
   expect(await whichAreLeft('stuck', 'next')).toEqual([]);
 });

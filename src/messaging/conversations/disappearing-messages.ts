@@ -5,9 +5,9 @@ import { throttle } from '../../core/rate-limits';
 import { channels } from '../../data/channel';
 import type { MessageAttributes } from '../../data/message-record';
 import { messageExpired } from '../../state/conversations';
+import { deleteExternalMessageFiles } from '../attachments/stored-files';
 import { getConversationUnsafe } from './registry';
 import { removeMessage } from './remove-messages';
-import { conversationsSurroundings } from './surroundings';
 
 /** The longest time-out there is, some 24 days. */
 const MAX_TIMEOUT_MS = 2 ** 31 - 1;
@@ -72,7 +72,6 @@ async function removeExpiredMessages(expired: readonly MessageAttributes[]): Pro
   for (const { id, conversationId } of expired) {
     showWithout(id, conversationId);
   }
-  const { deleteExternalMessageFiles } = conversationsSurroundings.get();
   await Promise.all(expired.map(deleteExternalMessageFiles));
 }
 

@@ -3,6 +3,7 @@ import {
   alice,
   bob,
   closeAccount,
+  filesFolder,
   group,
   openAccount,
   us,
@@ -135,7 +136,7 @@ test('a full message', () => {
         url: 'https://a.example/b',
         title: 'A',
         domain: 'a.example',
-        image: { url: '/files/aa/aa' },
+        image: { url: `${filesFolder}/aa/aa` },
       },
       { url: 'none', domain: null, image: null },
     ],
@@ -143,8 +144,14 @@ test('a full message', () => {
   expect(full.attachments).toEqual([
     {
       ...{ id: '9', contentType: 'audio/mp3', size: 1536, fileSize: '1.5 KB', width: 0, height: 0 },
-      ...{ path: 'bb/bb', url: '/files/bb/bb', isVoiceMessage: true, pending: false, error: false },
-      thumbnail: { path: 'cc/cc', url: '/files/cc/cc' },
+      ...{
+        path: 'bb/bb',
+        url: `${filesFolder}/bb/bb`,
+        isVoiceMessage: true,
+        pending: false,
+        error: false,
+      },
+      thumbnail: { path: 'cc/cc', url: `${filesFolder}/cc/cc` },
       screenshot: null,
     },
   ]);
@@ -318,7 +325,7 @@ test.each([
     {
       attachment: {
         isVoiceMessage: true,
-        thumbnail: { path: 'aa/aa', objectUrl: '/files/aa/aa' },
+        thumbnail: { path: 'aa/aa', objectUrl: `${filesFolder}/aa/aa` },
       },
     },
   ],

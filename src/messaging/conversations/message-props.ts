@@ -20,11 +20,11 @@ import type {
   PropsForQuotedAttachment,
 } from '../../state/message-props';
 import { hasVoiceMessageFlag, isVoiceMessage } from '../attachments/kinds';
+import { getAbsoluteAttachmentPath } from '../attachments/local-files';
 import { compact } from './compact';
 import type { MessageModel } from './message';
 import { describeSharedContacts, readQuotedKind } from './quote-kinds';
 import { getContactProfileNameOrShortenedPubKey, getConversation } from './registry';
-import { conversationsSurroundings } from './surroundings';
 import { ExpirationTimerOptions } from './timer-options';
 
 const MAX_QUOTE_LENGTH = 60;
@@ -251,7 +251,9 @@ function describeQuotedKind(
 
 function processQuoteAttachment(attachment: QuotedAttachmentRecord): PropsForQuotedAttachment {
   const { thumbnail } = attachment;
-  const objectUrl = thumbnail?.path ? getAbsolutePath(thumbnail.path) : thumbnail?.objectUrl;
+  const objectUrl = thumbnail?.path
+    ? getAbsoluteAttachmentPath(thumbnail.path)
+    : thumbnail?.objectUrl;
   return {
     ...attachment,
     isVoiceMessage: isVoiceMessage(attachment),
@@ -274,18 +276,17 @@ function getPropsForAttachment(attachment: AttachmentRecord): PropsForAttachment
     isVoiceMessage: hasVoiceMessageFlag(attachment),
     pending: Boolean(attachment.pending),
     error: Boolean(attachment.error),
-    url: path ? getAbsolutePath(path) : '',
+    url: path ? getAbsoluteAttachmentPath(path) : '',
     screenshot: withUrl(attachment.screenshot),
     thumbnail: withUrl(attachment.thumbnail),
   };
 }
 
 function withUrl<Picture extends { readonly path?: string }>(picture: Picture | null | undefined) {
-  return picture ? { ...picture, url: picture.path && getAbsolutePath(picture.path) } : null;
+  return picture
+    ? { ...picture, url: picture.path && getAbsoluteAttachmentPath(picture.path) }
+    : null;
 }
-
-const getAbsolutePath = (path: string) =>
-  conversationsSurroundings.get().getAbsoluteAttachmentPath(path);
 
 function getPropsForPreview(preview: LinkPreviewRecord): PropsForPreview {
   const { url = '' } = preview;

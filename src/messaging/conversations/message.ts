@@ -17,7 +17,8 @@ import type {
   MessagePropStatus,
   PropsForMessageDetail,
 } from '../../state/message-props';
-import type { UploadedFiles } from '../attachments/upload';
+import { deleteExternalMessageFiles } from '../attachments/stored-files';
+import { type UploadedFiles, uploadFiles } from '../attachments/upload';
 import type { ConversationModel } from './conversation';
 import { getMessageModelProps, getPropsForMessageDetail } from './message-props';
 import { getDescription, getNotificationText } from './message-texts';
@@ -241,7 +242,7 @@ export class MessageModel extends RecordModel<MessageAttributes> {
   async uploadData(): Promise<UploadedFiles> {
     const conversation = this.getConversation();
     const { attachments = [], preview = [], quote } = this.attributes;
-    const files = await conversationsSurroundings.get().uploadFiles(
+    const files = await uploadFiles(
       {
         attachments,
         preview: preview.slice(0, 1),
@@ -295,7 +296,7 @@ export class MessageModel extends RecordModel<MessageAttributes> {
 
   /** Leaves a placeholder in the message's place. */
   async markAsDeleted(): Promise<void> {
-    await conversationsSurroundings.get().deleteExternalMessageFiles(this.attributes);
+    await deleteExternalMessageFiles(this.attributes);
     if (!(await this.reload())) {
       return;
     }

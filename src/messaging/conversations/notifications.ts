@@ -1,6 +1,7 @@
 /** Whether, and with which words, the desktop tells of a message or a call. */
 import { log } from '../../core/log';
 import { getOurPubKeyStrFromCache } from '../../core/own-identity';
+import { getDecryptedMediaUrl } from '../attachments/decrypted-media';
 import type { ConversationModel } from './conversation';
 import { getLastMessagesByConversation } from './load-messages';
 import type { MessageModel } from './message';
@@ -82,7 +83,6 @@ async function getNotificationIcon(conversation: ConversationModel): Promise<str
   if (!avatar) {
     return LOGO;
   }
-  const { getDecryptedMediaUrl } = conversationsSurroundings.get();
   const url = await getDecryptedMediaUrl(avatar, 'image/jpeg', true);
   if (!url) {
     log.warn('Could not decrypt avatar stored locally for getNotificationIcon..');

@@ -5,9 +5,10 @@ import type {
   QuotedAttachmentRecord,
   QuoteRecord,
 } from '../../data/message-record';
+import { getAbsoluteAttachmentPath } from '../attachments/local-files';
+import { loadAttachmentData } from '../attachments/stored-files';
 import type { MessageModel } from './message';
 import { writeQuotedKind } from './quote-kinds';
-import { conversationsSurroundings } from './surroundings';
 
 const MAX_TEXT_LENGTH = 100;
 
@@ -56,7 +57,6 @@ async function getQuoteAttachment({ attributes }: MessageModel): Promise<QuotedA
 
 /** The file stays with the quoted message. One that is lost must not keep the user from replying. */
 async function toQuoteThumbnail(picture: AttachmentRecord): Promise<AttachmentRecord | null> {
-  const { loadAttachmentData, getAbsoluteAttachmentPath } = conversationsSurroundings.get();
   try {
     await loadAttachmentData(picture);
   } catch (error) {

@@ -3,6 +3,7 @@ import {
   alice,
   bob,
   closeAccount,
+  filesFolder,
   get,
   group,
   openAccount,
@@ -15,6 +16,9 @@ import { getMessageById } from './load-messages';
 import { onReadReceipt } from './read-receipts';
 
 vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
+vi.mock('../attachments/decrypted-media', () => ({
+  getDecryptedMediaUrl: async (url: string) => `decrypted:${url}`,
+}));
 
 beforeEach(async () => {
   await openAccount(
@@ -136,7 +140,7 @@ describe('a notification', () => {
     await get(alice).notifyIncomingCall();
     await get(group).notifyIncomingCall();
     expect(surroundings.addNotification.mock.calls).toMatchObject([
-      [{ message: "Incoming call from 'Alice'", iconUrl: 'decrypted:/files/aa/aa' }],
+      [{ message: "Incoming call from 'Alice'", iconUrl: `decrypted:${filesFolder}/aa/aa` }],
     ]);
   });
 });

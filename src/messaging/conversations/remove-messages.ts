@@ -1,6 +1,6 @@
 /** Messages on their way out of the database, their files with them. */
 import { channels } from '../../data/channel';
-import { conversationsSurroundings } from './surroundings';
+import { deleteExternalMessageFiles } from '../attachments/stored-files';
 
 /** Bounds the memory and the size of one job while a long conversation is emptied. */
 const REMOVE_BATCH_SIZE = 500;
@@ -9,7 +9,7 @@ export async function removeMessage(id: string): Promise<void> {
   const message = await channels.getMessageById(id);
   if (message) {
     await channels.removeMessage(id);
-    await conversationsSurroundings.get().deleteExternalMessageFiles(message);
+    await deleteExternalMessageFiles(message);
   }
 }
 
@@ -20,7 +20,6 @@ export async function _removeMessages(ids: string[]): Promise<void> {
 
 /** Leaves the conversation itself. */
 export async function removeAllMessagesInConversation(conversationId: string): Promise<void> {
-  const { deleteExternalMessageFiles } = conversationsSurroundings.get();
   while (true) {
     const messages = await channels.getLastMessagesByConversation(
       conversationId,

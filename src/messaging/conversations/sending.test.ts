@@ -4,6 +4,7 @@ import {
   alice,
   bob,
   closeAccount,
+  filesFolder,
   get,
   group,
   openAccount,
@@ -12,11 +13,15 @@ import {
   us,
 } from '../../../tests/support/conversations';
 import type { MessageAttributes } from '../../data/message-record';
+import { deleteExternalMessageFiles, loadAttachmentData } from '../attachments/stored-files';
+import { uploadFiles } from '../attachments/upload';
 import { getMessageById, getMessagesByConversation } from './load-messages';
 import { MessageModel } from './message';
 import { removeMessage } from './remove-messages';
 
 vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
+vi.mock('../attachments/stored-files', { spy: true });
+vi.mock('../attachments/upload', { spy: true });
 
 const legacyGroup = `c7${'d'.repeat(64)}`;
 
@@ -111,7 +116,7 @@ test('legacy groups take no message', async () => {
 });
 
 test('a message that is deleted while it uploads stays deleted', async () => {
-  surroundings.uploadFiles.mockImplementationOnce(async () => {
+  vi.mocked(uploadFiles).mockImplementationOnce(async () => {
     await removeMessage((await newest(alice)).id);
     throw new Error('too late');
   });
@@ -191,13 +196,14 @@ describe('quotes', () => {
       { contentType: 'image/png', pending: true },
       { contentType: 'image/jpeg', fileName: 'a.jpg', thumbnail: { path: 'aa/aa' } },
     ];
+    vi.mocked(loadAttachmentData).mockResolvedValueOnce({ data: new Uint8Array() });
     expect(await quote({ sent_at: 5, body: 'x'.repeat(150), attachments })).toEqual({
       ...{ id: '5', timestamp: 5, author: alice, convoId: alice, direction: 'incoming' },
       text: 'x'.repeat(100),
       attachments: [
         {
           ...{ contentType: 'image/jpeg', fileName: 'a.jpg' },
-          thumbnail: { path: 'aa/aa', copied: true, objectUrl: '/files/aa/aa' },
+          thumbnail: { path: 'aa/aa', copied: true, objectUrl: `${filesFolder}/aa/aa` },
         },
       ],
     });
@@ -224,7 +230,7 @@ describe('quotes', () => {
 
   test('need a message with a time, but not its files', async () => {
     expect(await quote({ body: 'never sent' })).toBeNull();
-    surroundings.loadAttachmentData.mockRejectedValueOnce(new Error('gone'));
+    vi.mocked(loadAttachmentData).mockRejectedValueOnce(new Error('gone'));
     const attachments = [{ contentType: 'image/jpeg', thumbnail: { path: 'aa/aa' } }];
     expect((await quote({ sent_at: 5, attachments }))?.attachments).toMatchObject([
       { thumbnail: null },
@@ -284,9 +290,7 @@ test('a deleted message leaves a placeholder, and no file', async () => {
     ...{ body: 'secret', attachments, payment, source: alice, sent_at: 5, unread: 1 },
   });
   await model.markAsDeleted();
-  expect(surroundings.deleteExternalMessageFiles).toHaveBeenCalledWith(
-    expect.objectContaining({ attachments }),
-  );
+  expect(deleteExternalMessageFiles).toHaveBeenCalledWith(expect.objectContaining({ attachments }));
   expect((await getMessageById(model.id))?.attributes).toMatchObject({
     ...{ isDeleted: 1, body: 'This message has been deleted', unread: 0, payment },
   });

@@ -2,17 +2,14 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { openTestDatabase, type TestDatabase } from '../../../tests/support/database';
 import { jobs } from '../../../tests/support/page-connection';
 import { channels, initData } from '../../data/channel';
+import { deleteExternalMessageFiles } from '../attachments/stored-files';
 import { getMessageById } from './load-messages';
 import { removeAllMessagesInConversation, removeMessage } from './remove-messages';
 import { saveMessage, saveMessages } from './save-messages';
-import { type ConversationsSurroundings, conversationsSurroundings } from './surroundings';
 
 vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
 
-const deleteExternalMessageFiles = vi.fn(async () => {});
-conversationsSurroundings.fill({
-  deleteExternalMessageFiles,
-} as Partial<ConversationsSurroundings> as ConversationsSurroundings);
+vi.mock('../attachments/stored-files');
 
 let database: TestDatabase;
 beforeEach(() => {
@@ -23,7 +20,7 @@ beforeEach(() => {
 afterEach(() => database.end());
 
 test('a message is cleaned on its way in, and its files go after it', async () => {
-  deleteExternalMessageFiles.mockImplementation(async () => {
+  vi.mocked(deleteExternalMessageFiles).mockImplementation(async () => {
     expect(await getMessageById('m1')).toBeNull();
   });
   expect(await saveMessage({ id: 'm1', conversationId: 'c7', sent: true })).toBe('m1');
@@ -34,7 +31,7 @@ test('a message is cleaned on its way in, and its files go after it', async () =
 });
 
 test('a long conversation is emptied in batches', async () => {
-  deleteExternalMessageFiles.mockImplementation(async () => {});
+  vi.mocked(deleteExternalMessageFiles).mockImplementation(async () => {});
   await saveMessages(
     Array.from({ length: 1001 }, (_, i) => ({ id: `m${i}`, conversationId: 'c7' })),
   );

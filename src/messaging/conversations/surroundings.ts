@@ -2,15 +2,9 @@
 import { createHook } from '../../core/hook';
 import type { OwnProfile } from '../../core/own-identity';
 import type { OstrelService } from '../../core/schema';
-import type { AttachmentRecord, MessageAttributes, Reaction } from '../../data/message-record';
+import type { MessageAttributes, Reaction } from '../../data/message-record';
 import type { RoomLocation } from '../attachments/surroundings';
-import type {
-  MessageFiles,
-  UploadedFiles,
-  UploadedPreview,
-  UploadedQuote,
-  UploadPointer,
-} from '../attachments/upload';
+import type { UploadedPreview, UploadedQuote, UploadPointer } from '../attachments/upload';
 
 /** Where a message goes, and the conversation that it belongs to. */
 export interface Destination {
@@ -80,24 +74,6 @@ export interface ConversationsSurroundings {
   readonly clearByMessageId: (messageId: string) => void;
   /** Whether the start-up connection has completed. */
   readonly isOnline: () => boolean;
-
-  /** Reads the files from this device and uploads them, to the room's server or else to the file server. */
-  readonly uploadFiles: (
-    files: MessageFiles,
-    room: RoomLocation | undefined,
-  ) => Promise<UploadedFiles>;
-  readonly deleteExternalMessageFiles: (message: MessageAttributes) => Promise<void>;
-  readonly deleteExternalFilesOfConversation: (conversation: {
-    readonly avatar?: { readonly path?: string } | string | null;
-    readonly profileAvatar?: { readonly path?: string } | null;
-  }) => Promise<void>;
-  readonly loadAttachmentData: (attachment: AttachmentRecord) => Promise<AttachmentRecord>;
-  readonly getAbsoluteAttachmentPath: (relativePath: string) => string;
-  readonly getDecryptedMediaUrl: (
-    url: string,
-    contentType: string,
-    isAvatar?: boolean,
-  ) => Promise<string>;
 }
 
 export const conversationsSurroundings = createHook<ConversationsSurroundings>('conversations');

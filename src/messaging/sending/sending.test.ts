@@ -43,7 +43,6 @@ beforeAll(async () => {
   fillPart(conversationsSurroundings, {
     ...sendsOfConversations,
     isOnline: () => true,
-    uploadFiles: async () => ({ attachments: [], preview: [], quote: undefined }),
     forceSyncConfigurationNowIfNeeded: async () => {},
   });
   fillPart(sendingSurroundings, {
