@@ -8,18 +8,15 @@ import type { ConversationModelProps } from '../../state/conversation-props';
 import type { MivraStore } from '../../state/store';
 import { getQuotedMessage } from '../../state/timeline';
 import { ToastUtils } from '../../state/toasts';
-import { MediaFileIcon } from '../icons/pictures/MediaFileIcon';
-import { ContextMenu, showContextMenu } from '../kit/ContextMenu';
+import { AttachmentMenu } from './AttachmentMenu';
 import type { CompositionProps } from './CompositionBox';
-import { AddStagedAttachmentButton, SendMessageButton } from './CompositionButtons';
+import { SendMessageButton } from './CompositionButtons';
 import { useHasDraft } from './drafts';
 import { ChatEditor, createChatEditor } from './editor/ChatEditor';
 import { findUsersOfGroup } from './mention-candidates';
 import { MivraQuotedMessageComposition } from './quoted/MivraQuotedMessageComposition';
 import { sendDraft } from './send-draft';
 import { StagedAttachmentList } from './staged/StagedAttachmentList';
-
-const MENU_ID = 'attachment-menu';
 
 interface Props extends CompositionProps {
   readonly conversation: ConversationModelProps;
@@ -44,10 +41,15 @@ export function ComposingView({
   // biome-ignore lint/correctness/useExhaustiveDependencies: they call for the focus
   useEffect(() => editor.focus(), [editor, quotedId, stagedAttachments.length]);
 
-  async function send() {
-    await sendDraft(store, id, { sendMessage, stageFiles: onChoseAttachments });
-    editor.focus();
-  }
+  const send = () =>
+    sendDraft(store, id, {
+      sendMessage: (key, message, onSending) =>
+        sendMessage(key, message, sending => {
+          onSending(sending);
+          editor.focus();
+        }),
+      stageFiles: onChoseAttachments,
+    });
   function onChooseAttachment() {
     if (isPrivate && !isMe && !didApproveMe) {
       ToastUtils.pushNoMediaUntilApproved();
@@ -68,13 +70,7 @@ export function ComposingView({
   }
   return (
     <Strip>
-      {isTypingEnabled && (
-        <AddStagedAttachmentButton onClick={event => showContextMenu(MENU_ID, event)} />
-      )}
-      <ContextMenu
-        id={MENU_ID}
-        entries={[{ label: 'Media Files', icon: <MediaFileIcon />, onClick: onChooseAttachment }]}
-      />
+      {isTypingEnabled && <AttachmentMenu onChooseFiles={onChooseAttachment} />}
       <input
         ref={chooser}
         type="file"
@@ -133,7 +129,7 @@ const InputArea = styled.div`
 
 const Row = styled.div`
   align-items: center;
-  display: flex;
+  display: grid;
   min-height: 60px;
   padding: 10px 16px;
   position: relative;

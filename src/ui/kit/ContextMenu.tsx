@@ -23,14 +23,19 @@ interface Props {
   /** Unique in the window. */
   readonly id: string;
   readonly entries: readonly MenuEntry[];
+  /** It grows upwards from its place, and closes as the pointer leaves it. */
+  readonly isAbove?: boolean;
   readonly onClose?: () => void;
 }
 
-export function ContextMenu({ id, entries, onClose }: Props) {
+export function ContextMenu({ id, entries, isAbove, onClose }: Props) {
   return (
     <StyledMenu
       id={id}
+      className={isAbove ? 'above' : undefined}
       animation={{ enter: 'grow', exit: false }}
+      disableBoundariesCheck={isAbove}
+      onMouseLeave={isAbove ? hideContextMenus : undefined}
       onVisibilityChange={isVisible => {
         if (!isVisible) {
           giveFocusBack();
@@ -147,6 +152,10 @@ const StyledMenu = styled(Menu)`
 
   > * {
     zoom: var(--window-zoom, 1);
+  }
+
+  &.above {
+    translate: 0 -100%;
   }
 
   &.contexify_willEnter-grow {

@@ -25,6 +25,11 @@ const Place = styled.div`
   pointer-events: none;
   position: fixed;
   z-index: 250;
+
+  /* The menu that a button opened says enough of it. */
+  :root:has(.contexify) & {
+    display: none;
+  }
 `;
 
 const StyledTooltip = styled(Tooltip)`

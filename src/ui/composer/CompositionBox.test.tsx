@@ -1,0 +1,72 @@
+import { act, fireEvent, screen } from '@testing-library/react';
+import { userEvent } from '@testing-library/user-event';
+import { expect, test, vi } from 'vitest';
+import { makeConversation } from '../../../tests/support/props';
+import { render } from '../../../tests/support/render';
+import { createTestStore } from '../../../tests/support/stage';
+import type { ConversationModelProps } from '../../state/conversation-props';
+import { conversationAdded, openConversationExternal } from '../../state/conversations';
+import { getToasts } from '../../state/toasts';
+import { CompositionBox } from './CompositionBox';
+import { updateDraftForConversation } from './drafts';
+
+const onChoseAttachments = vi.fn();
+
+function open(props: Partial<ConversationModelProps> = {}) {
+  const id = 'alice';
+  const store = createTestStore();
+  store.dispatch(conversationAdded({ id, data: makeConversation({ id, ...props }) }));
+  store.dispatch(
+    openConversationExternal({
+      ...{ conversationKey: id, firstUnreadIdOnOpen: undefined },
+      ...{ mostRecentMessageIdOnOpen: null, initialMessages: [] },
+    }),
+  );
+  updateDraftForConversation({ conversationKey: id, draft: '' });
+  render(
+    <CompositionBox
+      sendMessage={() => {}}
+      stagedAttachments={[]}
+      onChoseAttachments={onChoseAttachments}
+    />,
+    store,
+  );
+}
+
+test.each<[string, Partial<ConversationModelProps>, string, string[]]>([
+  ['a contact', {}, 'true', ['Attachment']],
+  ['a group we were removed from', { type: 'group', isKickedFromGroup: true }, 'false', []],
+])('to %s', (_title, props, isEditable, buttons) => {
+  open(props);
+  expect(screen.getByRole('textbox').getAttribute('contenteditable')).toBe(isEditable);
+  expect(screen.queryAllByRole('button').map(button => button.getAttribute('aria-label'))).toEqual(
+    buttons,
+  );
+});
+
+test('blanks alone cannot be sent', () => {
+  open();
+  const write = (draft: string) =>
+    act(() => updateDraftForConversation({ conversationKey: 'alice', draft }));
+  write(' \n\n');
+  expect(screen.queryByLabelText('Send')).toBeNull();
+  write('a');
+  expect(screen.queryByLabelText('Send')).not.toBeNull();
+});
+
+test('the last of several pasted pictures is staged', () => {
+  open();
+  const files = ['a.png', 'b.png'].map(name => new File([], name, { type: 'image/png' }));
+  const items = files.map(file => ({ type: file.type, getAsFile: () => file }));
+  fireEvent.paste(screen.getByRole('textbox'), {
+    clipboardData: { items: [...items, { type: 'text/plain' }], getData: () => '', types: [] },
+  });
+  expect(onChoseAttachments).toHaveBeenCalledExactlyOnceWith([files[1]]);
+});
+
+test('files are not for those who have not accepted us', async () => {
+  open({ didApproveMe: false });
+  await userEvent.click(screen.getByLabelText('Attachment'));
+  await userEvent.click(await screen.findByText('Media Files'));
+  expect(getToasts()).toMatchObject([{ id: 'noMediaUntilApproved' }]);
+});

@@ -1,0 +1,130 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import messages from '../../../_locales/en/messages.json';
+import { makeConversation } from '../../../tests/support/props';
+import { createTestStore } from '../../../tests/support/stage';
+import { setupi18n } from '../../core/i18n';
+import { getFileAndStoreLocally } from '../../messaging/attachments/outgoing-files';
+import type { ConversationModelProps } from '../../state/conversation-props';
+import { conversationAdded, quoteMessage } from '../../state/conversations';
+import {
+  addStagedAttachmentsInConversation,
+  getStagedAttachmentsState,
+} from '../../state/staged-attachments';
+import type { MivraStore } from '../../state/store';
+import { closeToast, getToasts } from '../../state/toasts';
+import { getDraftForConversation, updateDraftForConversation } from './drafts';
+import { type SendMessage, sendDraft } from './send-draft';
+
+vi.mock('../../messaging/attachments/outgoing-files', () => ({ getFileAndStoreLocally: vi.fn() }));
+
+const conversationKey = 'alice';
+const sendMessage = vi.fn<SendMessage>();
+const stageFiles = vi.fn();
+const file = new File([], 'a.jpg');
+let store: MivraStore;
+
+beforeEach(() => {
+  globalThis.i18n = setupi18n('en', messages);
+  vi.clearAllMocks();
+  vi.mocked(getFileAndStoreLocally).mockResolvedValue({ path: 'stored' });
+  sendMessage.mockImplementation((_key, _message, onSending) => onSending(Promise.resolve()));
+  store = createTestStore();
+  for (const { id } of getToasts()) {
+    closeToast(id);
+  }
+  open({});
+  write('Hello\n');
+});
+
+const open = (props: Partial<ConversationModelProps>) =>
+  store.dispatch(
+    conversationAdded({
+      id: conversationKey,
+      data: makeConversation({ id: conversationKey, ...props }),
+    }),
+  );
+const write = (draft: string) => updateDraftForConversation({ conversationKey, draft });
+const read = () => getDraftForConversation(conversationKey);
+const stage = (fileName: string) =>
+  store.dispatch(
+    addStagedAttachmentsInConversation({
+      conversationKey,
+      newAttachments: [
+        {
+          ...{ file, fileName, size: 1, contentType: 'image/jpeg', url: '', isVoiceMessage: false },
+          ...{ fileSize: null, screenshot: null, thumbnail: null },
+        },
+      ],
+    }),
+  );
+const getStaged = () =>
+  getStagedAttachmentsState(store.getState()).stagedAttachments[conversationKey]?.map(
+    ({ fileName }) => fileName,
+  );
+const send = () => sendDraft(store, conversationKey, { sendMessage, stageFiles });
+
+test('text, files and the answered message go out together, and leave the composer', async () => {
+  stage('a.jpg');
+  const quote = { id: '1', author: 'bob', text: 'Hi', attachments: [], direction: 'incoming' };
+  store.dispatch(quoteMessage({ ...quote, direction: 'incoming', timestamp: 1, convoId: 'bob' }));
+  write('Hello @\uffd2c7bob\uffd7Bob\uffd2 \n');
+  await send();
+  expect(sendMessage).toHaveBeenCalledExactlyOnceWith(
+    conversationKey,
+    { body: 'Hello @c7bob', attachments: [{ path: 'stored' }], quote, preview: [] },
+    expect.any(Function),
+  );
+  expect([read(), getStaged()]).toEqual(['', []]);
+});
+
+test('what comes while files are stored stays, and nothing goes twice', async () => {
+  stage('a.jpg');
+  const sending = Promise.all([send(), send()]);
+  write('Hello and more');
+  stage('b.jpg');
+  await sending;
+  expect(sendMessage).toHaveBeenCalledOnce();
+  expect([read(), getStaged()]).toEqual(['Hello and more', ['b.jpg']]);
+});
+
+test('a message that could not be kept comes back, before what was written since', async () => {
+  stage('a.jpg');
+  sendMessage.mockImplementation((_key, _message, onSending) => {
+    onSending(Promise.reject(new Error('disk full')));
+    write('More\n');
+  });
+  await send();
+  expect(read()).toBe('Hello\nMore\n');
+  expect(stageFiles).toHaveBeenCalledExactlyOnceWith([file]);
+});
+
+test('who thinks better of it finds everything as it was', async () => {
+  stage('a.jpg');
+  sendMessage.mockImplementation(() => {});
+  await send();
+  expect([read(), getStaged()]).toEqual(['Hello\n', ['a.jpg']]);
+});
+
+test('a file that cannot be stored keeps all of it here', async () => {
+  stage('a.jpg');
+  vi.mocked(getFileAndStoreLocally).mockRejectedValue(new Error('disk full'));
+  await send();
+  expect(sendMessage).not.toHaveBeenCalled();
+  expect([read(), getStaged()]).toEqual(['Hello\n', ['a.jpg']]);
+  expect(getToasts()).toMatchObject([{ title: expect.stringContaining('disk full') }]);
+});
+
+test.each<[string, Partial<ConversationModelProps>, string]>([
+  ['\n', {}, 'messageBodyMissing'],
+  ['Hello', { isBlocked: true }, 'unblockToSend'],
+  ['Hello', { type: 'group', isBlocked: true }, 'unblockGroupToSend'],
+  ['Hello', { type: 'group', left: true }, 'youLeftTheGroup'],
+  ['Hello', { type: 'group', isKickedFromGroup: true }, 'youLeftTheGroup'],
+])('%j to %o is refused: %s', async (draft, props, toast) => {
+  open(props);
+  write(draft);
+  await send();
+  expect(getToasts().map(({ id }) => id)).toEqual([toast]);
+  expect(sendMessage).not.toHaveBeenCalled();
+  expect(read()).toBe(draft);
+});
