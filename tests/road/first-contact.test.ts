@@ -1,20 +1,31 @@
 /** Two people who don't know each other yet. */
 import type { Page } from 'puppeteer-core';
 import { afterEach, expect, test } from 'vitest';
-import { startAliceAndBob } from './support/accounts';
-import { endPrograms } from './support/program';
-import { press } from './support/sign-up';
+import type { LocalNetwork } from '../../localnet';
+import { createHome, endPrograms, Program, startNetwork } from './support/program';
+import { signUp } from './support/sign-up';
 
 afterEach(endPrograms);
 
-async function write(page: Page, text: string): Promise<void> {
-  await page.locator('::-p-aria(Type a message...)').click();
-  await page.keyboard.type(text);
-  await press(page, 'Send');
+async function join(network: LocalNetwork, name: string): Promise<{ page: Page; id: string }> {
+  const program = await Program.start(await createHome(network));
+  const page = await program.page('main');
+  const { id } = await signUp(page, name);
+  return { page, id };
 }
 
-test('somebody found by their id gets a request, accepts it and answers', async () => {
-  const { alice, bob } = await startAliceAndBob();
+/** The caret is in the text, and the send button is the next stop from there. */
+async function write(page: Page, text: string): Promise<void> {
+  await page.locator('[role="textbox"]:focus').wait();
+  await page.keyboard.type(text);
+  await page.keyboard.press('Tab');
+  await page.keyboard.press('Enter');
+  await page.locator('[role="textbox"]:focus').wait();
+}
+
+test('two people sign up, one finds the other by the id, and they talk', async () => {
+  const network = await startNetwork();
+  const [alice, bob] = await Promise.all([join(network, 'Alice'), join(network, 'Bob')]);
   await alice.page.locator('::-p-aria(New chat)').hover();
   await alice.page.locator('::-p-text(New Chat)').click();
   await alice.page.locator('textarea').fill(bob.id);
