@@ -1,4 +1,8 @@
-/** Conversation ids of rooms on social-group servers: "publicChat:", the room's id, "@" and the server's URL. */
+/**
+ * How rooms of social-group servers are named: for conversations by "publicChat:", the room's id, "@" and the server's
+ * URL; for people, who join by it, by a complete address that ends in the server's key.
+ */
+import { log } from './log';
 
 export const openGroupPrefixRegex = /^publicChat:/;
 
@@ -14,6 +18,16 @@ export const openGroupV2CompleteURLRegex = new RegExp(
 
 export function isOpenGroupV2(conversationId: string): boolean {
   return openGroupV2ConversationIdRegex.test(conversationId);
+}
+
+export function getOpenGroupV2ConversationId(serverUrl: string, roomId: string): string {
+  if (!new RegExp(`^${ROOM_ID}$`).test(roomId)) {
+    throw new Error('getOpenGroupV2ConversationId: Invalid roomId');
+  }
+  if (!new RegExp(SERVER_URL).test(serverUrl)) {
+    throw new Error('getOpenGroupV2ConversationId: Invalid serverUrl');
+  }
+  return `publicChat:${roomId}@${serverUrl}`;
 }
 
 export function getOpenGroupV2FromConversationId(conversationId: string): {
@@ -40,4 +54,26 @@ export function getCompleteUrlFromRoom({
     throw new Error('getCompleteUrlFromRoom needs serverPublicKey, roomid and serverUrl to be set');
   }
   return `${serverUrl}/${roomId}?public_key=${serverPublicKey}`;
+}
+
+/** Gives a server without a scheme one. */
+export function prefixify(server: string, hasSSL = true): string {
+  return /^https?:\/\//.test(server) ? server : `http${hasSSL ? 's' : ''}://${server}`;
+}
+
+/** Takes a complete address apart, however it was typed. Gives nothing when it is none. */
+export function parseOpenGroupV2(
+  completeUrl: string,
+): { serverUrl: string; roomId: string; serverPublicKey: string } | undefined {
+  const address = completeUrl.trim().toLowerCase();
+  if (!openGroupV2CompleteURLRegex.test(address) || !URL.canParse(prefixify(address))) {
+    log.error('Invalid Opengroup v2 join URL:', completeUrl);
+    return undefined;
+  }
+  const { protocol, host, pathname, searchParams } = new URL(prefixify(address));
+  return {
+    serverUrl: `${protocol}//${host}`,
+    roomId: pathname.slice(1),
+    serverPublicKey: searchParams.get('public_key') ?? '',
+  };
 }

@@ -52,6 +52,7 @@ export const OpenGroupData = {
   getV2OpenGroupRoom,
   getV2OpenGroupRoomByRoomId,
   saveV2OpenGroupRoom,
+  changeV2OpenGroupRoom: channels.changeV2OpenGroupRoom,
   removeV2OpenGroupRoom: channels.removeV2OpenGroupRoom,
   getAllV2OpenGroupRooms,
 };

@@ -14,6 +14,7 @@ import type {
   OpenGroupV2Room,
   ReceivedMessages,
   RecipientAddressRecord,
+  RoomChanges,
   SeenMessageHashRecord,
   StorageItem,
   UnprocessedRecord,
@@ -107,6 +108,8 @@ export interface ClosedGroupKeyOperations {
 
 export interface RoomOperations {
   saveV2OpenGroupRoom(room: OpenGroupV2Room): void;
+  /** Nothing happens to a room that is not stored. Null removes a field. */
+  changeV2OpenGroupRoom(conversationId: string, changes: RoomChanges): void;
   getV2OpenGroupRoom(conversationId: string): OpenGroupV2Room | null;
   getV2OpenGroupRoomByRoomId(serverUrl: string, roomId: string): OpenGroupV2Room | null;
   getAllV2OpenGroupRooms(): OpenGroupV2Room[];
@@ -277,6 +280,7 @@ const PAGE_OPERATIONS: Record<PageOperationName, true> = {
   removeAllClosedGroupEncryptionKeyPairs: true,
 
   saveV2OpenGroupRoom: true,
+  changeV2OpenGroupRoom: true,
   getV2OpenGroupRoom: true,
   getV2OpenGroupRoomByRoomId: true,
   getAllV2OpenGroupRooms: true,

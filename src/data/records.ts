@@ -32,6 +32,14 @@ export interface OpenGroupV2Room {
   lastFetchTimestamp?: number;
 }
 
+/** What becomes known of a room after we joined it. */
+export type RoomChanges = {
+  readonly [Field in Exclude<
+    keyof OpenGroupV2Room,
+    'serverUrl' | 'roomId' | 'conversationId' | 'serverPublicKey'
+  >]?: OpenGroupV2Room[Field] | null;
+};
+
 export interface GuardNodeRecord {
   ed25519PubKey: string;
 }

@@ -37,6 +37,11 @@ import { handleClosedGroupControlMessage } from './groups/received-changes';
 import { removeFromCache } from './receiving/envelope-cache';
 import { handleRequest } from './receiving/intake';
 import { type ContentHandler, receivingSurroundings } from './receiving/surroundings';
+import { joinOpenGroupV2WithUIEvents } from './rooms/join-room';
+import { downloadFileOpenGroupV2, uploadFileOpenGroupV2 } from './rooms/room-calls';
+import { getOpenGroupManager } from './rooms/room-manager';
+import { postMessage } from './rooms/room-message';
+import { roomsSurroundings } from './rooms/surroundings';
 import { sendsOfConversations } from './sending/sends-of-conversations';
 import { sendingSurroundings } from './sending/surroundings';
 
@@ -64,14 +69,14 @@ export function connectMessaging(network: NetworkFile): void {
   });
   attachmentsSurroundings.fill({
     fileServer: network.fileServer,
-    uploadFileOpenGroupV2: notBuiltYet,
-    downloadFileOpenGroupV2: notBuiltYet,
+    uploadFileOpenGroupV2,
+    downloadFileOpenGroupV2,
   });
   conversationsSurroundings.fill({
     ...sendsOfConversations,
     forceSyncConfigurationNowIfNeeded,
     leaveClosedGroup,
-    removeRoomFromPolledRooms: notBuiltYet,
+    removeRoomFromPolledRooms: room => getOpenGroupManager().removeRoomFromPolledRooms(room),
     addNotification: Notifications.addNotification,
     clearByConversationID: Notifications.clearByConversationID,
     clearByMessageId: Notifications.clearByMessageId,
@@ -81,7 +86,7 @@ export function connectMessaging(network: NetworkFile): void {
     contentHandlers: {
       callMessage: drop,
       configurationMessage: createConfigurationHandler(completeUrl =>
-        actionsSurroundings.get().joinOpenGroupV2WithUIEvents(completeUrl, false, true),
+        joinOpenGroupV2WithUIEvents(completeUrl, false, true),
       ),
       closedGroupControlMessage: handleClosedGroupControlMessage,
     },
@@ -100,14 +105,12 @@ export function connectMessaging(network: NetworkFile): void {
     callMedia: { addVideoEventsListener: () => {}, removeVideoEventsListener: () => {} },
   });
   actionsSurroundings.fill({
-    deleteMessageByServerIds: notBuiltYet,
-    joinOpenGroupV2WithUIEvents: notBuiltYet,
     callRecipient: notBuiltYet,
   });
+  roomsSurroundings.fill({ defaultServer: network.roomServer });
   sendingSurroundings.fill({
     pushServer: network.pushServer,
-    // There are no rooms yet.
-    postMessage: notBuiltYet,
+    postMessage,
     handleMessageFinished,
   });
 }

@@ -18,6 +18,8 @@ import { cleanUpOldDecryptedMedias } from './attachments/decrypted-media';
 import { getLatestDesktopReleaseFileToFsV2 } from './attachments/file-server';
 import { getConversationController } from './conversations/controller';
 import { completeRemovals } from './groups/removals';
+import { loadDefaultRooms } from './rooms/default-rooms';
+import { getOpenGroupManager } from './rooms/room-manager';
 import { resumeSending } from './sending/resume-sending';
 
 /** The file server forgets an avatar some days later. */
@@ -29,9 +31,11 @@ const START_UP_TASKS: readonly (() => Promise<unknown>)[] = [
   completeRemovals,
   removeAllV1OpenGroups,
   Data.generateAttachmentKeyIfEmpty,
+  () => getOpenGroupManager().startPolling(),
   approveOurselves,
   syncConfigurationOnceKnown,
   () => getSwarmPollingInstance().start(),
+  loadDefaultRooms,
   triggerAvatarReUploadIfNeeded,
   askEnablingOpengroupPruningIfNeeded,
 ];
@@ -63,8 +67,10 @@ async function runAlone(task: () => Promise<unknown>): Promise<void> {
 
 /** Social groups of the first version, whose servers are gone. */
 export async function removeAllV1OpenGroups(): Promise<void> {
+  const candidates = await Data.getAllOpenGroupV1Conversations();
+  // Read last: a room that is joined meanwhile has its record before its conversation.
   const rooms = await OpenGroupData.getAllV2OpenGroupRooms();
-  for (const { id } of await Data.getAllOpenGroupV1Conversations()) {
+  for (const { id } of candidates) {
     // A room of today may be called "1", too.
     if (!rooms.has(id)) {
       log.info(`deleting v1convo : ${id}`);

@@ -47,6 +47,8 @@ test('rooms and groups are told apart by their ids', () => {
     'publicChat:1@https://old.test',
   ]);
   expect(ids(conversations.getAllOpenGroupV2Conversations())).toEqual([
+    'publicChat:1@https://old.test',
+    'publicChat:2@https://no.test',
     'publicChat:lobby@https://new.test',
   ]);
 });

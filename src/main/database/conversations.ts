@@ -89,10 +89,10 @@ export function getAllOpenGroupV1Conversations(): StoredConversation[] {
   );
 }
 
-/** Since then, ids have two characters or more. */
+/** All rooms: one of today may be called "1", too. */
 export function getAllOpenGroupV2Conversations(): StoredConversation[] {
   return getRecords(
-    `SELECT json FROM conversations WHERE type = 'group' AND id LIKE 'publicChat:__%@%'
+    `SELECT json FROM conversations WHERE type = 'group' AND id LIKE 'publicChat:_%@%'
       ORDER BY id ASC`,
   );
 }

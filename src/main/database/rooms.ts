@@ -1,5 +1,5 @@
 /** The rooms of social-group servers that we joined. */
-import type { OpenGroupV2Room } from '../../data/records';
+import type { OpenGroupV2Room, RoomChanges } from '../../data/records';
 import { prepare } from './open-instance';
 import { getRecord, getRecords, objectToJSON } from './stored-records';
 
@@ -8,6 +8,14 @@ export function saveV2OpenGroupRoom(room: OpenGroupV2Room): void {
     `INSERT OR REPLACE INTO openGroupRoomsV2 (serverUrl, roomId, conversationId, json)
       VALUES (?, ?, ?, ?)`,
   ).run(room.serverUrl, room.roomId, room.conversationId ?? null, objectToJSON(room));
+}
+
+/** In one step: several parts of the page know something new of a room at the same time. */
+export function changeV2OpenGroupRoom(conversationId: string, changes: RoomChanges): void {
+  prepare('UPDATE openGroupRoomsV2 SET json = json_patch(json, ?) WHERE conversationId = ?').run(
+    objectToJSON(changes),
+    conversationId,
+  );
 }
 
 export function getV2OpenGroupRoom(conversationId: string): OpenGroupV2Room | null {

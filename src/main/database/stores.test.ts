@@ -73,7 +73,12 @@ test('a room is replaced by server and id', () => {
   rooms.saveV2OpenGroupRoom({ ...room, token: 'new' });
   expect(rooms.getAllV2OpenGroupRooms()).toEqual([{ ...room, token: 'new' }]);
   expect(rooms.getV2OpenGroupRoom(room.conversationId)?.token).toBe('new');
-  expect(rooms.getV2OpenGroupRoomByRoomId(room.serverUrl, 'lobby')?.token).toBe('new');
+  rooms.changeV2OpenGroupRoom(room.conversationId, { token: null, roomName: 'Lobby' });
+  rooms.changeV2OpenGroupRoom('another', { roomName: 'Lobby' });
+  expect(rooms.getV2OpenGroupRoomByRoomId(room.serverUrl, 'lobby')).toEqual({
+    ...room,
+    roomName: 'Lobby',
+  });
   expect(rooms.getV2OpenGroupRoomByRoomId(room.serverUrl, 'other')).toBeNull();
   rooms.removeV2OpenGroupRoom(room.conversationId);
   expect(rooms.getV2OpenGroupRoom(room.conversationId)).toBeNull();

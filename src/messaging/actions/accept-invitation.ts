@@ -3,8 +3,8 @@ import { escapeHtml } from '../../core/escape-html';
 import { log } from '../../core/log';
 import { openGroupV2CompleteURLRegex } from '../../core/room-id';
 import { MivraButtonColor } from '../../state/look';
+import { joinOpenGroupV2WithUIEvents } from '../rooms/join-room';
 import { askToConfirm } from './confirmation';
-import { actionsSurroundings } from './surroundings';
 
 export function acceptOpenGroupInvitation(completeUrl: string, roomName: string): void {
   if (!openGroupV2CompleteURLRegex.test(completeUrl)) {
@@ -21,7 +21,6 @@ export function acceptOpenGroupInvitation(completeUrl: string, roomName: string)
     iconShow: true,
     mivraIcon: 'peopleGrp',
     iconSize: 30,
-    onClickOk: () =>
-      actionsSurroundings.get().joinOpenGroupV2WithUIEvents(completeUrl, true, false),
+    onClickOk: () => joinOpenGroupV2WithUIEvents(completeUrl, true, false),
   });
 }

@@ -14,16 +14,17 @@ import { toggleSelectedMessageId } from '../../state/conversations';
 import { closeToast } from '../../state/toasts';
 import { getMessageById } from '../conversations/load-messages';
 import { saveMessages } from '../conversations/save-messages';
+import { deleteMessageByServerIds } from '../rooms/room-calls';
 import type { UnsendMessage } from '../sending/messages/control-messages';
 import {
   deleteMessagesById,
   deleteMessagesByIdForEveryone,
   deleteMessagesFromSwarmAndMarkAsDeletedLocally,
 } from './delete-messages';
-import { actionsSurroundings } from './surroundings';
 
 vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
 vi.mock('../../network/network-deletion', () => ({ networkDeleteMessages: vi.fn(async () => []) }));
+vi.mock('../rooms/room-calls', () => ({ deleteMessageByServerIds: vi.fn() }));
 vi.mock('../sending/message-queue', () => ({ getMessageQueue: () => queue }));
 
 /** Who was asked to delete the message of which time. */
@@ -44,7 +45,6 @@ const queue = {
     ask(key, message),
 };
 
-const deleteMessageByServerIds = vi.fn(async () => true);
 const secretGroup = { type: 'group', is_medium_group: true, active_at: 1 } as const;
 
 beforeEach(async () => {
@@ -57,7 +57,7 @@ beforeEach(async () => {
   store.dispatch(toggleSelectedMessageId('selected'));
   asked.length = 0;
   unreachable.clear();
-  actionsSurroundings.fill({ deleteMessageByServerIds } as never);
+  vi.mocked(deleteMessageByServerIds).mockResolvedValue(true);
 });
 afterEach(async () => {
   getToastIds().forEach(closeToast);
@@ -160,7 +160,7 @@ test('a room keeps what its server keeps', async () => {
     await confirm();
     return getRest();
   };
-  deleteMessageByServerIds.mockResolvedValueOnce(false);
+  vi.mocked(deleteMessageByServerIds).mockResolvedValueOnce(false);
   expect(await remove()).toEqual(['m1', 'm2', 'm3']);
   // The second one has never reached the server.
   expect(await remove()).toEqual(['m2', 'm3']);

@@ -16,10 +16,10 @@ import {
 import type { ConversationModel } from '../conversations/conversation';
 import { getMessageById } from '../conversations/load-messages';
 import type { MessageModel } from '../conversations/message';
+import { deleteMessageByServerIds } from '../rooms/room-calls';
 import { getMessageQueue } from '../sending/message-queue';
 import { UnsendMessage } from '../sending/messages/control-messages';
 import { askToConfirm, closeConfirmation } from './confirmation';
-import { actionsSurroundings } from './surroundings';
 
 /** A message goes for good, or leaves a placeholder. */
 type DeletionType = 'complete' | 'markDeleted';
@@ -113,7 +113,6 @@ async function deleteFromRoom(
 ): Promise<void> {
   const posted = messages.filter(message => message.get('serverId'));
   const serverIds = posted.map(message => Number(message.get('serverId')));
-  const { deleteMessageByServerIds } = actionsSurroundings.get();
   if (
     posted.length === 0 ||
     !(await deleteMessageByServerIds(serverIds, conversation.toOpenGroupV2()))

@@ -1,0 +1,220 @@
+/** One request for all rooms of a server: what is new, what was deleted, and who moderates. */
+import { DURATION } from '../../core/constants';
+import { log } from '../../core/log';
+import { OpenGroupData } from '../../data/open-groups';
+import type { OpenGroupV2Room } from '../../data/records';
+import type { OnionReply } from '../../network/onion-requests';
+import { sendViaOnionToNonSnode } from '../../network/server-requests';
+import { downloadPreviewOpenGroupV2, getMemberCount } from './room-calls';
+import { isPositive, type OpenGroupMessageV2, parseMessages } from './room-message';
+import { parseStatusCodeFromOnionRequest } from './room-request';
+import { dropAuthToken, getAuthToken } from './room-token';
+
+const COMPACT_POLL_ENDPOINT = 'compact_poll';
+/** Whoever was away for longer gets only the latest messages, as a new member does. */
+const LONGEST_ABSENCE_MS = 14 * DURATION.DAYS;
+
+export interface RoomPollResult {
+  readonly roomId: string;
+  readonly statusCode: number;
+  readonly messages: readonly OpenGroupMessageV2[];
+  /** The highest server id of what came, messages that were dropped included. */
+  readonly lastServerId: number | undefined;
+  readonly deletions: readonly Deletion[];
+  readonly moderators: string[];
+}
+
+export interface Deletion {
+  /** Grows with each deletion. */
+  readonly id: number;
+  readonly deleted_message_id: number;
+}
+
+export interface RoomImageResult {
+  readonly roomId: string;
+  readonly base64: string;
+}
+
+export interface RoomMemberCountResult {
+  readonly roomId: string;
+  readonly memberCount: number;
+}
+
+/** What one poll of a server is about. */
+export interface PolledRooms {
+  readonly serverUrl: string;
+  readonly roomIds: ReadonlySet<string>;
+  readonly signal: AbortSignal;
+}
+
+/** Gives the rooms that answered, or nothing when none did. */
+export async function compactFetchEverything({
+  serverUrl,
+  roomIds,
+  signal,
+}: PolledRooms): Promise<RoomPollResult[] | undefined> {
+  const rooms = await getAllValidRoomInfos(serverUrl, roomIds);
+  const [first] = rooms;
+  if (!first) {
+    log.info('compactPoll: no valid roominfos got.');
+    return undefined;
+  }
+  const reply = await sendViaOnionToNonSnode(
+    first.serverPublicKey,
+    new URL(`${serverUrl}/${COMPACT_POLL_ENDPOINT}`),
+    { method: 'POST', body: JSON.stringify({ requests: rooms.map(toRequest) }) },
+    { noJson: true },
+    signal,
+  );
+  if (!parseStatusCodeFromOnionRequest(reply?.result)) {
+    log.warn('sendSocialGroupV2RequestCompactPoll Got unknown status code');
+    return undefined;
+  }
+  const results = await parseCompactPollResults(reply?.result);
+  await renewRefusedTokens(serverUrl, results);
+  return results.length > 0 ? results.filter(({ statusCode }) => statusCode === 200) : undefined;
+}
+
+/** Their records, each with a token if the server has one for us. */
+async function getAllValidRoomInfos(
+  serverUrl: string,
+  roomIds: ReadonlySet<string>,
+): Promise<OpenGroupV2Room[]> {
+  const rooms = await Promise.all(
+    [...roomIds].map(async roomId => {
+      try {
+        const room = await OpenGroupData.getV2OpenGroupRoomByRoomId({ serverUrl, roomId });
+        if (!room) {
+          log.warn('Could not find this room getMessages');
+        }
+        return room && { ...room, token: await getAuthToken(room) };
+      } catch (error) {
+        log.warn('failed to fetch roominfos for room', roomId, error);
+        return null;
+      }
+    }),
+  );
+  const known = rooms.filter(room => room !== null);
+  if (known.some(room => room.serverPublicKey !== known[0]?.serverPublicKey)) {
+    log.warn('All pubkeys do not match:', serverUrl);
+    return [];
+  }
+  return known;
+}
+
+function toRequest({
+  roomId,
+  token = '',
+  lastMessageDeletedServerID,
+  lastMessageFetchedServerID,
+  lastFetchTimestamp = 0,
+}: OpenGroupV2Room): object {
+  const wasAwayForLong = Date.now() - lastFetchTimestamp > LONGEST_ABSENCE_MS;
+  if (wasAwayForLong) {
+    log.info(`We've been away for a long time... Only fetching last messages of room '${roomId}'`);
+  }
+  // JSON leaves out what is not known.
+  return {
+    room_id: roomId,
+    auth_token: token,
+    from_deletion_server_id: lastMessageDeletedServerID,
+    from_message_server_id: wasAwayForLong ? undefined : lastMessageFetchedServerID,
+  };
+}
+
+async function parseCompactPollResults(reply: OnionReply | undefined): Promise<RoomPollResult[]> {
+  const entries: unknown[] = Array.isArray(reply?.results) ? reply.results : [];
+  const results = await Promise.all(entries.map(parseCompactPollResult));
+  return results.filter(result => result !== undefined);
+}
+
+async function parseCompactPollResult(entry: unknown): Promise<RoomPollResult | undefined> {
+  const {
+    room_id: roomId,
+    status_code: statusCode,
+    messages,
+    deletions,
+    moderators,
+  } = (entry ?? {}) as Record<string, unknown>;
+  const isWhole =
+    typeof roomId === 'string' &&
+    isPositive(statusCode) &&
+    [messages, deletions, moderators].every(Array.isArray);
+  if (!isWhole) {
+    log.warn('Invalid compactPoll result');
+    return undefined;
+  }
+  const entries = (messages as unknown[]).map(
+    message => (message ?? {}) as { server_id?: unknown },
+  );
+  return {
+    roomId,
+    statusCode,
+    messages: await parseMessages(entries),
+    lastServerId: highest(entries.map(message => message.server_id)),
+    deletions: (deletions as (Deletion | null)[]).filter(
+      deletion => deletion !== null && isPositive(deletion.id),
+    ) as Deletion[],
+    moderators: (moderators as unknown[]).map(String).sort(),
+  };
+}
+
+export function highest(numbers: readonly unknown[]): number | undefined {
+  return numbers
+    .filter(isPositive)
+    .reduce<number | undefined>((most, number) => Math.max(most ?? 0, number), undefined);
+}
+
+/** The next poll then comes with new ones. */
+async function renewRefusedTokens(
+  serverUrl: string,
+  results: readonly RoomPollResult[],
+): Promise<void> {
+  const refused = results.filter(({ statusCode }) => statusCode === 401);
+  if (refused.length === 0) {
+    return;
+  }
+  const ids = refused.map(({ roomId }) => roomId);
+  log.info('We got those rooms to refresh the token with:', ids);
+  await Promise.all(
+    ids.map(async roomId => {
+      await dropAuthToken({ serverUrl, roomId });
+      await getAuthToken({ serverUrl, roomId });
+    }),
+  );
+}
+
+/** Gives an empty list when no room has a picture, and nothing when none could be asked. */
+export const getAllBase64AvatarForRooms = (rooms: PolledRooms) =>
+  askEachRoom(rooms, 'getPreview', async room => {
+    const base64 = await downloadPreviewOpenGroupV2(room);
+    return base64 ? { roomId: room.roomId, base64 } : undefined;
+  });
+
+/** As with the pictures. */
+export const getAllMemberCount = (rooms: PolledRooms) =>
+  askEachRoom(rooms, 'getMemberCount', async room => {
+    const memberCount = await getMemberCount(room);
+    return memberCount ? { roomId: room.roomId, memberCount } : undefined;
+  });
+
+async function askEachRoom<Result>(
+  { serverUrl, roomIds, signal }: PolledRooms,
+  question: string,
+  ask: (room: OpenGroupV2Room) => Promise<Result | undefined>,
+): Promise<Result[] | undefined> {
+  const rooms = await getAllValidRoomInfos(serverUrl, roomIds);
+  if (rooms.length === 0 || signal.aborted) {
+    log.info(`${question}: no valid roominfos got, or aborted`);
+    return undefined;
+  }
+  const answers = await Promise.all(
+    rooms.map(room =>
+      ask(room).catch(error => {
+        log.warn(`${question} failed for room`, room.roomId, error);
+        return undefined;
+      }),
+    ),
+  );
+  return answers.filter(answer => answer !== undefined);
+}

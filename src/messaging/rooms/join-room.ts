@@ -1,0 +1,81 @@
+/** Gets the user into a room, by the complete address that others pass on. */
+import { DURATION } from '../../core/constants';
+import { log } from '../../core/log';
+import { timeout } from '../../core/promises';
+import { getOpenGroupV2ConversationId, parseOpenGroupV2 } from '../../core/room-id';
+import { OpenGroupData } from '../../data/open-groups';
+import { ToastUtils } from '../../state/toasts';
+import { getConversationController } from '../conversations/controller';
+import { openConversationWithMessages } from '../conversations/open-conversation';
+import { conversationsSurroundings } from '../conversations/surroundings';
+import { getOpenGroupManager, type RoomAddress } from './room-manager';
+
+/** An attempt that takes longer goes on by itself: the room then appears in the list. */
+const PATIENCE_MS = 20 * DURATION.SECONDS;
+
+/**
+ * Opens the room's conversation in the end, and gives whether it did. Never fails. The callback hears true when the
+ * attempt begins, and false when it is over.
+ */
+export async function joinOpenGroupV2WithUIEvents(
+  completeUrl: string,
+  showToasts: boolean,
+  fromConfigMessage: boolean,
+  uiCallback?: (isBusy: boolean) => void,
+): Promise<boolean> {
+  const tell = (push: (id: string, title: string) => void, id: string, title: string) => {
+    if (showToasts) {
+      push(id, title);
+    }
+  };
+  try {
+    const room = parseOpenGroupV2(completeUrl);
+    if (!room) {
+      tell(ToastUtils.pushToastError, 'connectToServer', i18n('invalidSocialGroupUrl'));
+      return false;
+    }
+    const conversationId = getOpenGroupV2ConversationId(room.serverUrl, room.roomId);
+    if (await isJoined(conversationId)) {
+      tell(ToastUtils.pushToastWarning, 'publicChatExists', i18n('publicChatExists'));
+      return false;
+    }
+    tell(ToastUtils.pushToastInfo, 'connectingToServer', i18n('connectingToServer'));
+    uiCallback?.(true);
+    await joinOpenGroupV2(room, conversationId, fromConfigMessage);
+    await openConversationWithMessages({ conversationKey: conversationId });
+    tell(ToastUtils.pushToastSuccess, 'connectToServerSuccess', i18n('connectToServerSuccess'));
+    return true;
+  } catch (error) {
+    log.warn('got error while joining Social group:', error);
+    tell(ToastUtils.pushToastError, 'connectToServerFail', i18n('connectToServerFail'));
+    return false;
+  } finally {
+    uiCallback?.(false);
+  }
+}
+
+/** An attempt that broke off may have left a conversation, but no record of the room. */
+async function isJoined(conversationId: string): Promise<boolean> {
+  return Boolean(
+    getConversationController().get(conversationId) &&
+      (await OpenGroupData.getV2OpenGroupRoom(conversationId)),
+  );
+}
+
+async function joinOpenGroupV2(
+  room: RoomAddress,
+  conversationId: string,
+  fromConfigMessage: boolean,
+): Promise<void> {
+  if (getConversationController().get(conversationId)) {
+    log.warn('leaving before rejoining Social group v2 room', conversationId);
+    await getConversationController().deleteContact(conversationId);
+  }
+  const attempt = getOpenGroupManager().attemptConnectionV2OneAtATime(room);
+  if (!(await timeout(attempt, PATIENCE_MS))) {
+    throw new Error(i18n('connectToServerFail'));
+  }
+  if (!fromConfigMessage) {
+    await conversationsSurroundings.get().forceSyncConfigurationNowIfNeeded();
+  }
+}

@@ -1,0 +1,138 @@
+/** Applies to rooms and their conversations what a poll of their server brought. */
+import { log } from '../../core/log';
+import { getOpenGroupV2ConversationId } from '../../core/room-id';
+import { Data } from '../../data/data';
+import { OpenGroupData } from '../../data/open-groups';
+import { getConversationController } from '../conversations/controller';
+import type { ConversationModel } from '../conversations/conversation';
+import { removeMessage } from '../conversations/remove-messages';
+import {
+  type Deletion,
+  highest,
+  type RoomImageResult,
+  type RoomMemberCountResult,
+  type RoomPollResult,
+} from './compact-poll';
+import { handleOpenGroupV2Message } from './received-room-message';
+import type { OpenGroupMessageV2 } from './room-message';
+import { hashRoomPicture, setRoomPicture } from './room-picture';
+
+type Handler<Result> = (
+  result: Result,
+  conversationId: string,
+  conversation: ConversationModel | undefined,
+) => Promise<void>;
+
+/** All rooms at once. One that fails does not hold up the others. */
+const handleEach =
+  <Result extends { readonly roomId: string }>(handle: Handler<Result>) =>
+  async (serverUrl: string, results: readonly Result[]): Promise<void> => {
+    await Promise.all(
+      results.map(async result => {
+        try {
+          const id = getOpenGroupV2ConversationId(serverUrl, result.roomId);
+          const conversation = getConversationController().get(id);
+          if (!conversation) {
+            log.warn('Could not find convo for compactPoll', id);
+          }
+          await handle(result, id, conversation);
+        } catch (error) {
+          log.warn('The poll of a room could not be applied:', result.roomId, error);
+        }
+      }),
+    );
+  };
+
+export const handleCompactPollResults = handleEach<RoomPollResult>(
+  async (result, conversationId, conversation) => {
+    if (result.deletions.length > 0) {
+      await handleDeletions(result.deletions, conversationId, conversation);
+    }
+    await handleNewMessages(result, conversationId, conversation);
+    await conversation?.updateGroupAdmins(result.moderators);
+  },
+);
+
+async function handleDeletions(
+  deletions: readonly Deletion[],
+  conversationId: string,
+  conversation: ConversationModel | undefined,
+): Promise<void> {
+  try {
+    const serverIds = deletions.map(deletion => deletion.deleted_message_id);
+    const ids = await Data.getMessageIdsFromServerIds(serverIds, conversationId);
+    await Promise.all(
+      ids.map(id => (conversation ? conversation.removeMessage(id) : removeMessage(id))),
+    );
+  } catch (error) {
+    log.warn('handleDeletions failed:', error);
+  }
+  await OpenGroupData.changeV2OpenGroupRoom(conversationId, {
+    lastMessageDeletedServerID: highest(deletions.map(({ id }) => id)),
+  });
+}
+
+/** Completes when the messages are stored: only then the next poll may begin behind them. */
+async function handleNewMessages(
+  { messages, lastServerId }: RoomPollResult,
+  conversationId: string,
+  conversation: ConversationModel | undefined,
+): Promise<void> {
+  const saveProgress = () =>
+    OpenGroupData.changeV2OpenGroupRoom(conversationId, {
+      // Those that were dropped count, too. They would come back for ever.
+      lastMessageFetchedServerID: lastServerId,
+      lastFetchTimestamp: Date.now(),
+    });
+  if (!conversation || messages.length === 0) {
+    await saveProgress();
+    return;
+  }
+  for (const message of await filterDuplicatesFromDbAndIncoming(messages)) {
+    try {
+      await handleOpenGroupV2Message(message, conversation);
+    } catch (error) {
+      log.warn('handleOpenGroupV2Message', error);
+    }
+  }
+  await conversation.queueJob(saveProgress);
+}
+
+/** A sender writes one message at a time. What has the same time came twice, or is here already. */
+export async function filterDuplicatesFromDbAndIncoming(
+  messages: readonly OpenGroupMessageV2[],
+): Promise<readonly OpenGroupMessageV2[]> {
+  const firsts = new Map<string, OpenGroupMessageV2>();
+  for (const message of messages) {
+    const name = `${message.sender} ${message.sentTimestamp}`;
+    if (!firsts.has(name)) {
+      firsts.set(name, message);
+    }
+  }
+  const unknown = await Data.filterAlreadyFetchedOpengroupMessage(
+    [...firsts.values()].map(({ sender, sentTimestamp }) => ({
+      sender,
+      serverTimestamp: sentTimestamp,
+    })),
+  );
+  return unknown
+    .map(({ sender, serverTimestamp }) => firsts.get(`${sender} ${serverTimestamp}`))
+    .filter(message => message !== undefined);
+}
+
+export const handleBase64AvatarUpdate = handleEach<RoomImageResult>(
+  async ({ base64 }, _, conversation) => {
+    if (conversation && hashRoomPicture(base64) !== conversation.get('avatarHash')) {
+      await setRoomPicture(conversation, base64);
+    }
+  },
+);
+
+export const handleAllMemberCount = handleEach<RoomMemberCountResult>(
+  async ({ memberCount }, _, conversation) => {
+    if (conversation && conversation.get('subscriberCount') !== memberCount) {
+      conversation.set({ subscriberCount: memberCount });
+      await conversation.commit();
+    }
+  },
+);

@@ -1,0 +1,152 @@
+/**
+ * Messages as a room's server keeps them: not encrypted, but signed by their sender. Whatever the signature does not
+ * prove is dropped before anybody sees it.
+ */
+import { fromBase64ToArray, fromUInt8ArrayToBase64 } from '../../core/encoding';
+import { log } from '../../core/log';
+import { getIdentityKeyPair } from '../../core/own-identity';
+import { logFailedAttempt, retry } from '../../core/retry';
+import { callUtilsWorker } from '../../core/worker/bridge';
+import type { SignedData } from '../../core/worker/jobs';
+import { signXeddsa } from '../../core/worker/xeddsa';
+import type { RoomLocation } from '../attachments/surroundings';
+import { BlockedNumberController } from '../conversations/blocked-contacts';
+import type { PostedRoomMessage, UnsignedRoomMessage } from '../sending/surroundings';
+import { parseStatusCodeFromOnionRequest } from './room-request';
+import { sendRoomRequestAsMember } from './room-token';
+
+/** A message whose signature holds. */
+export interface OpenGroupMessageV2 extends UnsignedRoomMessage {
+  readonly serverId: number;
+}
+
+/** As it travels. Servers may send anything. */
+interface MessageJson {
+  readonly server_id?: unknown;
+  readonly public_key?: unknown;
+  readonly timestamp?: unknown;
+  readonly data?: unknown;
+  readonly signature?: unknown;
+}
+
+type SignedMessage = OpenGroupMessageV2 & { readonly signature: string };
+
+const getMinTimeout = () => 1000;
+
+/** Gives the message as the server stored it. Fails when it could not be posted. */
+export async function postMessage(
+  message: UnsignedRoomMessage,
+  room: RoomLocation,
+): Promise<PostedRoomMessage> {
+  const signature = await sign(message);
+  return retry(() => postOnce(message, signature, room), {
+    retries: 3,
+    minTimeoutMs: getMinTimeout(),
+    maxTimeoutMs: 4000,
+    onFailedAttempt: logFailedAttempt('postMessageRetryable'),
+  });
+}
+
+async function sign({ base64EncodedData }: UnsignedRoomMessage): Promise<string> {
+  const identity = await getIdentityKeyPair();
+  if (!identity) {
+    log.warn("Couldn't find user X25519 key pair.");
+    throw new Error("Couldn't sign message");
+  }
+  const data = fromBase64ToArray(base64EncodedData);
+  return fromUInt8ArrayToBase64(await signXeddsa(identity.privKey, data));
+}
+
+async function postOnce(
+  { sender, sentTimestamp, base64EncodedData }: UnsignedRoomMessage,
+  signature: string,
+  room: RoomLocation,
+): Promise<PostedRoomMessage> {
+  const reply = await sendRoomRequestAsMember({
+    method: 'POST',
+    endpoint: 'messages',
+    room,
+    queryParams: {
+      data: base64EncodedData,
+      timestamp: sentTimestamp,
+      public_key: sender,
+      signature,
+    },
+  });
+  const status = parseStatusCodeFromOnionRequest(reply);
+  if (status !== 200) {
+    throw new Error(`Could not postMessage, status code: ${status}`);
+  }
+  const { server_id: serverId, timestamp } = (reply?.message ?? {}) as MessageJson;
+  if (!serverId || !timestamp) {
+    throw new Error('postMessage parsing failed');
+  }
+  return { serverId: Number(serverId), sentTimestamp: Number(timestamp) };
+}
+
+/** The messages of one room that hold, in the server's order, without those of people whom we blocked. */
+export async function parseMessages(
+  entries: readonly MessageJson[],
+): Promise<readonly OpenGroupMessageV2[]> {
+  const signed = entries.map(readMessage).filter(message => message !== undefined);
+  const isVerified = await verify(signed);
+  return signed
+    .filter(message => isVerified(message) && !BlockedNumberController.isBlocked(message.sender))
+    .sort((one, other) => one.serverId - other.serverId);
+}
+
+const ACCOUNT_ID = /^c7[0-9a-f]{64}$/;
+
+function readMessage(entry: MessageJson): SignedMessage | undefined {
+  const { server_id: serverId, public_key: id, timestamp: sentTimestamp, data, signature } = entry;
+  // One account has one id, however it is written.
+  const sender = typeof id === 'string' ? id.toLowerCase() : '';
+  const isWhole =
+    isPositive(serverId) &&
+    isPositive(sentTimestamp) &&
+    ACCOUNT_ID.test(sender) &&
+    typeof data === 'string' &&
+    typeof signature === 'string';
+  if (!isWhole) {
+    log.warn('invalid Social group message received');
+    return undefined;
+  }
+  return { serverId, sender, sentTimestamp, base64EncodedData: data, signature };
+}
+
+export const isPositive = (value: unknown): value is number =>
+  Number.isSafeInteger(value) && Number(value) > 0;
+
+/** The worker answers with the data that holds, so no two messages with the same data may share a job. */
+async function verify(
+  messages: readonly SignedMessage[],
+): Promise<(message: SignedMessage) => boolean> {
+  const start = Date.now();
+  const jobs: SignedMessage[][] = [];
+  const repeats = new Map<string, number>();
+  for (const message of messages) {
+    const repeat = repeats.get(message.base64EncodedData) ?? 0;
+    repeats.set(message.base64EncodedData, repeat + 1);
+    jobs[repeat] ??= [];
+    jobs[repeat].push(message);
+  }
+  const verified = new Set<SignedMessage>();
+  await Promise.all(
+    jobs.map(async job => {
+      const valid = new Set(await callUtilsWorker('verifyAllSignatures', job.map(toSignedData)));
+      for (const message of job) {
+        if (valid.has(message.base64EncodedData)) {
+          verified.add(message);
+        }
+      }
+    }),
+  );
+  log.info(`[perf] verifyAllSignatures took ${Date.now() - start}ms.`);
+  return message => verified.has(message);
+}
+
+const toSignedData = ({ sender, signature, base64EncodedData }: SignedMessage): SignedData => ({
+  sender: sender.slice(2),
+  base64EncodedSignature: signature,
+  base64EncodedData,
+});
