@@ -25,6 +25,7 @@ import {
 import { actionsSurroundings } from './actions/surroundings';
 import { getAlreadyDecryptedMediaUrl, getDecryptedMediaUrl } from './attachments/decrypted-media';
 import { attachmentsSurroundings } from './attachments/surroundings';
+import { computePeaks } from './attachments/waveforms';
 import { BlockedNumberController } from './conversations/blocked-contacts';
 import { getConversationController } from './conversations/controller';
 import type { ConversationModel } from './conversations/conversation';
@@ -100,7 +101,7 @@ export function connectMessaging(network: NetworkFile): void {
     media: {
       getAlreadyDecryptedMediaUrl,
       getDecryptedMediaUrl,
-      computePeaks: notBuiltYet,
+      computePeaks,
     },
     callMedia: { addVideoEventsListener: () => {}, removeVideoEventsListener: () => {} },
   });

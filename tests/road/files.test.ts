@@ -21,12 +21,13 @@ const readLast = ({ program, page }: User, contact: User) =>
 test('files of all kinds arrive as they were sent', async () => {
   const { alice, bob } = await startAliceAndBob();
   await trust(bob, alice);
-  await send(alice, bob, ['photo', 'gif', 'video', 'pdf', 'archive']);
+  await send(alice, bob, ['photo', 'gif', 'video', 'pdf', 'sound', 'archive']);
   const sent = await readLast(alice, bob);
   expect(sent).toMatchObject([
     { width: 4000, height: 3000, hasThumbnail: true },
     { width: 1, height: 1, hasThumbnail: true },
     { width: 320, height: 240, hasThumbnail: true },
+    { hasThumbnail: false },
     { hasThumbnail: false },
     { hasThumbnail: false },
   ]);
@@ -35,10 +36,10 @@ test('files of all kinds arrive as they were sent', async () => {
   const folder = path.join(bob.program.userDataPath, 'attachments.noindex');
   const names = await readdir(folder, { recursive: true });
   const files = names.filter(name => path.basename(name).length === 64);
-  expect(files).toHaveLength(9);
+  expect(files).toHaveLength(10);
   for (const file of files) {
     expect(await readFile(path.join(folder, file), 'latin1')).not.toMatch(
-      /%PDF|JFIF|GIF8|webm|PNG/,
+      /%PDF|JFIF|GIF8|webm|PNG|RIFF/,
     );
   }
 });

@@ -21,7 +21,10 @@ export function createTestStore(slices: Partial<StoreState> = {}): MivraStore {
     media: {
       getAlreadyDecryptedMediaUrl: url => url,
       getDecryptedMediaUrl: async url => url,
-      computePeaks: async (_url, barCount) => ({ peaks: Array(barCount).fill(0.5), duration: 5 }),
+      computePeaks: async (_url, barCount) => ({
+        peaks: Array.from({ length: barCount }, (_, bar) => Math.abs(Math.sin(bar / 3))),
+        duration: 19,
+      }),
     },
     callMedia: { addVideoEventsListener: () => {}, removeVideoEventsListener: () => {} },
   });

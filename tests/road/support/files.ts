@@ -41,6 +41,33 @@ export const makers = {
     recorder.stop();
     return new Blob([await chunk], { type: 'video/webm' });
   },
+  /** A tone that grows, then falls, for two seconds. */
+  async sound(): Promise<Blob> {
+    const rate = 8000;
+    const samples = Int16Array.from(
+      { length: 2 * rate },
+      (_, at) => 30_000 * Math.sin(at / 3) * Math.sin((at / rate / 2) * Math.PI),
+    );
+    const head = new DataView(new ArrayBuffer(44));
+    const words = [
+      0x52494646,
+      36 + samples.byteLength,
+      0x57415645,
+      0x666d7420,
+      16,
+      0x10001,
+      rate,
+      2 * rate,
+      0x100002,
+      0x64617461,
+      samples.byteLength,
+    ];
+    for (const [index, word] of words.entries()) {
+      // Names are written as they are read, numbers from their end.
+      head.setUint32(index * 4, word, word < 0x50000000);
+    }
+    return new Blob([head, samples], { type: 'audio/wav' });
+  },
   async pdf(): Promise<Blob> {
     return new Blob(['%PDF-1.4\n%%EOF'], { type: 'application/pdf' });
   },

@@ -1,8 +1,12 @@
-/** The files in a bubble: pictures in a grid, all others as a row each. Those of a stranger wait behind a question. */
+/** The files in a bubble: pictures in a grid, recordings with a player, all others as a row each. Those of a stranger wait behind a question. */
 import { use, useState } from 'react';
 import { useDispatch, useSelector } from 'react-redux';
 import { styled } from 'styled-components';
-import { isImageTypeSupported, isVideoTypeSupported } from '../../../messaging/attachments/kinds';
+import {
+  isAudio,
+  isImageTypeSupported,
+  isVideoTypeSupported,
+} from '../../../messaging/attachments/kinds';
 import { ATTACHMENT_DEFAULT_MAX_SIDE } from '../../../messaging/attachments/scaling';
 import { showLightBox } from '../../../state/conversations';
 import { useEncryptedFileFetch } from '../../../state/media-hooks';
@@ -11,6 +15,7 @@ import type { StoreState } from '../../../state/store';
 import { getMessageAttachmentProps } from '../../../state/timeline';
 import { type GridPicture, getThumbnailUrl, ImageGrid } from '../../media/ImageGrid';
 import { IsMessageVisibleContext } from '../bubble/IsMessageVisibleContext';
+import { VoicePlayer } from '../voice/VoicePlayer';
 import { ClickToTrustSender } from './ClickToTrustSender';
 import { FileRow } from './FileRow';
 
@@ -60,9 +65,23 @@ export function MessageAttachment({ messageId }: { readonly messageId: string })
       )}
       {files
         .filter(file => !isPicture(file))
-        .map(file => (
-          <FileRow key={file.index} {...file} message={{ ...message, messageId }} />
-        ))}
+        .map(({ attachment, index }) =>
+          isAudio(attachment.contentType) && attachment.url ? (
+            <VoicePlayer
+              key={index}
+              // The message itself is played when its turn comes.
+              playId={index === 0 ? messageId : `${messageId} ${index}`}
+              attachment={attachment}
+            />
+          ) : (
+            <FileRow
+              key={index}
+              attachment={attachment}
+              index={index}
+              message={{ ...message, messageId }}
+            />
+          ),
+        )}
     </Files>
   );
 }

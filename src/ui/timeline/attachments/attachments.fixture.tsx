@@ -7,6 +7,7 @@ import { conversationAdded, openConversationExternal } from '../../../state/conv
 import type { PropsForMessage } from '../../../state/message-props';
 import type { MivraStore, StoreState } from '../../../state/store';
 import { getMessageRow } from '../../../state/timeline';
+import { AudioPlayerProvider } from '../../media/AudioPlayer';
 import { MessageContent } from '../bubble/MessageContent';
 
 const MAREN = `c7${'a'.repeat(64)}`;
@@ -99,6 +100,17 @@ export default {
       },
       { attachments: [...photos(1), makeAttachment({ ...pdf, url: 'timetable' })] },
     ]),
+  recordings: store => {
+    const recording = makeAttachment({ contentType: 'audio/mp3', url: 'note', size: 9000 });
+    return (
+      <AudioPlayerProvider>
+        {show(store, [
+          { attachments: [recording] },
+          { attachments: [recording], direction: 'outgoing' },
+        ])}
+      </AudioPlayerProvider>
+    );
+  },
   'on their way': store =>
     show(store, [
       { attachments: [makeAttachment({ pending: true })] },

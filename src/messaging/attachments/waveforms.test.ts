@@ -1,0 +1,21 @@
+import { expect, test, vi } from 'vitest';
+import { measureLoudness } from './waveforms';
+
+vi.mock('../../data/data');
+
+const record = (...channels: number[][]) => ({
+  length: channels[0]?.length ?? 0,
+  numberOfChannels: channels.length,
+  getChannelData: (channel: number) => Float32Array.from(channels[channel] ?? []),
+});
+
+test.each([
+  ['the loudest bar is 1', record([0.5, -0.5, 0.25, 0.25]), [1, 0.5]],
+  ['all channels count', record([1, 1, 0, 0], [1, 1, 1, -1]), [1, Math.SQRT1_2]],
+  ['silence stays silent', record([0, 0, 0, 0]), [0, 0]],
+  ['bars take what is left over', record([1, 1, 1]), [1, 1]],
+  ['there may be fewer samples than bars', record([1]), [1, 0]],
+])('%s', async (_what, audio, peaks) => {
+  const measured = await measureLoudness(audio, 2);
+  expect(measured.map(peak => Math.fround(peak))).toEqual(peaks.map(Math.fround));
+});

@@ -1,0 +1,89 @@
+/** The shape of a recording: how loud each part of it is. Made once for each file. */
+import { DURATION } from '../../core/constants';
+import { sleepFor } from '../../core/promises';
+import { Data } from '../../data/data';
+import type { Waveform } from '../../state/surroundings';
+
+/** Seconds. Decoding a longer one would fill the memory. */
+const MAX_AUDIO_DURATION = (15 * DURATION.MINUTES) / DURATION.SECONDS;
+/** The window answers in between. */
+const LONGEST_TURN_MS = 10;
+/** Keeps silence from being divided by nothing. */
+const ALMOST_NOTHING = 1e-23;
+
+/** By URL and number of bars. */
+const underWay = new Map<string, Promise<Waveform>>();
+
+/** The key names the file across restarts; the URL of its decrypted content is another one each time. */
+export function computePeaks(url: string, barCount: number, fileKey: string): Promise<Waveform> {
+  const name = `${url}:${barCount}`;
+  const computing =
+    underWay.get(name) ??
+    findOrCompute(url, barCount, `cacheKey${fileKey}:${barCount}`).finally(() =>
+      underWay.delete(name),
+    );
+  underWay.set(name, computing);
+  return computing;
+}
+
+async function findOrCompute(url: string, barCount: number, key: string): Promise<Waveform> {
+  const known = (await Data.getLRUCache(key)) as Waveform | null;
+  if (known) {
+    return known;
+  }
+  const duration = await readDuration(url);
+  const peaks =
+    duration > MAX_AUDIO_DURATION
+      ? Array<number>(barCount).fill(0)
+      : await measureLoudness(await decode(url), barCount);
+  const waveform = { peaks, duration };
+  await Data.setLRUCache({ key, value: waveform });
+  return waveform;
+}
+
+function readDuration(url: string): Promise<number> {
+  const audio = document.createElement('audio');
+  return new Promise((resolve, reject) => {
+    audio.preload = 'metadata';
+    audio.onloadedmetadata = () => resolve(audio.duration);
+    audio.onerror = () =>
+      reject(new Error(`An audio file cannot be read: ${audio.error?.message}`));
+    audio.src = url;
+  });
+}
+
+async function decode(url: string): Promise<AudioBuffer> {
+  const response = await fetch(url);
+  const context = new OfflineAudioContext(1, 1, 44_100);
+  return context.decodeAudioData(await response.arrayBuffer());
+}
+
+/** Of each bar the root mean square over all channels; the loudest bar is 1. */
+export async function measureLoudness(
+  audio: Pick<AudioBuffer, 'length' | 'numberOfChannels' | 'getChannelData'>,
+  barCount: number,
+): Promise<number[]> {
+  const channels = Array.from({ length: audio.numberOfChannels }, (_, channel) =>
+    audio.getChannelData(channel),
+  );
+  const levels: number[] = [];
+  let turnStart = performance.now();
+  for (let bar = 0; bar < barCount; bar += 1) {
+    const start = Math.ceil((bar * audio.length) / barCount);
+    const end = Math.ceil(((bar + 1) * audio.length) / barCount);
+    let sum = 0;
+    for (const samples of channels) {
+      for (let index = start; index < end; index += 1) {
+        const sample = samples[index] as number;
+        sum += sample * sample;
+      }
+    }
+    levels.push(Math.sqrt(sum / Math.max(1, (end - start) * channels.length)));
+    if (performance.now() - turnStart > LONGEST_TURN_MS) {
+      await sleepFor(0);
+      turnStart = performance.now();
+    }
+  }
+  const loudest = Math.max(ALMOST_NOTHING, ...levels);
+  return levels.map(level => level / loudest);
+}

@@ -1,0 +1,95 @@
+import { act, fireEvent, screen, within } from '@testing-library/react';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { makeAttachment } from '../../../../tests/support/pictures';
+import { makeConversation, makeMessage } from '../../../../tests/support/props';
+import { render } from '../../../../tests/support/render';
+import { createTestStore } from '../../../../tests/support/stage';
+import { conversationAdded, openConversationExternal } from '../../../state/conversations';
+import { toggleAudioAutoplay } from '../../../state/user-config';
+import { AudioPlayerProvider } from '../../media/AudioPlayer';
+import { VoicePlayer } from './VoicePlayer';
+
+const MAREN = `c7${'a'.repeat(64)}`;
+const EMIL = `c7${'b'.repeat(64)}`;
+const recording = makeAttachment({ contentType: 'audio/mp3', url: 'blob:note', size: 9000 });
+
+const audio = () => document.querySelector('audio') as HTMLAudioElement;
+const playerOf = (id: string) => within(screen.getByTestId(id));
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.spyOn(HTMLMediaElement.prototype, 'play').mockImplementation(async function play(
+    this: HTMLMediaElement,
+  ) {
+    this.dispatchEvent(new Event('play'));
+  });
+  return () => vi.useRealTimers();
+});
+
+/** Oldest first. */
+async function show(senders: readonly string[]): Promise<void> {
+  const store = createTestStore();
+  store.dispatch(toggleAudioAutoplay());
+  for (const id of [MAREN, EMIL]) {
+    store.dispatch(conversationAdded({ id, data: makeConversation({ id }) }));
+  }
+  const messages = senders.map((sender, index) =>
+    makeMessage({
+      id: `m${index}`,
+      convoId: MAREN,
+      sender,
+      timestamp: index + 1,
+      attachments: [recording],
+    }),
+  );
+  store.dispatch(
+    openConversationExternal({
+      conversationKey: MAREN,
+      firstUnreadIdOnOpen: undefined,
+      mostRecentMessageIdOnOpen: null,
+      initialMessages: messages.toReversed(),
+    }),
+  );
+  render(
+    <AudioPlayerProvider>
+      {senders.map((_, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: they stay where they are
+        <div key={index} data-testid={`m${index}`}>
+          <VoicePlayer playId={`m${index}`} attachment={recording} />
+        </div>
+      ))}
+    </AudioPlayerProvider>,
+    store,
+  );
+  await act(async () => {});
+}
+
+test('the next recording of the same sender follows by itself, no other', async () => {
+  await show([MAREN, MAREN, EMIL]);
+  fireEvent.click(playerOf('m0').getByRole('button', { name: 'Play' }));
+  playerOf('m0').getByRole('button', { name: 'Pause' });
+  fireEvent.ended(audio());
+  playerOf('m0').getByRole('button', { name: 'Play' });
+  await act(() => vi.advanceTimersByTimeAsync(500));
+  playerOf('m1').getByRole('button', { name: 'Pause' });
+  fireEvent.ended(audio());
+  await act(() => vi.advanceTimersByTimeAsync(5000));
+  expect(screen.queryByRole('button', { name: 'Pause' })).toBeNull();
+});
+
+test('each recording has its own speed, and can be sought while it is the current one', async () => {
+  await show([MAREN, MAREN]);
+  expect(playerOf('m0').getByText('0:19')).toBeDefined();
+  fireEvent.click(playerOf('m0').getByRole('button', { name: 'Speed 1x' }));
+  expect(audio().playbackRate).toBe(1);
+  const position = playerOf('m0').getByRole<HTMLInputElement>('slider');
+  expect(position.disabled).toBe(true);
+  fireEvent.click(playerOf('m0').getByRole('button', { name: 'Play' }));
+  expect(audio().playbackRate).toBe(1.5);
+  fireEvent.change(position, { target: { value: '7' } });
+  expect(audio().currentTime).toBe(7);
+  playerOf('m0').getByText('0:12');
+  fireEvent.click(playerOf('m1').getByRole('button', { name: 'Play' }));
+  expect(audio().playbackRate).toBe(1);
+  playerOf('m0').getByRole('button', { name: 'Play' });
+});

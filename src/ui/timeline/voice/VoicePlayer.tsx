@@ -1,0 +1,226 @@
+/** Plays a recording in its bubble. All players share the one audio element of the window. */
+import { useCallback, useEffect, useState } from 'react';
+import { useDispatch, useSelector } from 'react-redux';
+import { styled } from 'styled-components';
+import { setNextMessageToPlayId } from '../../../state/conversations';
+import { useAudioPeaks, useEncryptedFileFetch } from '../../../state/media-hooks';
+import type { PropsForAttachment } from '../../../state/message-props';
+import { getNextMessageToPlayId } from '../../../state/timeline';
+import { getIsCurrentlyRecording } from '../../../state/user-config';
+import { MivraIcon } from '../../icons';
+import { useAudioPlayer } from '../../media/AudioPlayer';
+import { usePlayNext } from './use-play-next';
+import { WaveformBars } from './WaveformBars';
+
+interface Props {
+  /** The message, as long as it has one recording. */
+  readonly playId: string;
+  readonly attachment: PropsForAttachment;
+}
+
+const BAR_COUNT = 50;
+/** The name of the file, which is random. */
+const FILE_NAME_LENGTH = 64;
+const SPEEDS = [1, 1.5, 2];
+
+export function VoicePlayer({ playId, attachment }: Props) {
+  const { url, contentType = '', size } = attachment;
+  const { urlToLoad } = useEncryptedFileFetch(url, contentType, false);
+  const fileName = url.slice(-FILE_NAME_LENGTH);
+  const { peaks, duration } = useAudioPeaks(urlToLoad, BAR_COUNT, fileName, size);
+  const [speed, setSpeed] = useState(1);
+  const { isCurrent, isPlaying, position, play, pause, seek } = usePlayback(
+    playId,
+    urlToLoad,
+    speed,
+  );
+  const remaining = Math.max(0, duration - (isCurrent ? position : 0));
+
+  return (
+    <Row>
+      <button
+        type="button"
+        className="play"
+        aria-label={i18n(isPlaying ? 'pause' : 'play')}
+        onClick={isPlaying ? pause : play}
+      >
+        <MivraIcon iconType={isPlaying ? 'pause' : 'play'} iconSize={18} />
+      </button>
+      <span className="waveform">
+        <WaveformBars peaks={peaks} progress={isCurrent ? Math.min(1, position / duration) : 0} />
+        <input
+          type="range"
+          aria-label={i18n('position')}
+          min={0}
+          max={duration}
+          step="any"
+          value={isCurrent ? position : 0}
+          disabled={!isCurrent}
+          onChange={({ target }) => seek(target.valueAsNumber)}
+        />
+      </span>
+      <time>{formatLength(remaining)}</time>
+      <button
+        type="button"
+        className="speed"
+        aria-label={`${i18n('speed')} ${speed}x`}
+        onClick={() => setSpeed(SPEEDS[SPEEDS.indexOf(speed) + 1] ?? 1)}
+      >
+        {speed}x
+      </button>
+    </Row>
+  );
+}
+
+/** What the window's audio element does for this recording. */
+function usePlayback(playId: string, urlToLoad: string, speed: number) {
+  const dispatch = useDispatch();
+  const player = useAudioPlayer();
+  const isRecording = useSelector(getIsCurrentlyRecording);
+  const isNext = useSelector(getNextMessageToPlayId) === playId;
+  const playNext = usePlayNext(playId);
+  const isCurrent = player.currentPlayingId === playId;
+  const audio = player.audioRef.current;
+  const [isPlaying, setIsPlaying] = useState(isCurrent && !audio?.paused);
+  const [position, setPosition] = useState(isCurrent ? (audio?.currentTime ?? 0) : 0);
+
+  const { playAudio } = player;
+  const play = useCallback(() => {
+    if (urlToLoad && !isRecording) {
+      playAudio(playId, urlToLoad, () => setIsPlaying(false));
+      setIsPlaying(true);
+    }
+  }, [playAudio, playId, urlToLoad, isRecording]);
+
+  useEffect(() => {
+    if (isNext && urlToLoad) {
+      dispatch(setNextMessageToPlayId(undefined));
+      play();
+    }
+  }, [isNext, urlToLoad, play, dispatch]);
+
+  useEffect(() => {
+    if (isCurrent && audio) {
+      audio.playbackRate = speed;
+      // A new source would take this one.
+      audio.defaultPlaybackRate = speed;
+    }
+  }, [isCurrent, audio, speed]);
+
+  useEffect(() => {
+    if (!isCurrent || !audio) {
+      return;
+    }
+    const end = () => {
+      setPosition(0);
+      playNext();
+    };
+    const show = () => setIsPlaying(!audio.paused);
+    audio.addEventListener('ended', end);
+    audio.addEventListener('play', show);
+    audio.addEventListener('pause', show);
+    return () => {
+      audio.removeEventListener('ended', end);
+      audio.removeEventListener('play', show);
+      audio.removeEventListener('pause', show);
+    };
+  }, [isCurrent, audio, playNext]);
+
+  useEffect(() => {
+    if (!isCurrent || !isPlaying || !audio) {
+      return;
+    }
+    let frame = requestAnimationFrame(function follow() {
+      setPosition(audio.currentTime);
+      frame = requestAnimationFrame(follow);
+    });
+    return () => cancelAnimationFrame(frame);
+  }, [isCurrent, isPlaying, audio]);
+
+  return {
+    isCurrent,
+    isPlaying: isCurrent && isPlaying,
+    position,
+    play,
+    pause: player.pauseAudio,
+    seek(time: number) {
+      player.seekTo(time);
+      setPosition(time);
+    },
+  };
+}
+
+function formatLength(seconds: number): string {
+  const whole = Math.floor(seconds);
+  return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, '0')}`;
+}
+
+const Row = styled.div`
+  --played: #2f8fff;
+  --unplayed: #acacac;
+  align-items: center;
+  display: flex;
+  gap: 10px;
+
+  .outgoing & {
+    --played: #c0ffc9;
+    --unplayed: #1c581c;
+  }
+
+  > button {
+    border: 0;
+    color: inherit;
+    cursor: pointer;
+    flex: none;
+    padding: 0;
+  }
+  > .play {
+    align-items: center;
+    background: #2f8fff;
+    border-radius: 50%;
+    color: #fff;
+    display: flex;
+    height: 36px;
+    justify-content: center;
+    width: 36px;
+  }
+  > .speed {
+    background: var(--color-speedPlay-bg);
+    border-radius: 10px;
+    font-size: 12px;
+    font-weight: 500;
+    height: 22px;
+    width: 38px;
+  }
+  .outgoing & > .speed {
+    background: var(--unplayed);
+  }
+  > time {
+    font-size: 12px;
+    min-width: 28px;
+  }
+
+  > .waveform {
+    height: 30px;
+    position: relative;
+    width: 200px;
+  }
+  input {
+    cursor: pointer;
+    height: 100%;
+    inset: 0;
+    margin: 0;
+    opacity: 0;
+    position: absolute;
+    width: 100%;
+
+    &:disabled {
+      cursor: default;
+    }
+  }
+  .waveform:has(input:focus-visible) {
+    border-radius: 6px;
+    outline: 2px solid #2879fb;
+    outline-offset: 2px;
+  }
+`;
