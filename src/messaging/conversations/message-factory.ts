@@ -9,7 +9,7 @@ interface SwarmMessage {
   readonly sentAt: number;
 }
 
-interface PublicMessage {
+export interface PublicMessage {
   readonly conversationId: string;
   readonly serverId: number;
   readonly serverTimestamp: number;

@@ -23,27 +23,23 @@ type Handler<Result> = (
   conversation: ConversationModel | undefined,
 ) => Promise<void>;
 
-/** All rooms at once. One that fails does not hold up the others. */
-const handleEach =
+/** Never fails. */
+const createHandler =
   <Result extends { readonly roomId: string }>(handle: Handler<Result>) =>
-  async (serverUrl: string, results: readonly Result[]): Promise<void> => {
-    await Promise.all(
-      results.map(async result => {
-        try {
-          const id = getOpenGroupV2ConversationId(serverUrl, result.roomId);
-          const conversation = getConversationController().get(id);
-          if (!conversation) {
-            log.warn('Could not find convo for compactPoll', id);
-          }
-          await handle(result, id, conversation);
-        } catch (error) {
-          log.warn('The poll of a room could not be applied:', result.roomId, error);
-        }
-      }),
-    );
+  async (serverUrl: string, result: Result): Promise<void> => {
+    try {
+      const id = getOpenGroupV2ConversationId(serverUrl, result.roomId);
+      const conversation = getConversationController().get(id);
+      if (!conversation) {
+        log.warn('Could not find convo for compactPoll', id);
+      }
+      await handle(result, id, conversation);
+    } catch (error) {
+      log.warn('The poll of a room could not be applied:', result.roomId, error);
+    }
   };
 
-export const handleCompactPollResults = handleEach<RoomPollResult>(
+export const handleCompactPollResult = createHandler<RoomPollResult>(
   async (result, conversationId, conversation) => {
     if (result.deletions.length > 0) {
       await handleDeletions(result.deletions, conversationId, conversation);
@@ -88,6 +84,8 @@ async function handleNewMessages(
     await saveProgress();
     return;
   }
+  // Posts of ours that are under way may be among them. Once they are done, they are known.
+  await conversation.queueJob(async () => {});
   for (const message of await filterDuplicatesFromDbAndIncoming(messages)) {
     try {
       await handleOpenGroupV2Message(message, conversation);
@@ -120,7 +118,7 @@ export async function filterDuplicatesFromDbAndIncoming(
     .filter(message => message !== undefined);
 }
 
-export const handleBase64AvatarUpdate = handleEach<RoomImageResult>(
+export const handleBase64AvatarUpdate = createHandler<RoomImageResult>(
   async ({ base64 }, _, conversation) => {
     if (conversation && hashRoomPicture(base64) !== conversation.get('avatarHash')) {
       await setRoomPicture(conversation, base64);
@@ -128,7 +126,7 @@ export const handleBase64AvatarUpdate = handleEach<RoomImageResult>(
   },
 );
 
-export const handleAllMemberCount = handleEach<RoomMemberCountResult>(
+export const handleMemberCount = createHandler<RoomMemberCountResult>(
   async ({ memberCount }, _, conversation) => {
     if (conversation && conversation.get('subscriberCount') !== memberCount) {
       conversation.set({ subscriberCount: memberCount });

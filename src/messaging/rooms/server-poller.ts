@@ -10,9 +10,9 @@ import {
   type PolledRooms,
 } from './compact-poll';
 import {
-  handleAllMemberCount,
   handleBase64AvatarUpdate,
-  handleCompactPollResults,
+  handleCompactPollResult,
+  handleMemberCount,
 } from './poll-results';
 
 const pollForEverythingInterval = 10 * DURATION.SECONDS;
@@ -77,52 +77,45 @@ export class OpenGroupServerPoller {
     await this.pollForAllMemberCount();
   }
 
-  private readonly compactPoll = this.createPoll(
-    'compact',
-    compactFetchEverything,
-    handleCompactPollResults,
-  );
+  private readonly compactPoll = this.createPoll(compactFetchEverything, handleCompactPollResult);
   private readonly previewPerRoomPoll = this.createPoll(
-    'preview',
     getAllBase64AvatarForRooms,
     handleBase64AvatarUpdate,
   );
-  private readonly pollForAllMemberCount = this.createPoll(
-    'memberCount',
-    getAllMemberCount,
-    handleAllMemberCount,
-  );
+  private readonly pollForAllMemberCount = this.createPoll(getAllMemberCount, handleMemberCount);
 
-  /** The poll never fails, and never runs twice at a time: a tick that comes meanwhile is left out. */
+  /**
+   * The poll completes when its results are here, and never fails. Ticks that come meanwhile are left out, and so are
+   * rooms as long as their results are being applied: one that is busy does not hold up the others.
+   */
   private createPoll<Result extends { readonly roomId: string }>(
-    kind: string,
     fetch: (rooms: PolledRooms) => Promise<readonly Result[] | undefined>,
-    handle: (serverUrl: string, results: readonly Result[]) => Promise<void>,
+    apply: (serverUrl: string, result: Result) => Promise<void>,
   ): () => Promise<void> {
     const { signal } = this.abortHandle;
-    let isRunning = false;
+    const busyRoomIds = new Set<string>();
+    let isPolling = false;
     return async () => {
-      const { serverUrl, roomIdsToPoll: roomIds } = this;
+      const { serverUrl } = this;
+      const roomIds = new Set([...this.roomIdsToPoll].filter(id => !busyRoomIds.has(id)));
       const isOnline = pageGlobals.getGlobalOnlineStatus?.() !== false;
-      if (signal.aborted || isRunning || roomIds.size === 0 || !isOnline) {
+      if (signal.aborted || isPolling || roomIds.size === 0 || !isOnline) {
         return;
       }
-      isRunning = true;
+      isPolling = true;
       try {
-        const results = await fetch({ serverUrl, roomIds, signal });
-        signal.throwIfAborted();
-        if (!results) {
-          throw new Error('no results');
+        for (const result of (await fetch({ serverUrl, roomIds, signal })) ?? []) {
+          const { roomId } = result;
+          // The user may have left it meanwhile.
+          if (!signal.aborted && this.roomIdsToPoll.has(roomId) && !busyRoomIds.has(roomId)) {
+            busyRoomIds.add(roomId);
+            apply(serverUrl, result).finally(() => busyRoomIds.delete(roomId));
+          }
         }
-        // The user may have left some of them meanwhile.
-        await handle(
-          serverUrl,
-          results.filter(({ roomId }) => roomIds.has(roomId)),
-        );
       } catch (error) {
-        log.warn(`Got error while ${kind} fetch:`, error);
+        log.warn('A poll of a social group failed:', error);
       } finally {
-        isRunning = false;
+        isPolling = false;
       }
     };
   }

@@ -69,8 +69,13 @@ async function sendToOpenGroupV2(
   message: OpenGroupVisibleMessage,
   room: RoomLocation,
 ): Promise<PostedRoomMessage> {
+  const sentTimestamp = Date.now();
+  // By its time the message is known again when the room brings it while no answer has come.
+  const stored = await getMessageById(message.identifier);
+  stored?.set({ sent_at: sentTimestamp, serverTimestamp: undefined });
+  await stored?.commit();
   const unsigned = {
-    sentTimestamp: Date.now(),
+    sentTimestamp,
     sender: getOurPubKeyStrFromCache(),
     base64EncodedData: fromUInt8ArrayToBase64(addMessagePadding(message.plainTextBuffer())),
   };

@@ -47,7 +47,7 @@ async function handleMessageSentSuccess(
 }
 
 async function handlePublicMessageSentSuccess(
-  { identifier }: OpenGroupVisibleMessage,
+  { identifier }: Pick<OpenGroupVisibleMessage, 'identifier'>,
   { serverId, serverTimestamp }: { serverId: number; serverTimestamp: number | undefined },
 ): Promise<void> {
   try {
@@ -66,6 +66,7 @@ async function handlePublicMessageSentSuccess(
       sync: true,
       synced: true,
       sentSync: true,
+      errors: undefined,
     });
     await message.commit();
     refreshConversation(message);

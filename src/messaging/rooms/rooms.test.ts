@@ -1,0 +1,280 @@
+/** From a room's address to its messages, against the room servers of a local network. */
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import messages from '../../../_locales/en/messages.json';
+import { type LocalNetwork, startLocalNetwork } from '../../../localnet';
+import { openTestAccount, type TestAccount } from '../../../tests/support/account';
+import { fillPart } from '../../../tests/support/fill-part';
+import { joinNetwork } from '../../../tests/support/network-client';
+import { createPeer, type Peer } from '../../../tests/support/peer';
+import { fromUInt8ArrayToBase64 } from '../../core/encoding';
+import { setupi18n } from '../../core/i18n';
+import { addMessagePadding } from '../../core/padding';
+import { sleepFor } from '../../core/promises';
+import { PubKey } from '../../core/pubkey';
+import { OstrelService } from '../../core/schema';
+import { signXeddsa } from '../../core/worker/xeddsa';
+import { channels } from '../../data/channel';
+import { Data } from '../../data/data';
+import { OpenGroupData } from '../../data/open-groups';
+import { closeToast, getToasts } from '../../state/toasts';
+import { initializeAttachmentLogic } from '../attachments/local-files';
+import { connectMessaging } from '../connect';
+import { BlockedNumberController } from '../conversations/blocked-contacts';
+import { getConversationController } from '../conversations/controller';
+import type { ConversationModel } from '../conversations/conversation';
+import { sendingSurroundings } from '../sending/surroundings';
+import { removeAllV1OpenGroups } from '../start-up';
+import { joinOpenGroupV2WithUIEvents } from './join-room';
+import { addModerator, banUser } from './room-calls';
+import { getOpenGroupManager } from './room-manager';
+import { postMessage } from './room-message';
+
+vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
+
+let network: LocalNetwork;
+let us: TestAccount;
+let peer: Peer;
+
+beforeAll(async () => {
+  vi.stubGlobal('i18n', setupi18n('en', messages));
+  vi.stubGlobal('localStorage', { getItem: () => 'z'.repeat(97) });
+  network = await startLocalNetwork();
+  connectMessaging(network.configuration);
+  joinNetwork(network, (await createPeer()).identity);
+  us = await openTestAccount();
+  await Promise.all([Data.generateAttachmentKeyIfEmpty(), initializeAttachmentLogic()]);
+  peer = await createPeer();
+});
+afterEach(async () => {
+  network.setFaults('rooms.test');
+  for (const { id } of getToasts()) {
+    closeToast(id);
+  }
+  const rooms = getConversationController()
+    .getConversations()
+    .filter(conversation => conversation.isPublic());
+  await Promise.all(rooms.map(({ id }) => getConversationController().deleteContact(id)));
+});
+afterAll(async () => {
+  us.database.end();
+  await network.close();
+});
+
+const locate = (roomId: string) => `publicChat:${roomId}@http://rooms.test`;
+
+const getAddress = (roomId: string) =>
+  network.rooms().find(({ id }) => id === roomId)?.address ?? '';
+
+/** Each test has a room of its own. */
+async function join(roomId: string): Promise<ConversationModel> {
+  network.changeRoom(roomId, 'name', `The ${roomId}`);
+  expect(await joinOpenGroupV2WithUIEvents(getAddress(roomId), true, false)).toBe(true);
+  return getConversationController().getOrThrow(locate(roomId));
+}
+
+/** A server is polled at once when we begin. */
+async function pollAgain(): Promise<void> {
+  getOpenGroupManager().stopPolling();
+  await getOpenGroupManager().startPolling();
+}
+
+let writtenCount = 0;
+
+/** Each message a little later than the one before it. */
+async function write(body: string, { id, identity }: Peer = peer) {
+  writtenCount += 1;
+  const content = OstrelService.Content.encode({ dataMessage: { body } }).finish();
+  const data = addMessagePadding(content);
+  return {
+    public_key: id,
+    timestamp: Date.now() + writtenCount,
+    data: fromUInt8ArrayToBase64(data),
+    signature: fromUInt8ArrayToBase64(await signXeddsa(identity.privKey, data)),
+  };
+}
+
+/** The server id behind which the next poll begins. */
+const getProgress = async (roomId: string) =>
+  (await OpenGroupData.getV2OpenGroupRoom(locate(roomId)))?.lastMessageFetchedServerID;
+
+async function read(roomId: string): Promise<unknown[]> {
+  const stored = await channels.getMessagesByConversation(locate(roomId));
+  return stored.map(({ source, body }) => [source, body]).reverse();
+}
+
+test('joins by an address as people paste it, and shows what others write, once and in order', async () => {
+  network.changeRoom('lobby', 'name', 'The Lobby');
+  network.changeRoom('lobby', 'picture', 'iVBORw0KGgo=');
+  const early = await write('first');
+  network.changeRoom('lobby', 'message', early);
+  network.changeRoom('lobby', 'message', await write('second'));
+  const pasted = `  ${getAddress('lobby').replace('rooms.test/lobby', 'ROOMS.test/Lobby')}\n`;
+  expect(await joinOpenGroupV2WithUIEvents(pasted, true, false)).toBe(true);
+  expect(getToasts().at(-1)?.id).toBe('connectToServerSuccess');
+
+  const room = getConversationController().getOrThrow(locate('lobby'));
+  await expect.poll(() => read('lobby')).toHaveLength(2);
+  await room.sendAgain(await room.addSingleOutgoingMessage({ body: 'ours', sent_at: Date.now() }));
+  // Servers may keep a message twice when they are asked twice.
+  network.changeRoom('lobby', 'message', early);
+  network.changeRoom('lobby', 'message', await write('last'));
+  await pollAgain();
+  await expect.poll(() => read('lobby')).toHaveLength(4);
+  expect(await read('lobby')).toEqual([
+    [peer.id, 'first'],
+    [peer.id, 'second'],
+    [us.id, 'ours'],
+    [peer.id, 'last'],
+  ]);
+  await expect
+    .poll(() => room.attributes)
+    .toMatchObject({
+      name: 'The Lobby',
+      subscriberCount: 1,
+      avatar: { path: expect.any(String) },
+    });
+
+  expect(await joinOpenGroupV2WithUIEvents(pasted, true, false)).toBe(false);
+  expect(getToasts().at(-1)?.id).toBe('publicChatExists');
+});
+
+test('shows nothing that its sender did not sign, and goes on behind it', async () => {
+  const impostor = await createPeer();
+  const blocked = await createPeer();
+  await BlockedNumberController.setBlocked(blocked.id, true);
+  const honest = await write('honest');
+  const [unsigned, altered, other] = [await write('a'), await write('b'), await write('c')];
+  const entries = [
+    // Somebody else claims the very text that follows.
+    { ...honest, public_key: impostor.id },
+    honest,
+    { ...honest, public_key: honest.public_key.toUpperCase() },
+    { ...unsigned, signature: undefined },
+    { ...altered, data: other.data },
+    { ...other, public_key: 'nobody' },
+    { ...(await write('noise')), data: 'AAAA' },
+    await write('from a blocked account', blocked),
+  ];
+  network.changeRoom('forged', 'name', 'Forged');
+  for (const entry of entries) {
+    network.changeRoom('forged', 'message', entry);
+  }
+  await join('forged');
+  await expect.poll(() => getProgress('forged')).toBe(entries.length);
+  expect(await read('forged')).toEqual([[peer.id, 'honest']]);
+});
+
+test('a room called "1" is one like others, also after a restart', async () => {
+  const room = await join('1');
+  await room.sendAgain(await room.addSingleOutgoingMessage({ body: 'ours', sent_at: Date.now() }));
+  await removeAllV1OpenGroups();
+  network.changeRoom('1', 'message', await write('theirs'));
+  await pollAgain();
+  await expect
+    .poll(() => read('1'))
+    .toEqual([
+      [us.id, 'ours'],
+      [peer.id, 'theirs'],
+    ]);
+});
+
+test('a poll begins again where messages were not stored yet', async () => {
+  const room = await join('busy');
+  await expect.poll(() => getProgress('busy')).toBe(undefined);
+  let finish = () => {};
+  room.queueJob(() => new Promise<void>(resolve => (finish = resolve)));
+  network.changeRoom('busy', 'message', await write('hello'));
+  await pollAgain();
+  await expect
+    .poll(() => network.log.filter(({ method }) => method === 'POST compact_poll'))
+    .not.toHaveLength(0);
+  expect(await getProgress('busy')).toBe(undefined);
+  finish();
+  await expect.poll(() => getProgress('busy')).toBe(1);
+  expect(await read('busy')).toEqual([[peer.id, 'hello']]);
+});
+
+test('what is deleted on the server goes, and moderators are those of the server', async () => {
+  const room = await join('tidy');
+  for (const body of ['good', 'bad', 'good again']) {
+    network.changeRoom('tidy', 'message', await write(body));
+  }
+  await pollAgain();
+  await expect.poll(() => read('tidy')).toHaveLength(3);
+  network.changeRoom('tidy', 'deletion', [2]);
+  expect(await addModerator(new PubKey(peer.id), room.toOpenGroupV2())).toBe(false);
+  network.changeRoom('tidy', 'appointment', us.id);
+  expect(await addModerator(new PubKey(peer.id), room.toOpenGroupV2())).toBe(true);
+  await pollAgain();
+  await expect.poll(() => read('tidy')).toHaveLength(2);
+  await expect.poll(() => room.getGroupAdmins()).toEqual([peer.id, us.id].sort());
+
+  expect(await banUser(new PubKey(peer.id), room.toOpenGroupV2(), true)).toBe(true);
+  await pollAgain();
+  await expect.poll(() => read('tidy')).toEqual([]);
+});
+
+test('a server that refuses tokens or talks nonsense costs its own rooms nothing but time', async () => {
+  await join('patient');
+  await expect
+    .poll(
+      async () => (await OpenGroupData.getV2OpenGroupRoom(locate('patient')))?.lastFetchTimestamp,
+    )
+    .toBeDefined();
+  network.changeRoom('patient', 'message', await write('waits'));
+  const faults = [
+    { refuseTokens: true },
+    { drop: true },
+    { answer: { status: 500, text: 'no' } },
+    ...[null, 'text', 7, [], { status_code: 200, results: [null, { room_id: 'patient' }] }].map(
+      serverReply => ({ serverReply }),
+    ),
+  ];
+  for (const fault of faults) {
+    network.setFaults('rooms.test', fault);
+    await pollAgain();
+    await sleepFor(100);
+    expect(await read('patient')).toEqual([]);
+  }
+  network.setFaults('rooms.test');
+  await pollAgain();
+  await expect.poll(() => read('patient')).toEqual([[peer.id, 'waits']]);
+});
+
+test('a join that broke off can be tried again', async () => {
+  await join('broken');
+  getOpenGroupManager().stopPolling();
+  await OpenGroupData.removeV2OpenGroupRoom(locate('broken'));
+  await join('broken');
+  expect(await OpenGroupData.getV2OpenGroupRoom(locate('broken'))).toMatchObject({
+    roomName: 'The broken',
+  });
+});
+
+test.each([
+  ['late', async () => {}],
+  [
+    'never',
+    async () => {
+      throw new Error('No answer');
+    },
+  ],
+])('a post whose answer comes %s shows once, and as sent', async (name, answer) => {
+  const room = await join(name);
+  fillPart(sendingSurroundings, {
+    postMessage: async (...message) => {
+      const posted = await postMessage(...message);
+      await pollAgain();
+      await sleepFor(100);
+      await answer();
+      return posted;
+    },
+  });
+  const message = await room.addSingleOutgoingMessage({ body: 'ours', sent_at: Date.now() });
+  await room.sendAgain(message);
+  await expect.poll(() => getProgress(name)).toBe(1);
+  expect(await read(name)).toEqual([[us.id, 'ours']]);
+  await message.reload();
+  expect(message.getMessagePropStatus()).toBe('sent');
+  expect(message.get('serverId')).toBe(1);
+});
