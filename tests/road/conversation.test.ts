@@ -101,3 +101,35 @@ test('a message that is sought comes into view, and the button leads back to the
   await page.waitForFunction(() => document.querySelectorAll('[contenteditable] > *').length === 3);
   expect(await isAtEnd()).toBe(true);
 });
+
+test('what is sent shows in the next frame, and what is not stays with its chat', async () => {
+  const open = (id: string) =>
+    user.program.run(
+      page,
+      ({ openConversationWithMessages }, conversationKey) =>
+        openConversationWithMessages({ conversationKey }),
+      id,
+    );
+  const read = () => page.$eval('[role="textbox"]', text => text.textContent);
+  const other = `c7${'b'.repeat(64)}`;
+  await user.program.run(page, (modules, ...chat) => modules.chats.fill(...chat), other, 1, {
+    from: COUNT,
+  });
+
+  await page.keyboard.type('Underway');
+  const isShown = await page.evaluate(async () => {
+    document.querySelector<HTMLElement>('[aria-label="Send"]')?.click();
+    await new Promise(requestAnimationFrame);
+    return document.getElementById('messages-container')?.textContent?.includes('Underway');
+  });
+  expect(isShown).toBe(true);
+  expect(await read()).toBe('');
+
+  await page.keyboard.type('Not yet');
+  await open(other);
+  await page.waitForSelector(`#msg-m${COUNT}`);
+  await page.locator('[role="textbox"]:focus').wait();
+  expect(await read()).toBe('');
+  await open(CONTACT);
+  await expect.poll(read).toBe('Not yet');
+});
