@@ -24,9 +24,10 @@ export function useScrollKeys(container: RefObject<HTMLElement | null>): void {
     const getTarget = TARGETS[event.key];
     const focused = event.target as Element;
     const isCaretMoved = /^(Home|End)$/.test(event.key) && 'type' in focused;
-    // What lies over the messages has the keys for itself.
-    const isCovered = document.querySelector('[role="menu"], [role="dialog"]') !== null;
-    if (!list || !getTarget || isCaretMoved || isCovered) {
+    // Another list was moved in, or something that lies over the messages.
+    const isUsed =
+      event.defaultPrevented || document.querySelector('[role="menu"], [role="dialog"]') !== null;
+    if (!list || !getTarget || isCaretMoved || isUsed) {
       return;
     }
     if (list.contains(focused)) {
