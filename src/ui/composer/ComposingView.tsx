@@ -39,7 +39,12 @@ export function ComposingView({
 
   // Whoever opens a conversation, quotes or stages something wants to write.
   // biome-ignore lint/correctness/useExhaustiveDependencies: they call for the focus
-  useEffect(() => editor.focus(), [editor, quotedId, stagedAttachments.length]);
+  useEffect(() => {
+    // Files may take a while, and the user may write elsewhere by then.
+    if (!document.activeElement?.matches('input, textarea')) {
+      editor.focus();
+    }
+  }, [editor, quotedId, stagedAttachments.length]);
 
   const send = () =>
     sendDraft(store, id, {

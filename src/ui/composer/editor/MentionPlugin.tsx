@@ -7,7 +7,6 @@ import {
   COMMAND_PRIORITY_HIGH,
   KEY_ESCAPE_COMMAND,
   type LexicalEditor,
-  mergeRegister,
   type TextNode,
 } from 'lexical';
 import { useEffect, useState } from 'react';
@@ -29,25 +28,24 @@ export function MentionPlugin({ editor, findUsers }: Props) {
   const [query, setQuery] = useState<string>();
   useEffect(
     () =>
-      mergeRegister(
-        editor.registerUpdateListener(({ editorState }) =>
-          setQuery(
-            editorState.read(() => TRIGGER.exec($getTextAtCaret()?.getTextContent() ?? ''))?.[1],
-          ),
-        ),
-        editor.registerCommand(
-          KEY_ESCAPE_COMMAND,
-          () => {
-            setQuery(undefined);
-            return false;
-          },
-          COMMAND_PRIORITY_HIGH,
-        ),
-      ),
+      editor.registerUpdateListener(({ editorState }) => {
+        const text = editorState.read(() => $getTextAtCaret()?.getTextContent());
+        setQuery(TRIGGER.exec(text ?? '')?.[1]);
+      }),
     [editor],
   );
   const users = query === undefined ? [] : findUsers(query);
-  if (users.length === 0) {
+  const isOpen = users.length > 0;
+  useEffect(() => {
+    function close() {
+      setQuery(undefined);
+      return true;
+    }
+    return isOpen
+      ? editor.registerCommand(KEY_ESCAPE_COMMAND, close, COMMAND_PRIORITY_HIGH)
+      : undefined;
+  }, [editor, isOpen]);
+  if (!isOpen) {
     return null;
   }
   function insert(user: Mention) {

@@ -55,11 +55,10 @@ function $startListItem(
   const type = number === undefined ? 'bullet' : 'number';
   const previous = paragraph.getPreviousSibling();
   const list = $isListNode(previous) && previous.getListType() === type ? previous : undefined;
-  if (list && number !== undefined && content.length > 0) {
-    // A pasted line may begin with a date: a list would count on from the line above.
-    if (number !== list.getStart() + list.getChildrenSize()) {
-      return false;
-    }
+  const isNext = list && number === list.getStart() + list.getChildrenSize();
+  if (list && number !== undefined && !isNext && content.length > 0) {
+    // Such a line may begin with a date, and a list would count on from the line above.
+    return false;
   }
   const hasCaret = $holdsCaret(paragraph);
   const item = $createListItemNode();

@@ -11,6 +11,7 @@ import {
   type LexicalEditor,
   type LexicalNode,
   type RangeSelection,
+  UNDO_COMMAND,
 } from 'lexical';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { render } from '../../../../tests/support/render';
@@ -155,6 +156,29 @@ describe('a draft', () => {
     type('!');
     expect(getDraftForConversation('alice')).toBe(`- a\n\`\`\`\n*b* ${mention}!\n`);
     expect(throttledBumpTyping).toHaveBeenCalled();
+  });
+
+  test('is not undone', () => {
+    open('a');
+    editor.dispatchCommand(UNDO_COMMAND, undefined);
+    change(() => {});
+    expect(read()).toBe('a\n');
+    type('b');
+    updateDraftForConversation({ conversationKey: 'alice', draft: '' });
+    editor.dispatchCommand(UNDO_COMMAND, undefined);
+    change(() => {});
+    expect(read()).toBe('\n');
+  });
+
+  test('keeps its numbers when its lines become a list', () => {
+    open('3. March\n24. December\n25. Christmas');
+    for (const index of [0, 1]) {
+      change(() => $getRoot().getAllTextNodes()[index]?.selectEnd());
+      type('!');
+    }
+    expect(getOutline()).toBe(
+      'list(listitem(March!)) paragraph(24. December!) paragraph(25. Christmas)',
+    );
   });
 
   test('keeps what follows when its line becomes a list', () => {
