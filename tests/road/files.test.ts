@@ -38,8 +38,8 @@ test('files of all kinds arrive as they were sent', async () => {
   const files = names.filter(name => path.basename(name).length === 64);
   expect(files).toHaveLength(10);
   for (const file of files) {
-    expect(await readFile(path.join(folder, file), 'latin1')).not.toMatch(
-      /%PDF|JFIF|GIF8|webm|PNG|RIFF/,
-    );
+    // Only the beginning: six megabytes of noise hold any three letters.
+    const start = (await readFile(path.join(folder, file), 'latin1')).slice(0, 100);
+    expect(start).not.toMatch(/%PDF|JFIF|GIF8|webm|PNG|RIFF/);
   }
 });
