@@ -1,13 +1,14 @@
 /** The rooms that the default server offers to everybody. */
 import { log } from '../../core/log';
 import { allowOnlyOneAtATime } from '../../core/promises';
-import { getCompleteUrlFromRoom } from '../../core/room-id';
+import { getCompleteUrlFromRoom, parseOpenGroupV2 } from '../../core/room-id';
 import {
   type JoinableRoomRecord,
+  updateDefaultBase64RoomData,
   updateDefaultRooms,
   updateDefaultRoomsInProgress,
 } from '../../state/default-rooms';
-import { getAllRoomInfos } from './room-calls';
+import { downloadPreviewOpenGroupV2, getAllRoomInfos } from './room-calls';
 import { roomsSurroundings } from './surroundings';
 
 /** Every request names a room, even one about all of them. */
@@ -33,4 +34,22 @@ async function fetchDefaultRooms(): Promise<JoinableRoomRecord[]> {
     log.warn('loadDefaultRooms failed', error);
     return [];
   }
+}
+
+/** A room without a picture is asked again the next time that it shows. */
+export async function loadDefaultRoomPicture({
+  id,
+  completeUrl,
+  base64Data,
+}: JoinableRoomRecord): Promise<void> {
+  const room = base64Data ? undefined : parseOpenGroupV2(completeUrl);
+  if (!room) {
+    return;
+  }
+  const picture = await allowOnlyOneAtATime(`downloadPreviewOpenGroupV2${completeUrl}`, () =>
+    downloadPreviewOpenGroupV2(room),
+  ).catch(error => log.warn('downloadPreviewOpenGroupV2 failed', error));
+  globalThis.inboxStore?.dispatch(
+    updateDefaultBase64RoomData({ roomId: id, base64Data: picture || '' }),
+  );
 }

@@ -7,6 +7,7 @@ import { LeftPaneMessageSection } from './LeftPaneMessageSection';
 import { NetworkBanner } from './NetworkBanner';
 import { OverlayClosedGroup } from './OverlayClosedGroup';
 import { OverlayMessage } from './OverlayMessage';
+import { OverlayOpenGroup } from './OverlayOpenGroup';
 
 export function LeftPane() {
   return (
@@ -27,6 +28,8 @@ function LeftPaneSection() {
       return <OverlayMessage />;
     case SectionType.Closedgroup:
       return <OverlayClosedGroup />;
+    case SectionType.Opengroup:
+      return <OverlayOpenGroup />;
     default:
       return null;
   }

@@ -18,6 +18,7 @@ import { MessageRequestsBanner } from './MessageRequestsBanner';
 import { OverlayClosedGroup } from './OverlayClosedGroup';
 import { OverlayMessage } from './OverlayMessage';
 import { OverlayMessageRequest } from './OverlayMessageRequest';
+import { OverlayOpenGroup } from './OverlayOpenGroup';
 import { Panel } from './Panel';
 import { SearchResults } from './SearchResults';
 
@@ -45,6 +46,8 @@ export function LeftPaneMessageSection() {
       return <OverlayMessage />;
     case 'closed-group':
       return <OverlayClosedGroup />;
+    case 'open-group':
+      return <OverlayOpenGroup />;
     case 'message-requests':
       return <OverlayMessageRequest />;
     default:

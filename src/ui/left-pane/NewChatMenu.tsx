@@ -12,6 +12,7 @@ import {
 } from '../../state/section';
 import { NewChatIcon } from '../icons/pictures/NewChatIcon';
 import { SecretGrpIcon } from '../icons/pictures/SecretGrpIcon';
+import { SocialGrpIcon } from '../icons/pictures/SocialGrpIcon';
 import { SubMenuConnectIcon } from '../icons/pictures/SubMenuConnectIcon';
 import { SectionButton } from './SectionButton';
 
@@ -34,6 +35,12 @@ const ENTRIES: readonly Entry[] = [
     overlayMode: 'closed-group',
     label: 'Secret Group',
     picture: <SecretGrpIcon />,
+  },
+  {
+    section: SectionType.Opengroup,
+    overlayMode: 'open-group',
+    label: 'Social Group',
+    picture: <SocialGrpIcon />,
   },
 ];
 

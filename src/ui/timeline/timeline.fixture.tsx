@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { useSelector } from 'react-redux';
+import rooms from '../../../localnet/default-rooms.json';
 import type { Fixtures } from '../../../tests/fixtures/fixtures';
 import { makeConversation, makeMessage } from '../../../tests/support/props';
 import { OUR_ID } from '../../../tests/support/stage';
@@ -9,6 +10,7 @@ import {
   openConversationExternal,
   toggleSelectedMessageId,
 } from '../../state/conversations';
+import { updateDefaultRooms } from '../../state/default-rooms';
 import type { MessageModelProps, PropsForMessage } from '../../state/message-props';
 import type { MivraStore } from '../../state/store';
 import { getSortedMessagesTypesOfSelectedConversation } from '../../state/timeline';
@@ -304,6 +306,21 @@ export default {
         },
       ]),
     ),
+  invitations: store => {
+    const invite = (id: string, serverName: string, sender: string) => {
+      const direction = sender === OUR_ID ? ('outgoing' as const) : ('incoming' as const);
+      const address = { url: 'http://rooms.test', acceptUrl: 'http://rooms.test/garden' };
+      const invitation = { serverName, ...address, direction, ...row };
+      return notice(id, { propsForGroupInvitation: invitation }, sender);
+    };
+    const { name = '', picture: base64Data } = rooms[1] ?? {};
+    store.dispatch(updateDefaultRooms([{ id: 'garden', name, base64Data, completeUrl: '' }]));
+    return show(store, group, [
+      invite('a', name, MAREN),
+      invite('b', 'Society for the Protection of Very Long Names', MAREN),
+      invite('c', 'Lake', OUR_ID),
+    ]);
+  },
   'selecting messages': store => {
     const view = show(
       store,

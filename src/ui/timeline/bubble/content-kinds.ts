@@ -9,6 +9,7 @@ import type {
   PropsForSharedContact,
 } from '../../../state/message-props';
 import { MessageAttachment } from '../attachments/MessageAttachment';
+import { GroupInvitation } from '../cards/GroupInvitation';
 
 interface ContentKinds {
   /** Stands above the text. Its pictures wait for `IsMessageVisibleContext`. */
@@ -24,4 +25,7 @@ interface ContentKinds {
   >;
 }
 
-export const contentKinds: ContentKinds = { attachments: MessageAttachment };
+export const contentKinds: ContentKinds = {
+  attachments: MessageAttachment,
+  invitation: GroupInvitation,
+};

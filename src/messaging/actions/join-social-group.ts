@@ -1,0 +1,32 @@
+/** The user wants into a social group, by an address or from the list that everybody gets. */
+import { log } from '../../core/log';
+import { openGroupV2CompleteURLRegex } from '../../core/room-id';
+import type { JoinableRoomRecord } from '../../state/default-rooms';
+import { ToastUtils } from '../../state/toasts';
+import { joinOpenGroupV2WithUIEvents } from '../rooms/join-room';
+import { roomsSurroundings } from '../rooms/surroundings';
+
+export const isOnDefaultServer = (address: string): boolean =>
+  address.startsWith(`${roomsSurroundings.get().defaultServer.url}/`);
+
+/** Gives whether the room's conversation is open now. */
+export async function joinSocialGroup(address: string): Promise<boolean> {
+  if (!openGroupV2CompleteURLRegex.test(address)) {
+    log.warn('Invalid opengroupv2 url');
+    ToastUtils.pushToastError('invalidSocialGroupUrl', i18n('invalidSocialGroupUrl'));
+    return false;
+  }
+  return joinOpenGroupV2WithUIEvents(address, true, false);
+}
+
+/** Tells when the attempt begins, which it does not in a room that we are in. */
+export async function joinDefaultRoom(
+  { completeUrl }: JoinableRoomRecord,
+  onBegin: () => void,
+): Promise<void> {
+  await joinOpenGroupV2WithUIEvents(completeUrl, true, false, isBusy => {
+    if (isBusy) {
+      onBegin();
+    }
+  });
+}

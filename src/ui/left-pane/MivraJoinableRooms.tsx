@@ -1,0 +1,52 @@
+/** The rooms of the default server, one tile each. */
+import { useSelector } from 'react-redux';
+import { styled } from 'styled-components';
+import { joinDefaultRoom } from '../../messaging/actions/join-social-group';
+import { getDefaultRooms } from '../../state/default-rooms';
+import { MivraJoinableRoomAvatar } from '../kit/MivraJoinableRoomAvatar';
+import { PillContainerHoverable } from '../kit/Pill';
+import { oneLine } from '../kit/Text';
+
+/** `onRoomClicked` is called when the join of a chosen room begins. */
+export function MivraJoinableRooms({ onRoomClicked }: { readonly onRoomClicked: () => void }) {
+  const { rooms, inProgress } = useSelector(getDefaultRooms);
+  if (!inProgress && rooms.length === 0) {
+    return null;
+  }
+  return (
+    <>
+      <h3>{i18n('orJoinOneOfThese')}</h3>
+      <Grid>
+        {!inProgress &&
+          rooms.map(room => (
+            <PillContainerHoverable
+              key={room.id}
+              title={room.name}
+              onClick={() => joinDefaultRoom(room, onRoomClicked)}
+            >
+              <span aria-hidden>
+                <MivraJoinableRoomAvatar room={room} />
+              </span>
+              <MivraJoinableRoomName dir="auto">{room.name}</MivraJoinableRoomName>
+            </PillContainerHoverable>
+          ))}
+      </Grid>
+    </>
+  );
+}
+
+const Grid = styled.div`
+  display: grid;
+  gap: 8px;
+  grid-template-columns: repeat(3, minmax(0, 1fr));
+  margin-top: 12px;
+  padding-bottom: 10px;
+`;
+
+const MivraJoinableRoomName = styled.span`
+  font-size: 12px;
+  margin-top: 10px;
+  max-width: 100%;
+  padding: 0 4px;
+  ${oneLine}
+`;

@@ -1,0 +1,115 @@
+/** Joins a social group: by its address, or one of those that everybody is offered. */
+import { useState } from 'react';
+import { useDispatch } from 'react-redux';
+import { styled } from 'styled-components';
+import { isOnDefaultServer, joinSocialGroup } from '../../messaging/actions/join-social-group';
+import { SectionType, setOverlayMode, showLeftPaneSection } from '../../state/section';
+import { MivraButton, MivraButtonColor, MivraButtonType } from '../kit/MivraButton';
+import { MivraIdEditable } from '../kit/MivraIdEditable';
+import { Spinner } from '../kit/Spinner';
+import { useEscape } from '../kit/use-escape';
+import { MivraJoinableRooms } from './MivraJoinableRooms';
+import { Panel } from './Panel';
+
+export function OverlayOpenGroup() {
+  const dispatch = useDispatch();
+  const [address, setAddress] = useState('');
+  const [isBusy, setIsBusy] = useState(false);
+
+  function close() {
+    dispatch(setOverlayMode(undefined));
+    dispatch(showLeftPaneSection(SectionType.Message));
+  }
+  useEscape(close);
+
+  async function join() {
+    if (isBusy) {
+      return;
+    }
+    setIsBusy(true);
+    if (await joinSocialGroup(address)) {
+      close();
+    }
+    setIsBusy(false);
+  }
+
+  return (
+    <Panel>
+      <Content>
+        <h3>{i18n('joinSocialGroup')}</h3>
+        <h4>{i18n('openSocialURL')}</h4>
+        <MivraIdEditable
+          value={address}
+          placeholder={i18n('enterAnSocialGroupURL')}
+          aria-label={i18n('openSocialURL')}
+          editable
+          isGroup
+          maxLength={300}
+          onChange={setAddress}
+          onPressEnter={join}
+        />
+        <Hint>
+          Social groups are similar to public groups. however, you need an invite link to join. Join
+          a social group using the group's URL.
+        </Hint>
+        {isBusy && (
+          <Centre>
+            <Spinner size="small" />
+          </Centre>
+        )}
+        <MivraJoinableRooms onRoomClicked={close} />
+      </Content>
+      <MivraButton
+        text={i18n('next')}
+        buttonType={MivraButtonType.Brand}
+        buttonColor={MivraButtonColor.Primary}
+        disabled={!isOnDefaultServer(address)}
+        style={{ flex: 'none', margin: 10 }}
+        onClick={join}
+      />
+    </Panel>
+  );
+}
+
+const Content = styled.div`
+  /* Fields have the same ground as the search box of the other lists. */
+  --color-input-background: var(--color-inbox-background);
+
+  display: flex;
+  flex: 1;
+  flex-direction: column;
+  min-height: 0;
+  overflow-y: auto;
+  padding: 10px 12px 0;
+  scrollbar-width: none;
+
+  > * {
+    flex: none;
+  }
+  h3 {
+    font-size: var(--font-size-h3);
+    margin: 0;
+  }
+  h3:not(:first-child) {
+    margin-top: 24px;
+  }
+  h4 {
+    color: var(--color-text-subtle);
+    font-size: 13px;
+    font-weight: 400;
+    margin: 16px 0 0;
+  }
+`;
+
+const Hint = styled.p`
+  color: var(--color-text-subtle);
+  font-size: 13px;
+  line-height: 1.5;
+  margin: 12px 0 0;
+`;
+
+const Centre = styled.div`
+  display: flex;
+  justify-content: center;
+  margin-top: 16px;
+`;

@@ -1,0 +1,94 @@
+/** The card of an invitation to a social group. A click anywhere on it asks whether to join. */
+import { useSelector } from 'react-redux';
+import { styled } from 'styled-components';
+import { acceptOpenGroupInvitation } from '../../../messaging/actions/accept-invitation';
+import { getDefaultRooms } from '../../../state/default-rooms';
+import type { PropsForGroupInvitation } from '../../../state/message-props';
+import type { StoreState } from '../../../state/store';
+import { getMessageRow } from '../../../state/timeline';
+import { FontSizeChanger } from '../../kit/font-size';
+import { MivraJoinableRoomAvatar } from '../../kit/MivraJoinableRoomAvatar';
+import { oneLine } from '../../kit/Text';
+import { Bubble, BubbleTime } from '../bubble/Bubble';
+import { VerticalLine } from '../bubble/VerticalLine';
+
+export function GroupInvitation({
+  messageId,
+  serverName,
+  url,
+  acceptUrl,
+  direction,
+}: PropsForGroupInvitation) {
+  const message = useSelector((state: StoreState) => getMessageRow(state, messageId));
+  const room = useSelector(getDefaultRooms).rooms.find(({ name }) => name === serverName);
+  if (!serverName || !message) {
+    return null;
+  }
+  return (
+    <Bubble
+      direction={direction}
+      hasTail={message.lastMessageOfSeries}
+      className={message.reacts ? 'with-reactions' : undefined}
+    >
+      <Card type="button" onClick={() => acceptOpenGroupInvitation(acceptUrl, serverName)}>
+        <Details>
+          <VerticalLine $direction={direction} />
+          <span>
+            <b dir="auto" style={{ fontSize: FontSizeChanger(18) }}>
+              {serverName}
+            </b>
+            <span style={{ fontSize: FontSizeChanger(14) }}>{i18n('socialGroupInvitation')}</span>
+          </span>
+          <MivraJoinableRoomAvatar room={room} direction={direction} />
+        </Details>
+        <Address style={{ fontSize: FontSizeChanger(14) }}>{url}</Address>
+      </Card>
+      <BubbleTime timestamp={message.timestamp} />
+    </Bubble>
+  );
+}
+
+const Card = styled.button`
+  background: none;
+  border: 0;
+  border-radius: 10px;
+  color: inherit;
+  cursor: pointer;
+  display: block;
+  font: inherit;
+  max-width: 100%;
+  padding: 0;
+  text-align: start;
+  width: 340px;
+
+  /* The whole bubble is the card. */
+  &::after {
+    content: '';
+    inset: 0;
+    position: absolute;
+  }
+`;
+
+const Details = styled.span`
+  align-items: center;
+  display: flex;
+  gap: 12px;
+
+  > span:nth-child(2) {
+    display: grid;
+    flex: 1;
+    min-width: 0;
+  }
+  b {
+    font-weight: 600;
+    ${oneLine}
+  }
+`;
+
+const Address = styled.span`
+  display: block;
+  margin-top: 8px;
+  /* There the time stands. */
+  margin-inline-end: 62px;
+  ${oneLine}
+`;
