@@ -125,13 +125,19 @@ test('an encrypted file shows once it is decrypted, and never in the place of th
 
 test('a recording of a few bytes has no waveform', async () => {
   createTestStore();
+  const waveform = { peaks: [0.5, 1, 0.2], duration: 5 };
+  const { media } = stateSurroundings.get();
+  stateSurroundings.fill({
+    ...stateSurroundings.get(),
+    media: { ...media, computePeaks: async () => waveform },
+  });
   const peaksOf = async (size: number) => {
     const { result } = renderHook(() => useAudioPeaks('blob:1', 3, 'file', size));
     await act(async () => {});
     return result.current;
   };
   expect(await peaksOf(400)).toEqual({ hasPeaks: false, peaks: [0, 0, 0], duration: 1e-23 });
-  expect(await peaksOf(500)).toEqual({ hasPeaks: true, peaks: [0.5, 0.5, 0.5], duration: 5 });
+  expect(await peaksOf(500)).toEqual({ hasPeaks: true, ...waveform });
 });
 
 test('the three dots come one by one', () => {
