@@ -6,7 +6,6 @@ import { PubKey } from '../core/pubkey';
 import type { ConversationNotificationSetting } from '../data/conversation-record';
 import { type ConversationModelProps, hasValidIncomingRequestValues } from './conversation-props';
 import { getConversationLookup, type WithConversations } from './conversations';
-import { getMessageReactsProps } from './timeline';
 import { getOurNumber, type WithUser } from './user';
 
 type Id = string | undefined;
@@ -97,11 +96,6 @@ export const useConversationsUsernameWithQuoteOrFullPubkey = (ids: readonly stri
           : givenNameOf(getConversationLookup(state)[id]) || id,
       ),
     shallowEqual,
-  );
-
-export const useMessageReactsPropsById = (messageId: Id) =>
-  useSelector(
-    (state: WithConversations & WithUser) => getMessageReactsProps(state, messageId) ?? null,
   );
 
 /** The two members who stand for a secret group: we are one only when there is nobody else. */

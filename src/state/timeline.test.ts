@@ -5,27 +5,15 @@ import { createTestStore, OUR_ID } from '../../tests/support/stage';
 import { setupi18n } from '../core/i18n';
 import { setLogOutput } from '../core/log';
 import type { ConversationModelProps } from './conversation-props';
-import {
-  conversationChanged,
-  getEmptyConversationState,
-  messagesChanged,
-  toggleSelectedMessageId,
-} from './conversations';
+import { conversationChanged, getEmptyConversationState, messagesChanged } from './conversations';
 import type { MessageModelProps } from './message-props';
 import type { StoreState } from './store';
 import {
-  getIsMessageSelected,
-  getMessageAttachmentProps,
-  getMessageAvatarProps,
-  getMessageContextMenuProps,
-  getMessageIsDeletable,
-  getMessagePropsByMessageId,
-  getMessageReactsProps,
-  getMessageTextProps,
+  getMessageRow,
   getSortedMessagesOfSelectedConversation,
   getSortedMessagesTypesOfSelectedConversation,
-  isFirstUnreadMessageIdAbove,
   sortMessages,
+  sortReacts,
   updateFirstMessageOfSeries,
 } from './timeline';
 
@@ -114,8 +102,6 @@ test('a date stands above the first message of each day, and above the oldest', 
     [afterMidnight, true],
     [beforeMidnight, false],
   ]);
-  const state = storeWith(messages, [conversation], 'older still').getState();
-  expect(isFirstUnreadMessageIdAbove(state)).toBe(true);
 });
 
 test('the first notice record decides the kind of an entry', () => {
@@ -153,43 +139,19 @@ test.each([
   const message = makeMessage({ id: 'm', convoId: conversation.id, sender });
   const senders = [OUR_ID, 'bob'].map(id => makeConversation({ id, profileName: id }));
   const state = storeWith([message], [conversation, ...senders]).getState();
-  expect(getMessageIsDeletable(state, 'm')).toBe(isDeletable);
-  expect(getMessageContextMenuProps(state, 'm')).toMatchObject({
+  expect(getMessageRow(state, 'm')).toMatchObject({
+    isDeletable,
     isDeletableForEveryone,
     weAreAdmin: groupAdmins.length > 0,
     isSenderAdmin: false,
+    authorProfileName: sender === OUR_ID ? 'You' : 'bob',
   });
-  expect(getMessageAvatarProps(state, 'm')?.authorProfileName).toBe(
-    sender === OUR_ID ? 'You' : 'bob',
-  );
 });
 
-test('parts of a row get what there is: no absent field, and nothing for a message that is not there', () => {
+test('reactions stand in the order in which they came', () => {
   const reaction = (index: number) => ({ index, count: 1, senders: { bob: 'hash' } });
-  const message = makeMessage({
-    id: 'm',
-    convoId: 'bob',
-    reacts: { c: reaction(2), a: reaction(0), b: reaction(1) },
-  });
-  const state = storeWith([message], [makeConversation({ id: 'bob' })]).getState();
-  expect(getMessageTextProps(state, 'm')).toStrictEqual({
-    direction: 'incoming',
-    text: 'Hello',
-    conversationType: 'private',
-  });
-  expect(getMessageAttachmentProps(state, 'm')?.attachments).toEqual([]);
-  expect(getMessageReactsProps(state, 'm')?.sortedReacts?.map(([emoji]) => emoji)).toEqual([
-    'a',
-    'b',
-    'c',
-  ]);
-  expect(getMessagePropsByMessageId(state, 'm')?.propsForMessage).toMatchObject({
-    authorProfileName: 'Unknown',
-    authorName: null,
-  });
-  expect(getMessageTextProps(state, 'other')).toBeUndefined();
-  expect(getMessageIsDeletable(state, 'other')).toBe(false);
-  expect(getMessageTextProps(storeWith([message], []).getState(), 'm')).toBeUndefined();
+  const sorted = sortReacts({ c: reaction(2), a: reaction(0), b: reaction(1) });
+  expect(sorted.map(([emoji]) => emoji)).toEqual(['a', 'b', 'c']);
 });
 
 test('a change draws again only what shows it', () => {
@@ -203,10 +165,8 @@ test('a change draws again only what shows it', () => {
   );
   const selectors: Record<string, (state: StoreState) => unknown> = {
     entries: getSortedMessagesTypesOfSelectedConversation,
-    row: state => getMessagePropsByMessageId(state, 'old'),
-    avatar: state => getMessageAvatarProps(state, 'new'),
-    text: state => getMessageTextProps(state, 'new'),
-    isSelected: state => getIsMessageSelected(state, 'new'),
+    old: state => getMessageRow(state, 'old'),
+    new: state => getMessageRow(state, 'new'),
   };
   /** Names what is not the very same as before. */
   const changedBy = (action: Parameters<typeof store.dispatch>[0]) => {
@@ -218,9 +178,8 @@ test('a change draws again only what shows it', () => {
   };
   const data = { ...bob, activeAt: bob.activeAt + 1, unreadCount: 3 };
   expect(changedBy(conversationChanged({ id: 'bob', data }))).toEqual([]);
-  expect(changedBy(toggleSelectedMessageId('new'))).toEqual(['isSelected']);
   const edited = makeMessage({ id: 'new', convoId: 'bob', text: 'Hello again' });
-  expect(changedBy(messagesChanged([edited]))).toEqual(['text']);
+  expect(changedBy(messagesChanged([edited]))).toEqual(['new']);
   const another = makeMessage({ id: 'newest', convoId: 'bob', timestamp: 1_800_000_000_000 });
-  expect(changedBy(messagesChanged([another]))).toEqual(['entries', 'avatar']);
+  expect(changedBy(messagesChanged([another]))).toEqual(['entries', 'new']);
 });

@@ -9,7 +9,6 @@ import type { ConversationModelProps } from './conversation-props';
 import { getConversationLookup, getConversations, type WithConversations } from './conversations';
 import type {
   MessageModelProps,
-  PropsForAttachment,
   PropsForCallNotification,
   PropsForDataExtractionNotification,
   PropsForGroupInvitation,
@@ -56,15 +55,12 @@ interface TimelineProps {
   'regular-message': { readonly messageId: string };
 }
 
-/** A message with what its conversation, its sender and our rights there add. */
-export interface MessageRenderingProps extends SortedMessageModelProps {
-  readonly propsForMessage: RenderedMessage;
-}
-
-interface RenderedMessage extends PropsForMessage {
+/** All that the parts of a row draw: the message with what its conversation, its sender and our rights there add. */
+export interface MessageRow
+  extends PropsForMessage,
+    Pick<SortedMessageModelProps, 'firstMessageOfSeries' | 'lastMessageOfSeries'> {
   readonly isBlocked: boolean;
   readonly isPublic: boolean;
-  readonly isOpenGroupV2: boolean;
   readonly isKickedFromGroup: boolean;
   readonly weAreAdmin: boolean;
   readonly isSenderAdmin: boolean;
@@ -184,13 +180,6 @@ const shownTimeOf = ({ propsForMessage }: MessageModelProps) =>
 
 export const getConversationHasUnread = (state: WithConversations) =>
   Boolean(getFirstUnreadMessageId(state));
-/** It is so old that it is not loaded. */
-export function isFirstUnreadMessageIdAbove(state: WithConversations): boolean {
-  const id = getFirstUnreadMessageId(state);
-  return (
-    Boolean(id) && !getMessages(state).some(({ propsForMessage }) => propsForMessage.id === id)
-  );
-}
 export const getMostRecentMessageId = (state: WithConversations) =>
   getConversations(state).mostRecentMessageId;
 export const getOldestMessageId = (state: WithConversations) =>
@@ -224,10 +213,10 @@ const getMessagesById = createSelector(
 );
 
 /** Nothing unless the message, its conversation and its sender are all in the store. */
-export function getMessagePropsByMessageId(
+export function getMessageRow(
   state: WithConversations & WithUser,
   id: string | undefined,
-): MessageRenderingProps | undefined {
+): MessageRow | undefined {
   const message = id && getMessagesById(state).get(id);
   if (!message) {
     return undefined;
@@ -235,32 +224,29 @@ export function getMessagePropsByMessageId(
   const lookup = getConversationLookup(state);
   const conversation = lookup[message.propsForMessage.convoId];
   const sender = lookup[message.propsForMessage.sender];
-  return (
-    conversation && sender && renderMessage(message, conversation, sender, getOurNumber(state))
-  );
+  return conversation && sender && toRow(message, conversation, sender, getOurNumber(state));
 }
 
-const rememberRendered = createMemory<RenderedMessage>();
-const rememberRendering = createMemory<MessageRenderingProps>();
+const rememberRow = createMemory<MessageRow>();
 
 /** Conversations change with each of their messages, but seldom in what counts here. */
-const renderMessage = weakMapMemoize(
+const toRow = weakMapMemoize(
   (
-    message: SortedMessageModelProps,
+    { propsForMessage, firstMessageOfSeries, lastMessageOfSeries }: SortedMessageModelProps,
     conversation: ConversationModelProps,
     sender: ConversationModelProps,
     ourId: string,
-  ): MessageRenderingProps => {
+  ): MessageRow => {
     const isOurs = sender.id === ourId;
     const admins = conversation.isPrivate ? [] : (conversation.groupAdmins ?? []);
     const weAreAdmin = admins.includes(ourId);
     const isPublic = Boolean(conversation.isPublic);
-    const { id } = message.propsForMessage;
-    const propsForMessage = rememberRendered(id, {
-      ...message.propsForMessage,
+    return rememberRow(propsForMessage.id, {
+      ...propsForMessage,
+      firstMessageOfSeries,
+      lastMessageOfSeries,
       isBlocked: Boolean(conversation.isBlocked),
       isPublic,
-      isOpenGroupV2: isPublic,
       isKickedFromGroup: Boolean(conversation.isKickedFromGroup),
       weAreAdmin,
       isSenderAdmin: admins.includes(sender.id),
@@ -271,155 +257,9 @@ const renderMessage = weakMapMemoize(
       authorProfileName: (isOurs ? i18n('you') : sender.profileName) || 'Unknown',
       authorName: sender.name ?? null,
     });
-    return rememberRendering(id, { ...message, propsForMessage });
   },
 );
 
-/** All that a row may need to know of its message. */
-export type MessageRow = RenderedMessage &
-  Pick<SortedMessageModelProps, 'firstMessageOfSeries' | 'lastMessageOfSeries'>;
-
-/** A selector of what one part of a row draws: the same object until that changes. */
-function ofMessage<Props>(pick: (row: MessageRow) => Props) {
-  const remember = createMemory<Props>();
-  const pickOnce = weakMapMemoize((message: MessageRenderingProps) => {
-    const { propsForMessage, firstMessageOfSeries, lastMessageOfSeries } = message;
-    const row = { ...propsForMessage, firstMessageOfSeries, lastMessageOfSeries };
-    return remember(propsForMessage.id, pick(row));
-  });
-  return (state: WithConversations & WithUser, id: string | undefined): Props | undefined => {
-    const message = getMessagePropsByMessageId(state, id);
-    return message && pickOnce(message);
-  };
-}
-
-/** Absent fields stay absent. */
-function pickFields<Field extends keyof MessageRow>(...fields: Field[]) {
-  return (row: MessageRow) =>
-    Object.fromEntries(
-      fields.filter(field => field in row).map(field => [field, row[field]]),
-    ) as Pick<MessageRow, Field>;
-}
-
-export const getMessageRow = ofMessage(row => row);
-
-export const getMessageAvatarProps = ofMessage(
-  pickFields(
-    'lastMessageOfSeries',
-    'authorAvatarPath',
-    'authorName',
-    'sender',
-    'authorProfileName',
-    'conversationType',
-    'direction',
-    'isPublic',
-    'isSenderAdmin',
-  ),
-);
-
-export const getMessageAuthorProps = ofMessage(
-  pickFields('firstMessageOfSeries', 'authorName', 'sender', 'authorProfileName', 'direction'),
-);
-
-const sortReacts = weakMapMemoize((reacts: Readonly<Record<string, ReactionSummary>>) =>
-  Object.entries(reacts).sort(([, left], [, right]) => left.index - right.index),
-);
-const pickReacts = pickFields('convoId', 'conversationType', 'isPublic', 'reacts', 'serverId');
-
-export const getMessageReactsProps = ofMessage(row => ({
-  ...pickReacts(row),
-  ...(row.reacts && { sortedReacts: sortReacts(row.reacts) }),
-}));
-
-export const getMessagePreviewProps = ofMessage(pickFields('attachments', 'previews'));
-export const getMessageQuoteProps = ofMessage(pickFields('direction', 'quote'));
-export const getMessageStatusProps = ofMessage(pickFields('direction', 'status'));
-export const getMessageTextProps = ofMessage(
-  pickFields('direction', 'status', 'text', 'isDeleted', 'conversationType'),
-);
-
-export const getMessageContextMenuProps = ofMessage(
-  pickFields(
-    'attachments',
-    'sender',
-    'convoId',
-    'direction',
-    'status',
-    'isDeletable',
-    'isPublic',
-    'isOpenGroupV2',
-    'weAreAdmin',
-    'isSenderAdmin',
-    'text',
-    'serverTimestamp',
-    'timestamp',
-    'isBlocked',
-    'isDeletableForEveryone',
-    'isDeleted',
-  ),
-);
-
-const NO_ATTACHMENTS: PropsForAttachment[] = [];
-const pickAttachment = pickFields(
-  'direction',
-  'isTrustedForAttachmentDownload',
-  'timestamp',
-  'serverTimestamp',
-  'sender',
-  'convoId',
-);
-
-export const getMessageAttachmentProps = ofMessage(row => ({
-  ...pickAttachment(row),
-  attachments: row.attachments ?? NO_ATTACHMENTS,
-}));
-
-export const getMessageContentSelectorProps = ofMessage(
-  pickFields(
-    'firstMessageOfSeries',
-    'lastMessageOfSeries',
-    'direction',
-    'serverTimestamp',
-    'text',
-    'timestamp',
-    'previews',
-    'quote',
-    'attachments',
-    'reacts',
-  ),
-);
-
-const pickStatuses = pickFields(
-  'direction',
-  'isDeleted',
-  'isTrustedForAttachmentDownload',
-  'isPublic',
-);
-
-export const getMessageContentWithStatusesSelectorProps = ofMessage(row => ({
-  ...pickStatuses(row),
-  hasAttachments: Boolean(row.attachments?.length),
-}));
-
-export const getGenericReadableMessageSelectorProps = ofMessage(
-  pickFields(
-    'direction',
-    'conversationType',
-    'expirationLength',
-    'expirationTimestamp',
-    'isUnread',
-    'isExpired',
-    'convoId',
-    'receivedAt',
-    'isKickedFromGroup',
-    'isDeleted',
-  ),
-);
-
-export const getMessageIsDeletable = (
-  state: WithConversations & WithUser,
-  id: string | undefined,
-) => getMessagePropsByMessageId(state, id)?.propsForMessage.isDeletable ?? false;
-
-export const getIsMessageSelected = (state: WithConversations & WithUser, id: string | undefined) =>
-  Boolean(getMessagePropsByMessageId(state, id)) && getSelectedMessageIds(state).includes(id ?? '');
+/** In the order in which each emoji first came. */
+export const sortReacts = (reacts: PropsForMessage['reacts'] = {}): [string, ReactionSummary][] =>
+  Object.entries(reacts).sort(([, left], [, right]) => left.index - right.index);

@@ -12,7 +12,7 @@ import { showLightBox } from '../../../state/conversations';
 import { useEncryptedFileFetch } from '../../../state/media-hooks';
 import type { PropsForAttachment } from '../../../state/message-props';
 import type { StoreState } from '../../../state/store';
-import { getMessageAttachmentProps } from '../../../state/timeline';
+import { getMessageRow } from '../../../state/timeline';
 import { type GridPicture, getThumbnailUrl, ImageGrid } from '../../media/ImageGrid';
 import { IsMessageVisibleContext } from '../bubble/IsMessageVisibleContext';
 import { VoicePlayer } from '../voice/VoicePlayer';
@@ -22,13 +22,13 @@ import { FileRow } from './FileRow';
 export function MessageAttachment({ messageId }: { readonly messageId: string }) {
   const dispatch = useDispatch();
   const isVisible = use(IsMessageVisibleContext);
-  const message = useSelector((state: StoreState) => getMessageAttachmentProps(state, messageId));
+  const message = useSelector((state: StoreState) => getMessageRow(state, messageId));
   /** Places of pictures that the browser cannot read. */
   const [broken, setBroken] = useState<readonly number[]>([]);
   if (!message) {
     return null;
   }
-  const { attachments, timestamp, serverTimestamp, sender } = message;
+  const { attachments = [], timestamp, serverTimestamp, sender } = message;
   if (!message.isTrustedForAttachmentDownload) {
     return <ClickToTrustSender messageId={messageId} attachments={attachments} />;
   }

@@ -3,7 +3,7 @@ import { useSelector } from 'react-redux';
 import { styled } from 'styled-components';
 import type { PropsForCallNotification } from '../../../state/message-props';
 import type { StoreState } from '../../../state/store';
-import { getMessageContentSelectorProps } from '../../../state/timeline';
+import { getMessageRow } from '../../../state/timeline';
 import { MivraIcon } from '../../icons';
 import { FontSizeChanger } from '../../kit/font-size';
 import { Bubble, BubbleTime } from '../bubble/Bubble';
@@ -31,7 +31,7 @@ export function CallNotification(props: PropsForCallNotification) {
     direction = 'incoming',
     lastMessageOfSeries = true,
     timestamp = 0,
-  } = useSelector((state: StoreState) => getMessageContentSelectorProps(state, messageId)) ?? {};
+  } = useSelector((state: StoreState) => getMessageRow(state, messageId)) ?? {};
   const { text, icon, color } = LOOKS[notificationType];
   return (
     <Row messageId={messageId} receivedAt={receivedAt} isUnread={isUnread}>

@@ -4,10 +4,9 @@ import { useSelector } from 'react-redux';
 import { styled } from 'styled-components';
 import { sendMessageReaction } from '../../../messaging/conversations/reactions';
 import { getSelectedConversation } from '../../../state/conversation-list';
-import { useMessageReactsPropsById } from '../../../state/hooks';
 import { updateReactListModal } from '../../../state/modals';
 import type { StoreState } from '../../../state/store';
-import type { MessageRow } from '../../../state/timeline';
+import { type MessageRow, sortReacts } from '../../../state/timeline';
 import { MivraIconButton } from '../../icons';
 import { Reaction } from './Reaction';
 
@@ -15,7 +14,7 @@ const MAX_SHOWN = 5;
 
 export function MessageReactions({ message }: { readonly message: MessageRow }) {
   const { id: messageId, direction, conversationType } = message;
-  const reacts = useMessageReactsPropsById(messageId)?.sortedReacts ?? [];
+  const reacts = sortReacts(message.reacts);
   const isAllowed = useSelector(hasReactions);
   const [popupReaction, setPopupReaction] = useState('');
   if (!isAllowed) {

@@ -1,9 +1,10 @@
 /** Who reacted to a message, and with what: a panel over the lower end of the conversation. */
 import { useEffect, useRef, useState } from 'react';
-import { useDispatch } from 'react-redux';
+import { useDispatch, useSelector } from 'react-redux';
 import { styled } from 'styled-components';
-import { useMessageReactsPropsById } from '../../../state/hooks';
 import { type ReactionParameters, updateReactListModal } from '../../../state/modals';
+import type { StoreState } from '../../../state/store';
+import { getMessageRow, sortReacts } from '../../../state/timeline';
 import { MivraIconButton } from '../../icons';
 import { isEscape, useWindowKey } from '../../kit/use-window-key';
 import { ReactionChip } from './ReactionChip';
@@ -12,15 +13,15 @@ import { ReactionSenderItem } from './ReactionSenderItem';
 export function ReactListModal({ messageId }: Pick<ReactionParameters, 'messageId'>) {
   const dispatch = useDispatch();
   const panel = useRef<HTMLElement>(null);
-  const message = useMessageReactsPropsById(messageId);
+  const message = useSelector((state: StoreState) => getMessageRow(state, messageId));
   const [chosen, setChosen] = useState('');
-  const reacts = message?.sortedReacts ?? [];
+  const reacts = sortReacts(message?.reacts);
   /** Empty for all; the last reaction with the chosen emoji may have gone. */
   const selected = reacts.some(([emoji]) => emoji === chosen) ? chosen : '';
   const reactions = reacts.flatMap(([emoji, { senders }]) =>
     Object.keys(senders).map(sender => ({ emoji, sender })),
   );
-  const isOver = message !== null && reactions.length === 0;
+  const isOver = message !== undefined && reactions.length === 0;
 
   const close = () => dispatch(updateReactListModal(null));
   useWindowKey(event => isEscape(event) && close());
