@@ -148,6 +148,16 @@ test.each([
   });
 });
 
+test('a message shows while its conversation does, also when its sender is no contact any more', () => {
+  const message = makeMessage({ id: 'm', convoId: 'group', sender: 'bob' });
+  const state = storeWith([message], [makeConversation({ id: 'group', type: 'group' })]).getState();
+  expect(getMessageRow(state, 'm')).toMatchObject({
+    ...{ text: 'Hello', authorProfileName: 'Unknown', authorName: null, authorAvatarPath: null },
+  });
+  expect(getMessageRow(state, 'other')).toBeUndefined();
+  expect(getMessageRow(storeWith([message], []).getState(), 'm')).toBeUndefined();
+});
+
 test('reactions stand in the order in which they came', () => {
   const reaction = (index: number) => ({ index, count: 1, senders: { bob: 'hash' } });
   const sorted = sortReacts({ c: reaction(2), a: reaction(0), b: reaction(1) });

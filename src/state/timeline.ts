@@ -212,7 +212,7 @@ const getMessagesById = createSelector(
   messages => new Map(messages.map(message => [message.propsForMessage.id, message])),
 );
 
-/** Nothing unless the message, its conversation and its sender are all in the store. */
+/** Nothing unless the message and its conversation are in the store. */
 export function getMessageRow(
   state: WithConversations & WithUser,
   id: string | undefined,
@@ -224,7 +224,7 @@ export function getMessageRow(
   const lookup = getConversationLookup(state);
   const conversation = lookup[message.propsForMessage.convoId];
   const sender = lookup[message.propsForMessage.sender];
-  return conversation && sender && toRow(message, conversation, sender, getOurNumber(state));
+  return conversation && toRow(message, conversation, sender, getOurNumber(state));
 }
 
 const rememberRow = createMemory<MessageRow>();
@@ -234,10 +234,11 @@ const toRow = weakMapMemoize(
   (
     { propsForMessage, firstMessageOfSeries, lastMessageOfSeries }: SortedMessageModelProps,
     conversation: ConversationModelProps,
-    sender: ConversationModelProps,
+    /** Gone when the user deleted the contact. In groups their messages stay. */
+    sender: ConversationModelProps | undefined,
     ourId: string,
   ): MessageRow => {
-    const isOurs = sender.id === ourId;
+    const isOurs = propsForMessage.sender === ourId;
     const admins = conversation.isPrivate ? [] : (conversation.groupAdmins ?? []);
     const weAreAdmin = admins.includes(ourId);
     const isPublic = Boolean(conversation.isPublic);
@@ -249,13 +250,13 @@ const toRow = weakMapMemoize(
       isPublic,
       isKickedFromGroup: Boolean(conversation.isKickedFromGroup),
       weAreAdmin,
-      isSenderAdmin: admins.includes(sender.id),
+      isSenderAdmin: admins.includes(propsForMessage.sender),
       isDeletable: isOurs || !isPublic || weAreAdmin,
       isDeletableForEveryone: isOurs || (isPublic && weAreAdmin),
       conversationType: conversation.type,
-      authorAvatarPath: sender.avatarPath ?? null,
-      authorProfileName: (isOurs ? i18n('you') : sender.profileName) || 'Unknown',
-      authorName: sender.name ?? null,
+      authorAvatarPath: sender?.avatarPath ?? null,
+      authorProfileName: (isOurs ? i18n('you') : sender?.profileName) || 'Unknown',
+      authorName: sender?.name ?? null,
     });
   },
 );
