@@ -3,7 +3,7 @@ import texts from '../_locales/en/messages.json';
 import { setupi18n } from '../src/core/i18n';
 import { getLeftPaneLists, getSortedConversations } from '../src/state/conversation-list';
 import type { ConversationModelProps } from '../src/state/conversation-props';
-import { conversationChanged, getEmptyConversationState } from '../src/state/conversations';
+import { conversationsChanged, getEmptyConversationState } from '../src/state/conversations';
 import { makeConversation } from '../tests/support/props';
 import { createTestStore } from '../tests/support/stage';
 import type { BenchCase, BenchGroup } from './harness';
@@ -61,7 +61,7 @@ function takeUpdates(conversations: readonly ConversationModelProps[]): BenchCas
     work: '1,000 updates of a store with 1,000 conversations',
     aim: 1.5,
     runs: 10,
-    ours: times(data => store.dispatch(conversationChanged({ id: data.id, data }))),
+    ours: times(data => store.dispatch(conversationsChanged([data]))),
     floor: times(data => {
       lookup = { ...lookup, [data.id]: data };
     }),
@@ -74,7 +74,7 @@ function sortAndCount(conversations: readonly ConversationModelProps[]): BenchCa
   const nextMessage = createMessages(conversations);
   const states = Array.from({ length: 5 }, () => {
     const data = nextMessage();
-    store.dispatch(conversationChanged({ id: data.id, data }));
+    store.dispatch(conversationsChanged([data]));
     return store.getState();
   });
   // There and back again, it is always one message from each to the next.

@@ -42,5 +42,4 @@ interface WithCallHistory {
   readonly callHistory: CallHistoryState;
 }
 
-export const getCallHistory = (state: WithCallHistory) => state.callHistory;
 export const getCallHistoryList = (state: WithCallHistory) => state.callHistory.callHistoryList;

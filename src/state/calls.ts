@@ -148,11 +148,6 @@ export function getHasOngoingCallWithFocusedConvo(state: WithCall & WithConversa
   return Boolean(pubkey) && pubkey === getSelectedConversationKey(state);
 }
 
-export function getHasOngoingCallWithNonFocusedConvo(state: WithCall & WithConversations): boolean {
-  const pubkey = getHasOngoingCallWithPubkey(state);
-  return Boolean(pubkey) && pubkey !== getSelectedConversationKey(state);
-}
-
 const hasStatus =
   (status: CallStatus) =>
   ({ call }: WithCall) =>

@@ -6,7 +6,6 @@ import { setupi18n } from '../core/i18n';
 import {
   getConversationHeaderTitleProps,
   getConversationRequests,
-  getCurrentNotificationSettingText,
   getDirectContacts,
   getIsTypingEnabled,
   getLeftPaneConversationIds,
@@ -18,7 +17,7 @@ import {
   getUnreadConversationRequests,
 } from './conversation-list';
 import type { ConversationModelProps } from './conversation-props';
-import { conversationChanged, getEmptyConversationState } from './conversations';
+import { conversationsChanged, getEmptyConversationState } from './conversations';
 import type { StoreState } from './store';
 import { stateSurroundings } from './surroundings';
 
@@ -130,20 +129,18 @@ test('what changes in one conversation leaves alone what is selected of others',
     );
   const before = select();
   const data = makeConversation({ id: 'a', activeAt: 200, unreadCount: 1 });
-  store.dispatch(conversationChanged({ id: 'a', data }));
+  store.dispatch(conversationsChanged([data]));
   expect(getDirectContacts(store.getState())[0]).toBe(data);
   for (const [name, after] of Object.entries(select())) {
     expect(after, name).toBe(before[name]);
   }
 });
 
-test('without an open conversation there is nothing to type in and nothing to tell', () => {
+test('without an open conversation there is nothing to type in', () => {
   const conversation = makeConversation({ id: 'a' });
   expect(getIsTypingEnabled(storeWith([conversation]).getState())).toBe(false);
-  expect(getCurrentNotificationSettingText(storeWith([]).getState())).toBeUndefined();
   const state = storeWith([conversation], 'a').getState();
   expect(getIsTypingEnabled(state)).toBe(true);
-  expect(getCurrentNotificationSettingText(state)).toBe('All');
   const left = storeWith([{ ...conversation, left: true }], 'a');
   expect(getIsTypingEnabled(left.getState())).toBe(false);
 });

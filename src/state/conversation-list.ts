@@ -1,7 +1,6 @@
 /** The conversations as a whole: in order, counted, and the open one. */
 import { weakMapMemoize } from '@reduxjs/toolkit';
 import type { TranslationFunction } from '../core/page-globals';
-import { Storage } from '../data/item-store';
 import { type ConversationModelProps, hasValidIncomingRequestValues } from './conversation-props';
 import {
   type ConversationState,
@@ -13,7 +12,7 @@ import {
 import { createSorter } from './sorter';
 import { createStableSelector } from './stable';
 import { stateSurroundings } from './surroundings';
-import { getIntl, getOurNumber, type WithUser } from './user';
+import { getIntl } from './user';
 
 type Lookup = ConversationState['conversationLookup'];
 type Comparator = (left: ConversationModelProps, right: ConversationModelProps) => number;
@@ -159,10 +158,6 @@ const isConfirmedContact = (conversation: ConversationModelProps) =>
 const idsOf = (conversations: readonly ConversationModelProps[]) =>
   conversations.map(({ id }) => id);
 
-export const getConversationsCount = createStableSelector(
-  [getConversationLookup],
-  lookup => Object.keys(lookup).length,
-);
 export const getNumberOfPinnedConversations = createStableSelector(
   [getConversationLookup],
   lookup => Object.values(lookup).filter(({ isPinned }) => isPinned).length,
@@ -171,11 +166,6 @@ export const getNumberOfPinnedConversations = createStableSelector(
 export const getBlockedPubkeys = createStableSelector([getConversationLookup], () =>
   stateSurroundings.get().blocked.getBlockedNumbers(),
 );
-
-export const getMe = (state: WithConversations & WithUser) =>
-  getConversationLookup(state)[getOurNumber(state)];
-export const getOurPrimaryConversation = (state: WithConversations) =>
-  getConversationLookup(state)[Storage.get('primaryDevicePubKey') as string];
 
 export function getSelectedConversation(
   state: WithConversations,
@@ -197,15 +187,9 @@ export const getIsTypingEnabled = ofSelected(
   ({ isBlocked, isKickedFromGroup, left }) => !(isBlocked || isKickedFromGroup || left),
 );
 export const isGroupConversation = ofSelected(({ type }) => type === 'group');
-export const isClosedGroupConversation = ofSelected(
-  ({ type, isPublic }) => type === 'group' && !isPublic,
-);
 export const isPublicGroupConversation = ofSelected(
   ({ type, isPublic }) => type === 'group' && isPublic,
 );
-export const getIsSelectedPrivate = ofSelected(({ isPrivate }) => isPrivate);
-export const getIsSelectedBlocked = ofSelected(({ isBlocked }) => isBlocked);
-export const getIsSelectedNoteToSelf = ofSelected(({ isMe }) => isMe);
 
 /** What the header of the open conversation shows. */
 export interface ConversationHeaderTitleProps
@@ -240,22 +224,6 @@ export const getConversationHeaderTitleProps = createStableSelector(
     },
 );
 
-export function getCurrentNotificationSettingText(state: WithConversations): string | undefined {
-  const conversation = getSelectedConversation(state);
-  switch (conversation?.currentNotificationSetting) {
-    case 'mentions_only':
-      return i18n('notificationForConvo_mentions_only');
-    case 'disabled':
-      return i18n('notificationForConvo_disabled');
-    default:
-      return conversation && i18n('notificationForConvo_all');
-  }
-}
-
-export const isMessageDetailView = (state: WithConversations) =>
-  getConversations(state).messageDetailProps !== undefined;
-export const getMessageDetailsViewProps = (state: WithConversations) =>
-  getConversations(state).messageDetailProps;
 export const isRightPanelShowing = (state: WithConversations) =>
   getConversations(state).showRightPanel;
 export const isShareContact = (state: WithConversations) =>

@@ -3,8 +3,8 @@ import { makeConversation, makeMessage } from '../../tests/support/props';
 import {
   type ConversationState,
   conversationAdded,
-  conversationChanged,
   conversationRemoved,
+  conversationsChanged,
   conversationsReducer,
   getEmptyConversationState,
   messageExpired,
@@ -15,7 +15,6 @@ import {
   pageFetchEnded,
   pageFetchStarted,
   quoteMessage,
-  removeMessageIdFromSelection,
   resetConversationExternal,
   showScrollToBottomButton,
   toggleSelectedMessageId,
@@ -42,7 +41,7 @@ const open = (conversationKey: string, length = 3, firstUnreadIdOnOpen?: string)
 
 test('a conversation comes in by being added only, and the open one closes when it goes', () => {
   const data = makeConversation({ id: 'a' });
-  expect(run([conversationChanged({ id: 'a', data })]).conversationLookup).toEqual({});
+  expect(run([conversationsChanged([data])]).conversationLookup).toEqual({});
   const state = run([conversationAdded({ id: 'a', data }), open('a'), conversationRemoved('a')]);
   expect(state.conversationLookup).toEqual({});
   expect(state.selectedConversation).toBeUndefined();
@@ -176,6 +175,5 @@ test('a page is dropped when it belongs to nothing that is loaded', () => {
 
 test('one of several selected messages can be taken back', () => {
   const selected = run(['x', 'y', 'z'].map(id => toggleSelectedMessageId(id)));
-  expect(run([removeMessageIdFromSelection('y')], selected).selectedMessageIds).toEqual(['x', 'z']);
-  expect(run([removeMessageIdFromSelection('other')], selected)).toBe(selected);
+  expect(run([toggleSelectedMessageId('y')], selected).selectedMessageIds).toEqual(['x', 'z']);
 });

@@ -3,7 +3,7 @@ import { createSlice, original, type PayloadAction } from '@reduxjs/toolkit';
 import { log } from '../core/log';
 import type { AttachmentRecord, QuoteRecord } from '../data/message-record';
 import type { ConversationModelProps } from './conversation-props';
-import type { MessageModelProps, PropsForAttachment, PropsForMessageDetail } from './message-props';
+import type { MessageModelProps, PropsForAttachment } from './message-props';
 
 /** One shared attachment, as the gallery lists it and the media viewer steps through it. */
 export interface MediaItem {
@@ -44,8 +44,6 @@ export interface ConversationState {
   selectedConversation?: string;
   /** The loaded ones of the open conversation without a gap, newest first but for what arrived late. */
   messages: MessageModelProps[];
-  /** The details of a message show while it is set. */
-  messageDetailProps?: PropsForMessageDetail;
   showRightPanel: boolean;
   selectedMessageIds: string[];
   areMoreMessagesBeingFetched: boolean;
@@ -115,7 +113,7 @@ interface MessageOfConversation {
   readonly messageId: string;
 }
 
-interface ChangedConversation {
+interface AddedConversation {
   readonly id: string;
   readonly data: ConversationModelProps;
 }
@@ -132,15 +130,18 @@ const conversationsSlice = createSlice({
   name: 'conversations',
   initialState: getEmptyConversationState,
   reducers: {
-    conversationAdded(state, { payload: { id, data } }: PayloadAction<ChangedConversation>) {
+    conversationAdded(state, { payload: { id, data } }: PayloadAction<AddedConversation>) {
       state.conversationLookup[id] = data;
     },
-    conversationChanged(state, { payload: { id, data } }: PayloadAction<ChangedConversation>) {
-      replaceConversation(state, id, data);
-    },
-    conversationsChanged(state, { payload }: PayloadAction<ConversationModelProps[]>) {
+    /** A conversation that was removed meanwhile stays away. */
+    conversationsChanged(
+      { conversationLookup },
+      { payload }: PayloadAction<ConversationModelProps[]>,
+    ) {
       for (const conversation of payload) {
-        replaceConversation(state, conversation.id, conversation);
+        if (conversation.id in conversationLookup) {
+          conversationLookup[conversation.id] = conversation;
+        }
       }
     },
     conversationRemoved(state, { payload: id }: PayloadAction<string>) {
@@ -279,28 +280,10 @@ const conversationsSlice = createSlice({
         ? selectedMessageIds.filter(selected => selected !== id)
         : [...selectedMessageIds, id];
     },
-    addMessageIdToSelection({ selectedMessageIds }, { payload: id }: PayloadAction<string>) {
-      if (!selectedMessageIds.includes(id)) {
-        selectedMessageIds.push(id);
-      }
-    },
-    removeMessageIdFromSelection({ selectedMessageIds }, { payload: id }: PayloadAction<string>) {
-      const index = selectedMessageIds.indexOf(id);
-      if (index >= 0) {
-        selectedMessageIds.splice(index, 1);
-      }
-    },
     resetSelectedMessageIds(state) {
       state.selectedMessageIds = [];
     },
 
-    showMessageDetailsView(state, { payload }: PayloadAction<PropsForMessageDetail>) {
-      state.messageDetailProps = payload;
-      state.showRightPanel = false;
-    },
-    closeMessageDetailsView(state) {
-      state.messageDetailProps = undefined;
-    },
     openRightPanel(state) {
       state.showRightPanel = true;
     },
@@ -336,17 +319,6 @@ const conversationsSlice = createSlice({
     },
   },
 });
-
-/** A conversation that was removed meanwhile stays away. */
-function replaceConversation(
-  { conversationLookup }: ConversationState,
-  id: string,
-  data: ConversationModelProps,
-): void {
-  if (id in conversationLookup) {
-    conversationLookup[id] = data;
-  }
-}
 
 const indexOfMessage = ({ messages }: ConversationState, id: string): number =>
   messages.findIndex(({ propsForMessage }) => propsForMessage.id === id);
@@ -386,7 +358,6 @@ export const conversationsReducer = conversationsSlice.reducer;
 
 export const {
   conversationAdded,
-  conversationChanged,
   conversationsChanged,
   conversationRemoved,
   removeAllConversations,
@@ -405,11 +376,7 @@ export const {
   markConversationFullyRead,
   showScrollToBottomButton,
   toggleSelectedMessageId,
-  addMessageIdToSelection,
-  removeMessageIdFromSelection,
   resetSelectedMessageIds,
-  showMessageDetailsView,
-  closeMessageDetailsView,
   openRightPanel,
   closeRightPanel,
   openShareContact,

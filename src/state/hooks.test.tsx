@@ -11,7 +11,6 @@ import {
   useConversationPropsById,
   useConversationsUsernameWithQuoteOrFullPubkey,
   useConversationUsernameOrShorten,
-  useMembersAvatars,
 } from './hooks';
 import { useAudioPeaks, useEncryptedFileFetch } from './media-hooks';
 import { stateSurroundings } from './surroundings';
@@ -79,22 +78,6 @@ test('contacts go by their profile name, then their name, then their id', () => 
   expect(nameOf({})).toBe('(...ababab)');
   const quoted = () => useConversationsUsernameWithQuoteOrFullPubkey([OUR_ID, 'You', id]);
   expect(renderWith([], quoted)).toEqual(['You', 'You', id]);
-});
-
-test.each([
-  [
-    ['zoe', OUR_ID, 'bob', 'ann'],
-    ['ann', 'bob'],
-  ],
-  [
-    [OUR_ID, 'zoe'],
-    ['zoe', OUR_ID],
-  ],
-  [['stranger', 'other stranger', 'zoe'], undefined],
-])('of the members %j, %j stand for the group', (members, shown) => {
-  const contacts = ['ann', 'bob', 'zoe', OUR_ID].map(id => makeConversation({ id }));
-  const group = makeConversation({ id: 'group', type: 'group', members });
-  expect(renderWith([...contacts, group], () => useMembersAvatars('group'))).toEqual(shown);
 });
 
 test('an encrypted file shows once it is decrypted, and never in the place of the next one', async () => {

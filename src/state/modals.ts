@@ -106,7 +106,6 @@ interface ModalParameters {
   adminLeaveClosedGroup: OfConversation;
   mivraPasswordModal: PasswordParameters;
   deleteAccountModal: NoParameters;
-  ChangePasswordModal: NoParameters;
   SettingMiniModal: OptionPickerParameters;
   MivraUpdateInstruntion: NoParameters;
   aboutVynModal: NoParameters;
@@ -137,7 +136,6 @@ export const initialModalState: ModalState = {
   adminLeaveClosedGroup: null,
   mivraPasswordModal: null,
   deleteAccountModal: null,
-  ChangePasswordModal: null,
   SettingMiniModal: null,
   MivraUpdateInstruntion: null,
   aboutVynModal: null,
@@ -175,7 +173,6 @@ const modalsSlice = createSlice({
     adminLeaveClosedGroup: fill('adminLeaveClosedGroup'),
     mivraPassword: fill('mivraPasswordModal'),
     updateDeleteAccountModal: fill('deleteAccountModal'),
-    ChangePasswordModal: fill('ChangePasswordModal'),
     SettingMiniModal: fill('SettingMiniModal'),
     updateMivraUpgradeInstructionModal: fill('MivraUpdateInstruntion'),
     updateAboutVynModal: fill('aboutVynModal'),
@@ -205,7 +202,6 @@ export const {
   adminLeaveClosedGroup,
   mivraPassword,
   updateDeleteAccountModal,
-  ChangePasswordModal,
   SettingMiniModal,
   updateMivraUpgradeInstructionModal,
   updateAboutVynModal,
@@ -221,32 +217,4 @@ interface WithModals {
 
 export const getModal = (state: WithModals) => state.modals;
 
-const read =
-  <Slot extends keyof ModalState>(slot: Slot) =>
-  (state: WithModals) =>
-    state.modals[slot];
-
-export const getConfirmModal = read('confirmModal');
-export const getInviteContactModal = read('inviteContactModal');
-export const getAddModeratorsModal = read('addModeratorsModal');
-export const getRemoveModeratorsModal = read('removeModeratorsModal');
-export const getBanOrUnbanUserModalState = read('banOrUnbanUserModal');
-export const getUpdateGroupNameModal = read('groupNameModal');
-export const getUpdateGroupMembersModal = read('groupMembersModal');
-export const getUserDetailsModal = read('userDetailsModal');
-export const getChangeNickNameDialog = read('nickNameModal');
-export const getEditProfileDialog = read('editProfileModal');
-export const getVynLinkDialog = read('vynLinkModal');
-export const getOnionPathDialog = read('onionPathModal');
-export const getRecoveryPhraseDialog = read('recoveryPhraseModal');
-export const getAdminLeaveClosedGroupDialog = read('adminLeaveClosedGroup');
-export const getMivraPasswordDialog = read('mivraPasswordModal');
-export const getDeleteAccountModalState = read('deleteAccountModal');
-export const getChangePasswordModalState = read('ChangePasswordModal');
-export const getSettingMiniModalState = read('SettingMiniModal');
-export const getMivraUpdateInstruntion = read('MivraUpdateInstruntion');
-export const getAboutVynModal = read('aboutVynModal');
-export const getMessageMoreInfoModal = read('messageMoreInfo');
-export const getCommunityGuidelinesModal = read('communityGuidelinesModal');
-export const getReactListDialog = read('reactListModalState');
-export const getReactClearAllDialog = read('reactClearAllModalState');
+export const getReactListDialog = (state: WithModals) => state.modals.reactListModalState;

@@ -38,7 +38,6 @@ interface WithOnionPaths {
 
 const NO_PATH: readonly PathNode[] = [];
 
-export const getOnionPaths = (state: WithOnionPaths) => state.onionPaths;
 export const getOnionPathsCount = (state: WithOnionPaths) => state.onionPaths.snodePaths.length;
 export const getFirstOnionPath = (state: WithOnionPaths) =>
   state.onionPaths.snodePaths[0] ?? NO_PATH;

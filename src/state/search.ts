@@ -45,7 +45,6 @@ export interface SearchResults {
 }
 
 export const getSearch = (state: WithSearch) => state.search;
-export const getQuery = (state: WithSearch) => state.search.query;
 export const isSearching = (state: WithSearch) => state.search.query.trim().length > 1;
 
 const getFoundConversations = createStableSelector(

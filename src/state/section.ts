@@ -36,21 +36,17 @@ export interface SectionState {
   focusedSection: SectionType;
   /** Set exactly while the settings show. */
   focusedSettingsSection?: MivraSettingCategory;
-  /** Whether the window has the focus. */
-  isAppFocused: boolean;
   overlayMode?: OverlayMode;
 }
 
 export const initialSectionState: SectionState = {
   focusedSection: SectionType.Message,
   focusedSettingsSection: undefined,
-  isAppFocused: false,
   overlayMode: undefined,
 };
 
 export const showLeftPaneSection = createAction<SectionType>('FOCUS_SECTION');
 export const showSettingsSection = createAction<MivraSettingCategory>('FOCUS_SETTINGS_SECTION');
-export const setIsAppFocused = createAction<boolean>('IS_APP_FOCUSED');
 export const setOverlayMode = createAction<OverlayMode | undefined>('OVERLAY_MODE');
 
 export const sectionReducer = createReducer(initialSectionState, builder =>
@@ -62,9 +58,6 @@ export const sectionReducer = createReducer(initialSectionState, builder =>
     })
     .addCase(showSettingsSection, (state, { payload }) => {
       state.focusedSettingsSection = payload;
-    })
-    .addCase(setIsAppFocused, (state, { payload }) => {
-      state.isAppFocused = payload;
     })
     .addCase(setOverlayMode, (state, { payload }) => {
       state.overlayMode = payload;
@@ -79,5 +72,4 @@ export const getSection = (state: WithSection) => state.section;
 export const getFocusedSection = (state: WithSection) => state.section.focusedSection;
 export const getFocusedSettingsSection = (state: WithSection) =>
   state.section.focusedSettingsSection;
-export const getIsAppFocused = (state: WithSection) => state.section.isAppFocused;
 export const getOverlayMode = (state: WithSection) => state.section.overlayMode;

@@ -5,7 +5,7 @@ import { createTestStore, OUR_ID } from '../../tests/support/stage';
 import { setupi18n } from '../core/i18n';
 import { setLogOutput } from '../core/log';
 import type { ConversationModelProps } from './conversation-props';
-import { conversationChanged, getEmptyConversationState, messagesChanged } from './conversations';
+import { conversationsChanged, getEmptyConversationState, messagesChanged } from './conversations';
 import type { MessageModelProps } from './message-props';
 import type { StoreState } from './store';
 import {
@@ -187,7 +187,7 @@ test('a change draws again only what shows it', () => {
     return Object.keys(selectors).filter((name, i) => selectors[name]?.(after) !== results[i]);
   };
   const data = { ...bob, activeAt: bob.activeAt + 1, unreadCount: 3 };
-  expect(changedBy(conversationChanged({ id: 'bob', data }))).toEqual([]);
+  expect(changedBy(conversationsChanged([data]))).toEqual([]);
   const edited = makeMessage({ id: 'new', convoId: 'bob', text: 'Hello again' });
   expect(changedBy(messagesChanged([edited]))).toEqual(['new']);
   const another = makeMessage({ id: 'newest', convoId: 'bob', timestamp: 1_800_000_000_000 });

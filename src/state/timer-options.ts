@@ -1,5 +1,4 @@
 /** How long messages can stay before they disappear. */
-import { createSlice, type PayloadAction } from '@reduxjs/toolkit';
 
 export interface TimerOption {
   readonly name: string;
@@ -11,20 +10,10 @@ export interface TimerOptionsState {
   readonly timerOptions: readonly TimerOption[];
 }
 
-const initialState: TimerOptionsState = { timerOptions: [] };
-
-const timerOptionsSlice = createSlice({
-  name: 'timerOptions',
-  initialState,
-  reducers: {
-    updateTimerOptions: (_, { payload }: PayloadAction<readonly TimerOption[]>) => ({
-      timerOptions: payload,
-    }),
-  },
-});
-
-export const timerOptionsReducer = timerOptionsSlice.reducer;
-export const { updateTimerOptions } = timerOptionsSlice.actions;
+/** The window starts with the list, and keeps it. */
+export const timerOptionsReducer = (
+  state: TimerOptionsState = { timerOptions: [] },
+): TimerOptionsState => state;
 
 export const getTimerOptions = (state: { readonly timerOptions: TimerOptionsState }) =>
   state.timerOptions;

@@ -33,9 +33,6 @@ const userConfigSlice = createSlice({
     toggleMessageRequests(state) {
       state.hideMessageRequests = !state.hideMessageRequests;
     },
-    showMessageRequestBanner(state) {
-      state.hideMessageRequests = false;
-    },
     hideMessageRequestBanner(state) {
       state.hideMessageRequests = true;
     },
@@ -57,7 +54,6 @@ export const {
   toggleAudioAutoplay,
   disableRecoveryPhrasePrompt,
   toggleMessageRequests,
-  showMessageRequestBanner,
   hideMessageRequestBanner,
   hideMultipleSelection,
   toggleMultipleSelection,
@@ -68,10 +64,7 @@ interface WithUserConfig {
   readonly userConfig: UserConfigState;
 }
 
-export const getUserConfig = (state: WithUserConfig) => state.userConfig;
 export const getAudioAutoplay = (state: WithUserConfig) => state.userConfig.audioAutoplay;
-export const getShowRecoveryPhrasePrompt = (state: WithUserConfig) =>
-  state.userConfig.showRecoveryPhrasePrompt;
 export const getHideMessageRequestBanner = (state: WithUserConfig) =>
   state.userConfig.hideMessageRequests;
 export const getMultipleSelection = (state: WithUserConfig) => state.userConfig.multipleSelection;

@@ -18,7 +18,6 @@ export interface WithUser {
   readonly user: UserState;
 }
 
-export const getUser = (state: WithUser) => state.user;
 export const getOurNumber = (state: WithUser) => state.user.ourNumber;
 /** The texts of the page's locale: the store does not hold them. */
 export const getIntl = (_state: unknown): TranslationFunction => i18n;

@@ -7,33 +7,14 @@ import {
   useState,
   useSyncExternalStore,
 } from 'react';
-import { useDispatch } from 'react-redux';
-import { setIsAppFocused } from './section';
 
-const subscribeTo =
-  (...events: string[]) =>
-  (listener: () => void) => {
-    for (const event of events) {
-      addEventListener(event, listener);
-    }
-    return () => {
-      for (const event of events) {
-        removeEventListener(event, listener);
-      }
-    };
+function subscribeToNetwork(listener: () => void): () => void {
+  addEventListener('online', listener);
+  addEventListener('offline', listener);
+  return () => {
+    removeEventListener('online', listener);
+    removeEventListener('offline', listener);
   };
-
-const subscribeToFocus = subscribeTo('focus', 'blur');
-const subscribeToNetwork = subscribeTo('online', 'offline');
-
-/** Keeps the store up to date as well, while the component shows. */
-export function useAppIsFocused(): boolean {
-  const isFocused = useSyncExternalStore(subscribeToFocus, () => document.hasFocus());
-  const dispatch = useDispatch();
-  useEffect(() => {
-    dispatch(setIsAppFocused(isFocused));
-  }, [dispatch, isFocused]);
-  return isFocused;
 }
 
 /** Whether the machine has a connection. */

@@ -10,7 +10,7 @@ import type { MessageModel } from '../../messaging/conversations/message';
 import type { ConversationModelProps } from '../../state/conversation-props';
 import {
   conversationAdded,
-  conversationChanged,
+  conversationsChanged,
   openConversationExternal,
   toggleSelectedMessageId,
 } from '../../state/conversations';
@@ -87,7 +87,7 @@ test('the hint shows below what a stranger wrote, until we answer', async () => 
   const store = openConversation({ isApproved: false });
   const { container } = render(<ConversationRequestinfo />, store);
   await screen.findByText(/^Replying to their message/);
-  store.dispatch(conversationChanged({ id, data: makeConversation({ id }) }));
+  store.dispatch(conversationsChanged([makeConversation({ id })]));
   await waitFor(() => expect(container.textContent).toBe(''));
 });
 

@@ -1,10 +1,8 @@
 /** Fills the window beside the left column. */
 import { styled } from 'styled-components';
-import { useAppIsFocused } from '../../state/view-hooks';
 import { SmartMivraConversation } from '../conversation/SmartMivraConversation';
 
 export function MivraMainPanel() {
-  useAppIsFocused();
   return (
     <Panel>
       <SmartMivraConversation />

@@ -12,7 +12,7 @@ import { UserDetailsDialog } from '../dialogs/UserDetailsDialog';
 import { MivraConfirm } from '../kit/MivraConfirm';
 import { MessageMoreInfoModal } from '../timeline/details/MessageMoreInfoModal';
 
-/** Not here: `reactListModalState`, whose list the conversation screen draws, and `ChangePasswordModal`. */
+/** Not here: `reactListModalState`, whose list the conversation screen draws. */
 export const DIALOG_ORDER = [
   'banOrUnbanUserModal',
   'inviteContactModal',
