@@ -5,8 +5,10 @@ import { updateMessageMoreInfoModal } from '../../state/modals';
 import type { MessageRow } from '../../state/timeline';
 import { ToastUtils } from '../../state/toasts';
 import { getMessageById } from '../conversations/load-messages';
+import { showBanUserByConvoId, showUnbanUserByConvoId } from './conversation-dialogs';
 import { copyBodyToClipboard } from './copy-text';
 import { deleteMessagesById, deleteMessagesByIdForEveryone } from './delete-messages';
+import { addModerator, removeModerators } from './moderation';
 import type { Operation } from './operation';
 import { replyToMessage } from './reply';
 import { saveOrFetchAttachment } from './save-attachment';
@@ -100,6 +102,37 @@ const deleteForEveryone: MessageOperation = {
   run: ({ id, convoId }) => deleteMessagesByIdForEveryone([id], convoId),
 };
 
+const isModeratedByUs = ({ isPublic, weAreAdmin }: MessageSubject) => isPublic && weAreAdmin;
+
+const banSender: MessageOperation = {
+  getLabel: () => i18n('banUser'),
+  icon: 'banIcon',
+  tone: 'red',
+  isOffered: isModeratedByUs,
+  run: ({ convoId, sender }) => showBanUserByConvoId(convoId, sender),
+};
+
+const unbanSender: MessageOperation = {
+  getLabel: () => i18n('unbanUser'),
+  icon: 'unBanIcon',
+  isOffered: isModeratedByUs,
+  run: ({ convoId, sender }) => showUnbanUserByConvoId(convoId, sender),
+};
+
+const appointSender: MessageOperation = {
+  getLabel: () => i18n('addAsModerator'),
+  icon: 'addModerator',
+  isOffered: subject => isModeratedByUs(subject) && !subject.isSenderAdmin,
+  run: ({ convoId, sender }) => addModerator(convoId, sender),
+};
+
+const dismissSender: MessageOperation = {
+  getLabel: () => i18n('removeFromModerators'),
+  icon: 'removeFromModerators',
+  isOffered: subject => isModeratedByUs(subject) && subject.isSenderAdmin,
+  run: ({ convoId, sender }) => removeModerators(convoId, [sender]),
+};
+
 /** In the order of the menu. */
 export const messageOperations: readonly MessageOperation[] = [
   downloadAttachment,
@@ -110,4 +143,8 @@ export const messageOperations: readonly MessageOperation[] = [
   select,
   deleteForMe,
   deleteForEveryone,
+  banSender,
+  unbanSender,
+  appointSender,
+  dismissSender,
 ];

@@ -84,6 +84,7 @@ export function UpdateGroupMembersDialog({ conversationId }: { readonly conversa
 const List = styled.div`
   display: grid;
   gap: 4px;
+  grid-template-columns: minmax(0, 1fr);
   width: min(420px, 75cqw);
 
   p {

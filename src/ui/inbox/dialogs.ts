@@ -4,10 +4,13 @@
  */
 import type { ComponentType } from 'react';
 import type { ModalState } from '../../state/modals';
+import { AddModeratorsDialog } from '../dialogs/AddModeratorsDialog';
 import { AdminLeaveClosedGroupDialog } from '../dialogs/AdminLeaveClosedGroupDialog';
+import { BanOrUnBanUserDialog } from '../dialogs/BanOrUnBanUserDialog';
+import { EditGroupDialog } from '../dialogs/EditGroupDialog';
 import { InviteContactsDialog } from '../dialogs/InviteContactsDialog';
+import { RemoveModeratorsDialog } from '../dialogs/RemoveModeratorsDialog';
 import { UpdateGroupMembersDialog } from '../dialogs/UpdateGroupMembersDialog';
-import { UpdateGroupNameDialog } from '../dialogs/UpdateGroupNameDialog';
 import { UserDetailsDialog } from '../dialogs/UserDetailsDialog';
 import { MivraConfirm } from '../kit/MivraConfirm';
 import { MessageMoreInfoModal } from '../timeline/details/MessageMoreInfoModal';
@@ -44,9 +47,12 @@ type Dialogs = {
 };
 
 export const dialogs: Dialogs = {
+  banOrUnbanUserModal: BanOrUnBanUserDialog,
   inviteContactModal: InviteContactsDialog,
+  addModeratorsModal: AddModeratorsDialog,
+  removeModeratorsModal: RemoveModeratorsDialog,
   groupMembersModal: UpdateGroupMembersDialog,
-  groupNameModal: UpdateGroupNameDialog,
+  groupNameModal: EditGroupDialog,
   adminLeaveClosedGroup: AdminLeaveClosedGroupDialog,
   confirmModal: MivraConfirm,
   userDetailsModal: UserDetailsDialog,

@@ -51,6 +51,8 @@ interface GroupProps {
 }
 
 export function MivraRadioGroup({ items, group, initialItem, onClick }: GroupProps) {
+  // Another group may have the same words.
+  const name = useId();
   const [selected, setSelected] = useState('');
   // biome-ignore lint/correctness/useExhaustiveDependencies: later changes of `initialItem` have no effect
   useEffect(() => setSelected(initialItem), []);
@@ -61,7 +63,7 @@ export function MivraRadioGroup({ items, group, initialItem, onClick }: GroupPro
         <MivraRadio
           key={item.value}
           {...item}
-          group={group}
+          group={name}
           active={item.value === selected}
           onClick={value => {
             setSelected(value);

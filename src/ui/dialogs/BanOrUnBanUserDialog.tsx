@@ -1,0 +1,77 @@
+/** A moderator bans an account from a room, or lets it in again. */
+import { useState } from 'react';
+import { useDispatch } from 'react-redux';
+import { styled } from 'styled-components';
+import { PubKey } from '../../core/pubkey';
+import { banOrUnbanUser } from '../../messaging/actions/moderation';
+import { useConversationPropsById, useConversationUsername } from '../../state/hooks';
+import { type BanOrUnbanUserParameters, updateBanOrUnbanUserModal } from '../../state/modals';
+import { MivraIcon } from '../icons';
+import { MivraButtonColor } from '../kit/MivraButton';
+import { MivraInput } from '../kit/MivraInput';
+import { MivraRadioGroup } from '../kit/MivraRadio';
+import { MivraWrapperModal } from '../kit/MivraWrapperModal';
+import { useSlowAnswer } from './use-slow-answer';
+
+export function BanOrUnBanUserDialog(parameters: BanOrUnbanUserParameters) {
+  const { banType, conversationId, pubkey } = parameters;
+  const dispatch = useDispatch();
+  const roomName = useConversationUsername(conversationId);
+  const profileName = useConversationPropsById(pubkey)?.profileName ?? '';
+  const [typedId, setTypedId] = useState('');
+  const [deletesAll, setDeletesAll] = useState(false);
+  const isBan = banType === 'ban';
+  const close = () => dispatch(updateBanOrUnbanUserModal(null));
+
+  const { isBusy, confirm } = useSlowAnswer(
+    () => banOrUnbanUser(parameters, pubkey || typedId, deletesAll),
+    close,
+  );
+
+  return (
+    <MivraWrapperModal
+      title={i18n(isBan ? 'banUser' : 'unbanUser')}
+      iconShow
+      customIcon={
+        <MivraIcon
+          iconType={isBan ? 'banIcon' : 'unBanIcon'}
+          iconSize={30}
+          iconColor={isBan ? '#FF3E3E' : undefined}
+        />
+      }
+      isloading={isBusy}
+      onClose={close}
+      okButton={{ text: i18n('ok'), color: MivraButtonColor.Primary, onClickOkHandler: confirm }}
+      cancelButton={{ status: true, text: i18n('cancel'), onClickCancelHandler: close }}
+    >
+      <Form>
+        <span dir="auto">{roomName}</span>
+        <MivraInput
+          value={pubkey ? `${profileName} ${PubKey.shorten(pubkey)}`.trim() : typedId}
+          placeholder={i18n('enterMivraID')}
+          autoFocus
+          disabled={Boolean(pubkey)}
+          onValueChanged={text => setTypedId(text.trim())}
+        />
+        {isBan && (
+          <MivraRadioGroup
+            group={i18n('banUser')}
+            initialItem="ban"
+            items={[
+              { value: 'ban', label: i18n('banUser') },
+              { value: 'banAndDeleteAll', label: i18n('banUserAndDeleteAll') },
+            ]}
+            onClick={choice => setDeletesAll(choice === 'banAndDeleteAll')}
+          />
+        )}
+      </Form>
+    </MivraWrapperModal>
+  );
+}
+
+const Form = styled.div`
+  display: grid;
+  gap: 12px;
+  /* Room for the ring around the field. */
+  padding: 0 4px 4px;
+`;

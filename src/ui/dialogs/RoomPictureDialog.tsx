@@ -1,0 +1,62 @@
+/** A moderator gives a room another picture, which all its members see. */
+import { useState } from 'react';
+import { useDispatch } from 'react-redux';
+import { styled } from 'styled-components';
+import { changeRoomPicture } from '../../messaging/actions/moderation';
+import { pickFileForAvatar } from '../../messaging/attachments/avatars';
+import { useConversationUsername } from '../../state/hooks';
+import { updateGroupNameModal } from '../../state/modals';
+import { Avatar, AvatarSize } from '../kit/Avatar';
+import { MivraButtonColor } from '../kit/MivraButton';
+import { MivraWrapperModal } from '../kit/MivraWrapperModal';
+import { useEnter } from './use-enter';
+
+export function RoomPictureDialog({ conversationId }: { readonly conversationId: string }) {
+  const dispatch = useDispatch();
+  const name = useConversationUsername(conversationId) ?? '';
+  const [picture, setPicture] = useState<string>();
+  const close = () => dispatch(updateGroupNameModal(null));
+
+  async function pick() {
+    const picked = await pickFileForAvatar();
+    if (picked) {
+      setPicture(picked);
+    }
+  }
+
+  function save() {
+    if (picture) {
+      changeRoomPicture(conversationId, name, picture);
+    }
+    close();
+  }
+  useEnter(save);
+
+  return (
+    <MivraWrapperModal
+      title={i18n('updateGroupDialogTitle', name)}
+      onClose={close}
+      okButton={{ text: i18n('ok'), color: MivraButtonColor.Primary, onClickOkHandler: save }}
+      cancelButton={{ status: true, text: i18n('cancel'), onClickCancelHandler: close }}
+    >
+      <Centre>
+        <Avatar
+          size={AvatarSize.XL}
+          pubkey={conversationId}
+          forcedAvatarPath={picture}
+          onAvatarClick={pick}
+        />
+        <span dir="auto">{name}</span>
+      </Centre>
+    </MivraWrapperModal>
+  );
+}
+
+const Centre = styled.div`
+  align-items: center;
+  display: flex;
+  flex-direction: column;
+  gap: 10px;
+  /* Room for the ring around the picture. */
+  padding: 6px;
+`;
