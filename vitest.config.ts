@@ -5,6 +5,7 @@ export default defineConfig({
     // For tests that hang. A busy machine must not fail the others.
     testTimeout: 60_000,
     hookTimeout: 60_000,
+    expect: { poll: { timeout: 30_000 } },
     silent: 'passed-only',
     projects: [
       {

@@ -50,6 +50,16 @@ test.each<[string, Partial<MessageSubject>, string]>([
     'Copy text, Resend, Select, Delete message for me, Delete for everyone',
   ],
   ["somebody else's in a room", { ...received, ...inRoom }, 'Copy text, Reply'],
+  [
+    "somebody else's in a room that we moderate",
+    { ...received, ...inRoom, isDeletable: true, weAreAdmin: true },
+    'Copy text, Reply, Select, Ban User, Unban User, Add as Moderator',
+  ],
+  [
+    "another moderator's there",
+    { ...sent, ...inRoom, weAreAdmin: true, isSenderAdmin: true },
+    'Copy text, Delete for everyone, Ban User, Unban User, Remove From Moderators',
+  ],
   ['a payment', { ...received, ...inRoom, text: '', txnId: 'f00' }, 'Copy TxnID, Reply'],
 ])('the menu of %s', (_title, subject, labels) => {
   const offered = messageOperations.filter(({ isOffered }) => isOffered(subject as MessageSubject));

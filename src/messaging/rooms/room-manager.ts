@@ -75,24 +75,20 @@ export class OpenGroupManagerV2 {
     if (getConversationController().get(conversationId)) {
       throw new Error(i18n('publicChatExists'));
     }
-    await OpenGroupData.removeV2OpenGroupRoom(conversationId);
     try {
-      const room = { serverUrl, roomId, conversationId, serverPublicKey };
-      await OpenGroupData.saveV2OpenGroupRoom(room);
-      const info = await openGroupV2GetRoomInfo(room);
+      const info = await openGroupV2GetRoomInfo({ serverUrl, roomId, serverPublicKey });
       if (!info) {
         throw new Error('Invalid Social group roomInfo result');
       }
+      const { imageId: imageID, name: roomName } = info;
+      const room = { serverUrl, roomId, conversationId, serverPublicKey, imageID, roomName };
+      // First: a conversation without a record counts as left over from a join that broke off.
+      await OpenGroupData.saveV2OpenGroupRoom(room);
       const conversation = await getConversationController().getOrCreateAndWait(
         conversationId,
         'group',
       );
-      const { imageId, name } = info;
-      await OpenGroupData.changeV2OpenGroupRoom(conversationId, {
-        imageID: imageId,
-        roomName: name,
-      });
-      conversation.set({ active_at: Date.now(), name, isApproved: true });
+      conversation.set({ active_at: Date.now(), name: roomName, isApproved: true });
       await conversation.commit();
       this.addRoomToPolledRooms([room]);
       return conversation;

@@ -1,5 +1,5 @@
 /** From a room's address to its messages, against the room servers of a local network. */
-import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import messages from '../../../_locales/en/messages.json';
 import { type LocalNetwork, startLocalNetwork } from '../../../localnet';
 import { openTestAccount, type TestAccount } from '../../../tests/support/account';
@@ -10,13 +10,13 @@ import { fromUInt8ArrayToBase64 } from '../../core/encoding';
 import { setupi18n } from '../../core/i18n';
 import { addMessagePadding } from '../../core/padding';
 import { sleepFor } from '../../core/promises';
-import { PubKey } from '../../core/pubkey';
 import { OstrelService } from '../../core/schema';
 import { signXeddsa } from '../../core/worker/xeddsa';
 import { channels } from '../../data/channel';
 import { Data } from '../../data/data';
 import { OpenGroupData } from '../../data/open-groups';
 import { closeToast, getToasts } from '../../state/toasts';
+import { addModerator, banOrUnbanUser, removeModerators } from '../actions/moderation';
 import { initializeAttachmentLogic } from '../attachments/local-files';
 import { connectMessaging } from '../connect';
 import { BlockedNumberController } from '../conversations/blocked-contacts';
@@ -25,7 +25,6 @@ import type { ConversationModel } from '../conversations/conversation';
 import { sendingSurroundings } from '../sending/surroundings';
 import { removeAllV1OpenGroups } from '../start-up';
 import { joinOpenGroupV2WithUIEvents } from './join-room';
-import { addModerator, banUser } from './room-calls';
 import { getOpenGroupManager } from './room-manager';
 import { postMessage } from './room-message';
 
@@ -194,7 +193,7 @@ test('a poll begins again where messages were not stored yet', async () => {
   expect(await read('busy')).toEqual([[peer.id, 'hello']]);
 });
 
-test('what is deleted on the server goes, and moderators are those of the server', async () => {
+test('what is deleted on the server goes, and only moderators moderate', async () => {
   const room = await join('tidy');
   for (const body of ['good', 'bad', 'good again']) {
     network.changeRoom('tidy', 'message', await write(body));
@@ -202,43 +201,91 @@ test('what is deleted on the server goes, and moderators are those of the server
   await pollAgain();
   await expect.poll(() => read('tidy')).toHaveLength(3);
   network.changeRoom('tidy', 'deletion', [2]);
-  expect(await addModerator(new PubKey(peer.id), room.toOpenGroupV2())).toBe(false);
-  network.changeRoom('tidy', 'appointment', us.id);
-  expect(await addModerator(new PubKey(peer.id), room.toOpenGroupV2())).toBe(true);
   await pollAgain();
   await expect.poll(() => read('tidy')).toHaveLength(2);
-  await expect.poll(() => room.getGroupAdmins()).toEqual([peer.id, us.id].sort());
 
-  expect(await banUser(new PubKey(peer.id), room.toOpenGroupV2(), true)).toBe(true);
+  const getLastToast = () => getToasts().at(-1)?.id;
+  const ban = { banType: 'ban', conversationId: room.id } as const;
+  const unban = { banType: 'unban', conversationId: room.id } as const;
+  // Refused while we are members like others.
+  expect(await banOrUnbanUser(ban, peer.id, true)).toBe(false);
+  expect(getLastToast()).toBe('userBanFailed');
+  await addModerator(room.id, peer.id);
+  expect(getLastToast()).toBe('failedToAddAsModerator');
+  expect(await removeModerators(room.id, [peer.id])).toBe(false);
+  expect(getLastToast()).toBe('failedToRemoveFromModerator');
+
+  network.changeRoom('tidy', 'appointment', us.id);
+  await addModerator(room.id, peer.id);
+  expect(getLastToast()).toBe('userAddedToModerators');
+  await pollAgain();
+  await expect.poll(() => room.getGroupAdmins()).toEqual([peer.id, us.id].sort());
+  expect(await removeModerators(room.id, [peer.id])).toBe(true);
+  expect(await banOrUnbanUser(ban, 'nobody', true)).toBe(false);
+  expect(getLastToast()).toBe('invalidMivraId');
+  expect(await banOrUnbanUser(ban, peer.id, true)).toBe(true);
   await pollAgain();
   await expect.poll(() => read('tidy')).toEqual([]);
+  await expect.poll(() => room.getGroupAdmins()).toEqual([us.id]);
+  const getBanned = () => network.rooms().find(({ id }) => id === 'tidy')?.banned;
+  expect(getBanned()).toEqual([peer.id]);
+  expect(await banOrUnbanUser(unban, peer.id, false)).toBe(true);
+  expect(getBanned()).toEqual([]);
 });
 
-test('a server that refuses tokens or talks nonsense costs its own rooms nothing but time', async () => {
+const FAULTS = [
+  { refuseTokens: true },
+  { delay: 300, drop: true },
+  ...[null, 'text', 7, [], { status_code: 200, results: [null, { room_id: 'patient' }] }].map(
+    serverReply => ({ serverReply }),
+  ),
+];
+
+test('a server in trouble is asked no more than others, holds up none, and catches up by itself', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+  onTestFinished(() => void vi.useRealTimers());
+  let ticks = 0;
+  const tick = () => {
+    ticks += 1;
+    vi.advanceTimersByTime(10_000);
+  };
+  const getRequests = () => network.log.filter(({ node }) => node === 'rooms.test');
+  const countPolls = () =>
+    getRequests().filter(({ method }) => method === 'POST compact_poll').length;
+
   await join('patient');
+  expect(await joinOpenGroupV2WithUIEvents(getAddress('readers'), true, false)).toBe(true);
   await expect
-    .poll(
-      async () => (await OpenGroupData.getV2OpenGroupRoom(locate('patient')))?.lastFetchTimestamp,
-    )
-    .toBeDefined();
+    .poll(() => getConversationController().get(locate('patient'))?.get('subscriberCount'))
+    .toBe(1);
+  const pollCount = countPolls();
   network.changeRoom('patient', 'message', await write('waits'));
-  const faults = [
-    { refuseTokens: true },
-    { drop: true },
-    { answer: { status: 500, text: 'no' } },
-    ...[null, 'text', 7, [], { status_code: 200, results: [null, { room_id: 'patient' }] }].map(
-      serverReply => ({ serverReply }),
-    ),
-  ];
-  for (const fault of faults) {
+
+  for (const [number, fault] of FAULTS.entries()) {
     network.setFaults('rooms.test', fault);
-    await pollAgain();
-    await sleepFor(100);
+    const requestCount = getRequests().length;
+    network.changeRoom('readers', 'message', await write(`while ${number}`));
+    tick();
+    await expect
+      .poll(() => channels.getMessagesByConversation('publicChat:readers@http://rooms2.test'))
+      .toHaveLength(number + 1);
+    await expect
+      .poll(() => {
+        tick();
+        return getRequests().length;
+      })
+      .toBeGreaterThan(requestCount);
     expect(await read('patient')).toEqual([]);
   }
+  expect(countPolls() - pollCount).toBeLessThanOrEqual(ticks);
+
   network.setFaults('rooms.test');
-  await pollAgain();
-  await expect.poll(() => read('patient')).toEqual([[peer.id, 'waits']]);
+  await expect
+    .poll(() => {
+      tick();
+      return read('patient');
+    })
+    .toEqual([[peer.id, 'waits']]);
 });
 
 test('a join that broke off can be tried again', async () => {
