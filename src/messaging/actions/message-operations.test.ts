@@ -1,20 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import {
-  alice,
-  bob,
-  closeAccount,
-  openAccount,
-  surroundings,
-  us,
-} from '../../../tests/support/conversations';
+import { alice, bob, closeAccount, openAccount, us } from '../../../tests/support/conversations';
 import { getToastIds, openScreenStore } from '../../../tests/support/screen-store';
-import { Storage } from '../../data/item-store';
 import { getQuotedMessageToAnimate } from '../../state/timeline';
-import { getMessageById } from '../conversations/load-messages';
 import { saveMessages } from '../conversations/save-messages';
 import { type MessageSubject, messageOperations } from './message-operations';
 import { openQuotedMessage } from './open-quoted-message';
-import { markMessageRead } from './reading';
 
 vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
 
@@ -80,13 +70,4 @@ test('a quote leads to the message of its author, also in another conversation',
   expect(getQuotedMessageToAnimate(store.getState())).toBe('by Bob');
   await openQuotedMessage({ ...quote, messageId: '6' });
   expect(getToastIds()).toEqual(['originalMessageNotFound']);
-});
-
-test('a message that was seen is read, and its sender hears of it once', async () => {
-  await Storage.put('read-receipt-setting', true);
-  await saveMessages([write('new', alice)]);
-  await markMessageRead('new');
-  await markMessageRead('new');
-  expect((await getMessageById('new'))?.isUnread()).toBe(false);
-  expect(surroundings.sendReadReceipt).toHaveBeenCalledExactlyOnceWith(alice, [5]);
 });

@@ -40,7 +40,7 @@ import { sendMessageRequestResponse } from './message-requests';
 import { notify, notifyIncomingCall } from './notifications';
 import type { OutgoingMessageParams } from './outgoing-params';
 import { makeQuote } from './quotes';
-import { type MarkReadOptions, markMessagesRead } from './read-state';
+import { type MarkReadOptions, markMessagesRead, wasReceivedBy } from './read-state';
 import { RecordModel } from './record-model';
 import { removeMessage } from './remove-messages';
 import { sendMessage, sendMessageJob, sendReaction } from './send-messages';
@@ -64,6 +64,7 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
 
   /** What was received up to here is read, or will be in a moment. */
   private lastReadTimestamp = 0;
+  private readonly seenMessages = new Set<string>();
   private lastJob: Promise<unknown> = Promise.resolve();
   private lastRefresh: Promise<void> = Promise.resolve();
   /** Runs while the contact types. */
@@ -535,25 +536,30 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
 
   /** Marks everything read that was received up to the date, soon. */
   markRead(newestUnreadDate: number): void {
-    if (newestUnreadDate !== this.lastReadTimestamp) {
-      this.lastReadTimestamp = Math.max(this.lastReadTimestamp, newestUnreadDate);
-      this.markReadSoon(newestUnreadDate);
+    if (newestUnreadDate > this.lastReadTimestamp) {
+      this.lastReadTimestamp = newestUnreadDate;
+      this.markReadSoon();
     }
   }
 
-  private readonly markReadSoon = debounce(
-    (newestUnreadDate: number) => {
-      this.markReadBouncy(newestUnreadDate).catch(error =>
-        log.error('Messages could not be marked as read:', error),
-      );
-    },
-    DURATION.SECONDS,
-    { leading: true },
-  );
+  /** Marks a message read that was in view, soon. Those before it may not have been. */
+  markSeen(messageId: string): void {
+    this.seenMessages.add(messageId);
+    this.markReadSoon();
+  }
+
+  /** All that comes into view at once is read together, and the contact hears of it once. */
+  private readonly markReadSoon = throttle(() => {
+    markMessagesRead(
+      this,
+      message =>
+        this.seenMessages.delete(message.id) || wasReceivedBy(message, this.lastReadTimestamp),
+    ).catch(error => log.error('Messages could not be marked as read:', error));
+  }, DURATION.SECONDS);
 
   async markReadBouncy(newestUnreadDate: number, options: MarkReadOptions = {}): Promise<void> {
     if (newestUnreadDate >= this.lastReadTimestamp) {
-      await markMessagesRead(this, newestUnreadDate, options);
+      await markMessagesRead(this, message => wasReceivedBy(message, newestUnreadDate), options);
     }
   }
 

@@ -1,10 +1,11 @@
-/** The user has read a conversation up to some moment. */
+/** The user has read messages of a conversation. */
 import { log } from '../../core/log';
 import { Storage } from '../../data/item-store';
 import { SettingsKey } from '../../data/settings-key';
 import { messagesChanged } from '../../state/conversations';
 import type { ConversationModel } from './conversation';
 import { getUnreadByConversation } from './load-messages';
+import type { MessageModel } from './message';
 import { saveMessages } from './save-messages';
 import { conversationsSurroundings } from './surroundings';
 
@@ -15,15 +16,11 @@ export interface MarkReadOptions {
 
 export async function markMessagesRead(
   conversation: ConversationModel,
-  newestUnreadDate: number,
-  { sendReadReceipts = true, readAt }: MarkReadOptions,
+  isRead: (message: MessageModel) => boolean,
+  { sendReadReceipts = true, readAt }: MarkReadOptions = {},
 ): Promise<void> {
   conversationsSurroundings.get().clearByConversationID(conversation.id);
-  const unread = await getUnreadByConversation(conversation.id);
-  const read = unread.filter(message => {
-    const receivedAt = message.get('received_at');
-    return receivedAt && receivedAt <= newestUnreadDate;
-  });
+  const read = (await getUnreadByConversation(conversation.id)).filter(isRead);
   if (read.length > 0) {
     for (const message of read) {
       message.markReadNoCommit(readAt);
@@ -43,7 +40,12 @@ export async function markMessagesRead(
   }
 }
 
-export async function sendReadReceiptsIfNeeded(
+export function wasReceivedBy(message: MessageModel, date: number): boolean {
+  const receivedAt = message.get('received_at');
+  return Boolean(receivedAt && receivedAt <= date);
+}
+
+async function sendReadReceiptsIfNeeded(
   conversation: ConversationModel,
   timestamps: readonly number[],
 ): Promise<void> {

@@ -76,10 +76,11 @@ describe('reading', () => {
     for (const received_at of [10, 20, 30]) {
       await receive(alice, { received_at, sent_at: received_at });
     }
-    for (const date of [10, 20, 30, 30]) {
-      get(alice).markRead(date);
-    }
-    await vi.advanceTimersByTimeAsync(900);
+    get(alice).markRead(10);
+    await vi.advanceTimersByTimeAsync(100);
+    get(alice).markRead(20);
+    get(alice).markRead(30);
+    await vi.advanceTimersByTimeAsync(800);
     expect(get(alice).get('unreadCount')).toBe(2);
     await vi.advanceTimersByTimeAsync(100);
     expect(get(alice).get('unreadCount')).toBe(0);
@@ -88,6 +89,21 @@ describe('reading', () => {
       [alice, [30, 20]],
     ]);
   });
+});
+
+test('messages that come into view together are read together, and their sender hears of them once', async () => {
+  const above = await receive(alice, { sent_at: 4, received_at: 10 });
+  const older = await receive(alice, { sent_at: 5, received_at: 20 });
+  const newest = await receive(alice, { sent_at: 6, received_at: 30 });
+  get(alice).markSeen(older.id);
+  get(alice).markSeen(newest.id);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(surroundings.sendReadReceipt).toHaveBeenCalledExactlyOnceWith(alice, [6, 5]);
+  expect((await getMessageById(above.id))?.isUnread()).toBe(true);
+  get(alice).markRead(30);
+  get(alice).markSeen(above.id);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(surroundings.sendReadReceipt.mock.calls.slice(1)).toEqual([[alice, [4]]]);
 });
 
 describe('a notification', () => {

@@ -1,6 +1,5 @@
 /** What a row that comes into view, or leaves it, means for its conversation. */
 import type { Dispatch } from '@reduxjs/toolkit';
-import { log } from '../../core/log';
 import { markMessageRead, markReadUpTo } from '../../messaging/actions/reading';
 import { getSelectedConversationKey, showScrollToBottomButton } from '../../state/conversations';
 import type { StoreState } from '../../state/store';
@@ -19,13 +18,16 @@ export function onRowInView(
   dispatch: Dispatch,
 ): void {
   const conversationKey = getSelectedConversationKey(state);
-  if (conversationKey && messageId === getMostRecentMessageId(state)) {
+  if (!conversationKey) {
+    return;
+  }
+  if (messageId === getMostRecentMessageId(state)) {
     dispatch(showScrollToBottomButton(!isInView));
     if (isInView) {
       markReadUpTo(conversationKey, receivedAt ?? 0);
     }
   }
   if (isInView && isUnread) {
-    markMessageRead(messageId).catch(error => log.error('A message stays unread:', error));
+    markMessageRead(messageId, conversationKey);
   }
 }

@@ -167,7 +167,7 @@ test('what is in view is read, once the window has the focus', () => {
   expect(markMessageRead).not.toHaveBeenCalled();
   // It is so tall that it can never show whole.
   showRows([{ id: 'old', ratio: 0.3, height: 400 }]);
-  expect(markMessageRead).toHaveBeenCalledExactlyOnceWith('old');
+  expect(markMessageRead).toHaveBeenCalledExactlyOnceWith('old', ALICE);
 });
 
 test('while messages are being selected a click selects, whatever it hits', () => {
