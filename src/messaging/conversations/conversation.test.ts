@@ -161,6 +161,10 @@ test('the summary tells the newest message, and of inactive conversations stays 
   await conversation.addSingleIncomingMessage({ body: 'new', sent_at: 6, source: alice });
   await vi.advanceTimersByTimeAsync(1000);
   expect(conversation.attributes).toMatchObject({ lastMessage: 'new', timestamp: 6 });
+  jobs.length = 0;
+  await conversation.updateLastMessage();
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(jobs).toEqual(['getLastMessagesByConversation']);
   conversation.set({ active_at: 0, lastMessage: 'kept' });
   await conversation.updateLastMessage();
   expect(conversation.get('lastMessage')).toBe('kept');

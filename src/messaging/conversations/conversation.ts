@@ -386,12 +386,11 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
     }
     const message = await getLastMessageInConversation(this.id);
     const isFromOtherDevice = message?.get('expirationTimerUpdate')?.fromSync;
-    this.set({
+    await this.change({
       lastMessage: message?.getNotificationText() ?? '',
       lastMessageStatus: message?.getMessagePropStatus(),
       timestamp: (isFromOtherDevice ? this.get('active_at') : message?.get('sent_at')) || undefined,
     });
-    await this.commit();
   }
 
   /** Counts anew what the user has not read. */
