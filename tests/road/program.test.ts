@@ -87,6 +87,8 @@ test('the program goes on without the terminal that started it', async () => {
 });
 
 test('settings that the main process keeps never reach the item store', async () => {
+  // Without an account, the registration empties the store as it opens.
+  ({ home } = await createAccount());
   const program = await start();
   const page = await program.page('main');
   await page.waitForFunction(() => 'Events' in globalThis);
@@ -114,6 +116,7 @@ test('settings that the main process keeps never reach the item store', async ()
 });
 
 test('the stored zoom is applied, a little smaller on small screens', async () => {
+  ({ home } = await createAccount());
   const program = await start();
   const page = await program.page('main');
   await page.waitForFunction(() => 'Events' in globalThis);
