@@ -12,9 +12,24 @@ export interface OpenFile {
 export type InspectorMessage = { readonly line: string } | { readonly damage: string | undefined };
 
 let inspector: ChildProcess | undefined;
+let inspection: Promise<string | undefined> | undefined;
 
-/** Answers what is wrong with the file. */
-export async function inspect(file: OpenFile): Promise<string | undefined> {
+/** Answers what is wrong with the file. That it cannot be inspected is only logged. */
+export function inspect(file: OpenFile): Promise<string | undefined> {
+  inspection = runInspector(file).catch(error => {
+    console.error('The inspection of the database failed:', error);
+    return undefined;
+  });
+  return inspection;
+}
+
+/** What it has not found yet, the next start will. */
+export async function endInspection(): Promise<void> {
+  inspector?.kill('SIGKILL');
+  await inspection;
+}
+
+async function runInspector(file: OpenFile): Promise<string | undefined> {
   let damage: string | undefined;
   const program = fileURLToPath(new URL('inspector.mjs', import.meta.url));
   inspector = fork(program, { execArgv: [], stdio: ['ignore', 'ignore', 'inherit', 'ipc'] });
@@ -25,21 +40,11 @@ export async function inspect(file: OpenFile): Promise<string | undefined> {
       damage = message.damage;
     }
   });
-  inspector.on('error', error => console.error('The inspection of the database failed:', error));
-  inspector.send(file);
+  // Should it end before, its exit code tells.
+  inspector.send(file, () => {});
   const [code] = await once(inspector, 'close');
   if (code) {
-    console.error(`The inspection of the database failed with code ${code}`);
+    throw new Error(`The inspector ended with code ${code}`);
   }
-  inspector = undefined;
   return damage;
-}
-
-/** What it has not found yet, the next start will. */
-export async function endInspection(): Promise<void> {
-  if (inspector) {
-    const closed = once(inspector, 'close');
-    inspector.kill('SIGKILL');
-    await closed;
-  }
 }
