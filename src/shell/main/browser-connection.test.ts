@@ -1,21 +1,45 @@
 import { PassThrough } from 'node:stream';
-import { expect, test } from 'vitest';
+import { setTimeout } from 'node:timers/promises';
+import { expect, test, vi } from 'vitest';
 import { connectToBrowser, navigate } from './browser-connection';
 
 const URL = 'http://mivra.localhost/main.html';
 
-test('a page counts as open once it has the new address, though no event tells of it', async () => {
+/** A browser that answers each command as told. */
+function connect(answer: (method: string) => object | undefined) {
   const [toBrowser, fromBrowser] = [new PassThrough(), new PassThrough()];
+  toBrowser.setEncoding('utf8').on('data', (text: string) => {
+    const { id, method } = JSON.parse(text.slice(0, -1));
+    fromBrowser.write(`${JSON.stringify({ id, ...answer(method) })}\0`);
+  });
+  return connectToBrowser(toBrowser, fromBrowser);
+}
+
+test('a page counts as open once it has the new address, though no event tells of it', async () => {
   const answers = [
     { error: { message: 'Cannot find default execution context' } },
     { result: { result: { value: false } } },
     { result: { result: { value: true } } },
   ];
-  toBrowser.setEncoding('utf8').on('data', (text: string) => {
-    const { id, method } = JSON.parse(text.slice(0, -1));
-    const answer = method === 'Runtime.evaluate' ? answers.shift() : { result: {} };
-    fromBrowser.write(`${JSON.stringify({ id, ...answer })}\0`);
-  });
-  await navigate(connectToBrowser(toBrowser, fromBrowser), URL);
+  const browser = connect(method =>
+    method === 'Runtime.evaluate' ? answers.shift() : { result: {} },
+  );
+  await navigate(browser, URL);
   expect(answers).toEqual([]);
 }, 5000);
+
+test('a window that closes while its page loads is asked no more', async () => {
+  const answer = vi.fn((method: string) =>
+    method === 'Runtime.evaluate'
+      ? { error: { message: 'Session with given id not found.' } }
+      : { result: { sessionId: '1' } },
+  );
+  const session = await connect(answer).attach('window');
+  navigate(session, URL);
+  await vi.waitFor(() => expect(answer).toHaveBeenCalledWith('Runtime.evaluate'));
+  session.end();
+  await setTimeout(50);
+  answer.mockClear();
+  await setTimeout(50);
+  expect(answer).not.toHaveBeenCalled();
+});

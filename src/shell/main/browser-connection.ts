@@ -18,7 +18,7 @@ export interface BrowserSession {
 }
 
 export interface WindowSession extends BrowserSession {
-  /** Lets go of what still waits for a closed window. The browser gives it no answer, and neither do we. */
+  /** The window is closed: whoever still asks it something gets no answer, nor does who asks later. */
   end(): void;
 }
 
@@ -53,10 +53,14 @@ export function connectToBrowser(toBrowser: Writable, fromBrowser: Readable): Br
   let lastId = 0;
   let isOpen = true;
 
-  function createSession(sessionId?: string): BrowserSession {
+  function createSession(sessionId?: string): WindowSession {
+    let hasEnded = false;
     return {
       send(method, ...[params]) {
         return new Promise((resolve, reject) => {
+          if (hasEnded) {
+            return;
+          }
           if (!isOpen) {
             reject(new Error(`${method}: the browser is gone`));
             return;
@@ -69,6 +73,19 @@ export function connectToBrowser(toBrowser: Writable, fromBrowser: Readable): Br
       on(event, listener) {
         const key = `${sessionId} ${event}`;
         listeners.set(key, [...(listeners.get(key) ?? []), listener as unknown as Listener]);
+      },
+      end() {
+        hasEnded = true;
+        for (const [id, command] of waiting) {
+          if (command.sessionId === sessionId) {
+            waiting.delete(id);
+          }
+        }
+        for (const key of listeners.keys()) {
+          if (key.startsWith(`${sessionId} `)) {
+            listeners.delete(key);
+          }
+        }
       },
     };
   }
@@ -104,21 +121,7 @@ export function connectToBrowser(toBrowser: Writable, fromBrowser: Readable): Br
     ...createSession(),
     async attach(targetId) {
       const { sessionId } = await this.send('Target.attachToTarget', { targetId, flatten: true });
-      return {
-        ...createSession(sessionId),
-        end() {
-          for (const [id, command] of waiting) {
-            if (command.sessionId === sessionId) {
-              waiting.delete(id);
-            }
-          }
-          for (const key of listeners.keys()) {
-            if (key.startsWith(`${sessionId} `)) {
-              listeners.delete(key);
-            }
-          }
-        },
-      };
+      return createSession(sessionId);
     },
   };
 }
