@@ -42,6 +42,9 @@ interface RequestContext extends SwarmContext {
  */
 export function noteSilence({ pubkey_ed25519 }: Snode): void {
   memory.silentGuards.add(pubkey_ed25519);
+  if (isLineSilent()) {
+    judgeSilence().catch(reason => log.warn(`judgeSilence failed: ${reason.message}`));
+  }
 }
 
 /** One silent guard may be dead. Of several, the line is, as a rule. */
@@ -58,11 +61,17 @@ export async function noteReply({ pubkey_ed25519 }: Snode): Promise<void> {
 }
 
 /** Charges the guards that are silent on a working line. Fails when no seed node replies either: then it is the line. */
-export function judgeSilence(): Promise<void> {
+function judgeSilence(): Promise<void> {
   return allowOnlyOneAtATime('judgeSilence', async () => {
     const guards = memory.guardNodes;
-    await fetchSnodePoolFromSeedNodeWithRetries(pageGlobals.getSeedNodeList?.() ?? []);
+    const snodes = await fetchSnodePoolFromSeedNodeWithRetries(
+      pageGlobals.getSeedNodeList?.() ?? [],
+    );
     const living = await keepAnswering(guards);
+    // Some lines carry nothing but web pages. Other guards would be as silent there.
+    if (living.length === 0 && (await keepAnswering(snodes.slice(0, 1))).length === 0) {
+      return;
+    }
     for (const guard of guards.filter(guard => !living.includes(guard))) {
       await incrementBadGuardCountOrDrop(guard.pubkey_ed25519);
     }

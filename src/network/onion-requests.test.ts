@@ -1,9 +1,11 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { type Faults, type LocalNetwork, startLocalNetwork } from '../../localnet';
+import { connectionError } from '../../tests/support/network';
 import { joinNetwork, makeIdentity } from '../../tests/support/network-client';
 import { toHex } from '../core/encoding';
 import { AbortRetryError } from '../core/retry';
 import { httpClient } from '../shell/http';
+import { nodeHttpClient } from '../shell/main/http-client';
 import { memory } from './memory';
 import { mivraOnionFetch, sendOnionRequestHandlingSnodeEject } from './onion-requests';
 import { getOnionPath } from './paths';
@@ -114,6 +116,24 @@ test.each<[string, Faults]>([
     10_000,
   );
   expect(guards.every(guard => memory.guardNodes.includes(guard))).toBe(false);
+});
+
+test('a line that carries nothing but web pages costs no guard', async () => {
+  const guards = memory.guardNodes;
+  let seedReplies = 0;
+  httpClient.fill(async request => {
+    if (!request.url.endsWith('/json_rpc')) {
+      throw connectionError('ETIMEDOUT');
+    }
+    seedReplies += 1;
+    return nodeHttpClient(request);
+  });
+
+  // Three charges would cost them.
+  while (seedReplies < 5) {
+    await expect(mivraOnionFetch({ targetNode: target, body })).rejects.toThrow('ENETUNREACH');
+  }
+  expect(memory.guardNodes).toEqual(guards);
 });
 
 test('an aborted request ends at once and counts against no node', async () => {

@@ -8,7 +8,6 @@ import { postToNode } from './direct-requests';
 import {
   CLOCK_OUT_OF_SYNC_MESSAGE_ERROR,
   isLineSilent,
-  judgeSilence,
   noteReply,
   noteSilence,
   processOnionRequestErrorAtDestination,
@@ -64,9 +63,6 @@ export async function mivraOnionFetch({
   } catch (error) {
     const { message } = error as Error;
     log.warn(`onionFetchRetryable failed ${message}`);
-    if (isLineSilent()) {
-      judgeSilence().catch(reason => log.warn(`judgeSilence failed: ${reason.message}`));
-    }
     if (isLineSilent() || isNetworkDown(error)) {
       showIsOnline(false);
       throw new Error(ERROR_CODE_NO_CONNECT);
