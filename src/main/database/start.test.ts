@@ -13,6 +13,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import Database from 'better-sqlite3-multiple-ciphers';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { getConversationById, saveConversation } from './conversations';
 import { removeDB, replaceWithCopy } from './database-file';
 import { saveSeenMessageHashes } from './hashes';
 import { checkIntegrity } from './integrity';
@@ -100,6 +101,19 @@ test('the file takes a new key and goes back to the old one, with all that it ho
   }
   savePasswordHash('');
   expect(getPasswordHash()).toBeNull();
+});
+
+test.each([
+  ['a new key', () => setSQLPassword('my password')],
+  ['a repair', repair],
+])('%s deletes no contact that a window may know by now', (_what, reopen) => {
+  open(RAW_KEY);
+  createOrUpdateItem({ id: 'number_id', value: 'c7me.1' });
+  createOrUpdateItem({ id: 'prune-setting', value: true });
+  saveConversation({ id: 'publicChat:room@http://rooms.test', type: 'group' });
+  saveConversation({ id: 'c7new', type: 'private' });
+  reopen();
+  expect(getConversationById('c7new')).not.toBeNull();
 });
 
 test('a start needs no room on the disk, however much of the file is free', () => {

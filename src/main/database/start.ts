@@ -11,7 +11,7 @@ import { DAMAGED, hasCode } from './error-codes';
 import type { OpenFile } from './inspection';
 import { checkIntegrity } from './integrity';
 import { rekeySchema } from './keying';
-import { createMessageOrder } from './message-order';
+import { createMessageOrder, stepsToOrder } from './message-order';
 import { updateSchema } from './migrations/update-schema';
 import { assertGlobalInstance, isInitialized, setGlobalInstance } from './open-instance';
 import { openAndSetUpSQLCipher, rebuildWithKey } from './opening';
@@ -35,25 +35,28 @@ export function initializeSql({ configDir, key }: InitializeSqlOptions): void {
   _initializePaths(configDir);
   removeCopy();
   try {
-    openInstance(key);
+    openInstance(key, keepHouse);
   } catch (error) {
     if (!hasCode(error, DAMAGED)) {
       throw error;
     }
     console.error('The database is damaged. What can be built anew is built anew:', error);
     rebuildWithKey(key, 4);
-    openInstance(key);
+    openInstance(key, keepHouse);
   }
 }
 
-/** On a failure nothing stays open, so that another key can be tried. */
-function openInstance(key: string): void {
+/**
+ * On a failure nothing stays open, so that another key can be tried. Only the first opening prunes: later the windows
+ * know what it would delete.
+ */
+function openInstance(key: string, leaveForLater = stepsToOrder): void {
   const connection = openAndSetUpSQLCipher(getDatabasePath(), { key });
   try {
     updateSchema(connection);
     setGlobalInstance(connection);
     createMessageOrder(connection);
-    upkeep = keepHouse();
+    upkeep = leaveForLater();
     upkeep.next();
   } catch (error) {
     setGlobalInstance(null);
