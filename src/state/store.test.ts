@@ -19,7 +19,7 @@ import {
   type StagedAttachment,
 } from './staged-attachments';
 import { applyTheme } from './theme';
-import { toggleAudioAutoplay } from './user-config';
+import { toggleAudioAutoplay, updateIsCurrentlyRecording } from './user-config';
 
 test('the choices of the user outlive the window, and nothing else does', async () => {
   const items = new Map<string, string>();
@@ -36,6 +36,7 @@ test('the choices of the user outlive the window, and nothing else does', async 
   };
   const first = await start();
   first.store.dispatch(toggleAudioAutoplay());
+  first.store.dispatch(updateIsCurrentlyRecording(true));
   first.store.dispatch(applyTheme('dark'));
   await first.persistor.flush();
   // An older version did not know one of the fields.
@@ -45,6 +46,7 @@ test('the choices of the user outlive the window, and nothing else does', async 
     audioAutoplay: true,
     showRecoveryPhrasePrompt: true,
     multipleSelection: false,
+    isCurrentlyRecording: false,
   });
   expect(store.getState().theme).toBe('light');
   vi.unstubAllGlobals();

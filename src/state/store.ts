@@ -75,10 +75,14 @@ export function createStore(initialState: StoreState) {
           setItem: async (key: string, value: string) => localStorage.setItem(key, value),
           removeItem: async (key: string) => localStorage.removeItem(key),
         },
-        // What an older version wrote may lack a field.
+        // What an older version wrote may lack a field, and no recording outlives its window.
         stateReconciler: (restored, _, state) => ({
           ...state,
-          userConfig: { ...state.userConfig, ...restored.userConfig },
+          userConfig: {
+            ...state.userConfig,
+            ...restored.userConfig,
+            isCurrentlyRecording: false,
+          },
         }),
       },
       rootReducer,

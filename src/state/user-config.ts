@@ -8,7 +8,7 @@ export interface UserConfigState {
   hideMessageRequests: boolean;
   /** The page of blocked contacts lets the user select several. */
   multipleSelection: boolean;
-  /** No voice note plays meanwhile. A window that closes while it records leaves it true: the recorder clears it. */
+  /** No voice note plays meanwhile. */
   isCurrentlyRecording: boolean;
 }
 
