@@ -4,6 +4,7 @@ import {
   type ConversationState,
   conversationAdded,
   conversationRemoved,
+  conversationReset,
   conversationsChanged,
   conversationsReducer,
   getEmptyConversationState,
@@ -120,6 +121,29 @@ test('an expired message goes, and with it the mark of the first unread one', ()
   const after = run([messageExpired({ conversationKey: 'a', messageId: 'a1' })], state);
   expect(idsOf(after)).toEqual(['a0', 'a2']);
   expect(after.firstUnreadMessageId).toBeUndefined();
+});
+
+test('without its newest message a list still knows where it ends, and nothing is selected that is gone', () => {
+  const expire = messageExpired({ conversationKey: 'a', messageId: 'a0' });
+  const state = run([
+    open('a'),
+    toggleSelectedMessageId('a0'),
+    toggleSelectedMessageId('a1'),
+    expire,
+  ]);
+  expect(state).toMatchObject({ mostRecentMessageId: 'a1', selectedMessageIds: ['a1'] });
+});
+
+test('a conversation that was emptied takes new messages, wherever the reader was', () => {
+  const message = makeMessage({ id: 'new', convoId: 'a' });
+  const state = run([
+    open('a'),
+    showScrollToBottomButton(true),
+    toggleSelectedMessageId('a0'),
+    conversationReset('a'),
+    messagesChanged([message]),
+  ]);
+  expect(state).toMatchObject({ messages: [message], selectedMessageIds: [] });
 });
 
 test('an old message that changed does not join those that are loaded', () => {

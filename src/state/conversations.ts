@@ -259,9 +259,14 @@ const conversationsSlice = createSlice({
     },
     messageExpired: removeMessage,
     messageDeleted: removeMessage,
+    /** All its messages are gone. */
     conversationReset(state, { payload: id }: PayloadAction<string>) {
       if (id === state.selectedConversation) {
         state.messages = [];
+        state.selectedMessageIds = [];
+        state.firstUnreadMessageId = undefined;
+        state.mostRecentMessageId = null;
+        state.showScrollButton = false;
       }
     },
     markConversationFullyRead(state, { payload: id }: PayloadAction<string>) {
@@ -351,6 +356,13 @@ function removeMessage(
   state.messages.splice(index, 1);
   if (state.firstUnreadMessageId === messageId) {
     state.firstUnreadMessageId = undefined;
+  }
+  if (state.selectedMessageIds.includes(messageId)) {
+    state.selectedMessageIds = state.selectedMessageIds.filter(id => id !== messageId);
+  }
+  if (state.mostRecentMessageId === messageId) {
+    const [newest] = state.messages.toSorted((left, right) => timeOf(right) - timeOf(left));
+    state.mostRecentMessageId = newest?.propsForMessage.id ?? null;
   }
 }
 
