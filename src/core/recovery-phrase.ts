@@ -3,6 +3,7 @@
  * value is its place in the list, so the list and its order are part of the format.
  */
 import english from '../../mnemonic_languages/english.json';
+import { crc32 } from './crc32';
 import { fromHexToArray, toHex } from './encoding';
 
 /** Its text is meant for the user. */
@@ -101,16 +102,4 @@ function getWordSet(name: string): MnemonicWordSet {
 function checksumWord(phrase: readonly string[], prefixLen: number): string {
   const beginnings = phrase.map(word => word.slice(0, prefixLen)).join('');
   return phrase[crc32(new TextEncoder().encode(beginnings)) % phrase.length] as string;
-}
-
-/** The CRC-32 of zlib. */
-function crc32(bytes: Uint8Array): number {
-  let crc = ~0;
-  for (const byte of bytes) {
-    crc ^= byte;
-    for (let bit = 0; bit < 8; bit += 1) {
-      crc = (crc >>> 1) ^ (crc & 1 ? 0xedb88320 : 0);
-    }
-  }
-  return ~crc >>> 0;
 }

@@ -1,6 +1,7 @@
 /** What a file shows of itself: the size of its picture, a thumbnail, and a still image of a video. */
 import { log } from '../../core/log';
 import { isImageTypeSupported, isVideoTypeSupported } from './kinds';
+import { removeMetadata } from './photo-metadata';
 import { describePicture, isScalable, type ScalableFile, scaleForSending } from './scaling';
 import { makeVideoScreenshot } from './video-screenshot';
 
@@ -55,5 +56,8 @@ async function prepare(file: ScalableFile): Promise<OutgoingFile> {
     return { blob: file.blob, pictures: await describeFile(file) };
   }
   const { blob, ...pictures } = await scaleForSending(file.blob);
-  return { blob, pictures: isImageTypeSupported(file.contentType) ? pictures : undefined };
+  return {
+    blob: await removeMetadata(blob),
+    pictures: isImageTypeSupported(file.contentType) ? pictures : undefined,
+  };
 }
