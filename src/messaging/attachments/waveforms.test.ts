@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import { measureLoudness } from './waveforms';
+import { Data } from '../../data/data';
+import { computePeaks, measureLoudness } from './waveforms';
 
 vi.mock('../../data/data');
 
@@ -18,4 +19,18 @@ test.each([
 ])('%s', async (_what, audio, peaks) => {
   const measured = await measureLoudness(audio, 2);
   expect(measured.map(peak => Math.fround(peak))).toEqual(peaks.map(Math.fround));
+});
+
+test('a chat full of recordings is measured a few at a time, each of them once', async () => {
+  const lookUps: ((waveform: object) => void)[] = [];
+  vi.mocked(Data.getLRUCache).mockImplementation(
+    () => new Promise(resolve => lookUps.push(resolve)),
+  );
+  const waveforms = Array.from({ length: 20 }, (_, index) =>
+    computePeaks(`blob:${index % 10}`, 50, `${index % 10}`),
+  );
+  await vi.waitFor(() => expect(lookUps).toHaveLength(8));
+  lookUps[0]?.({ duration: 7 });
+  expect(await waveforms[0]).toEqual({ duration: 7 });
+  await vi.waitFor(() => expect(lookUps).toHaveLength(9));
 });

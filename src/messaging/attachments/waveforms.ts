@@ -1,4 +1,5 @@
 /** The shape of a recording: how loud each part of it is. Made once for each file. */
+import PQueue from 'p-queue';
 import { DURATION } from '../../core/constants';
 import { sleepFor } from '../../core/promises';
 import { Data } from '../../data/data';
@@ -11,6 +12,8 @@ const LONGEST_TURN_MS = 10;
 /** Keeps silence from being divided by nothing. */
 const ALMOST_NOTHING = 1e-23;
 
+/** A chat may be full of recordings, and a decoded one is large. */
+const computations = new PQueue({ concurrency: 8 });
 /** By URL and number of bars. */
 const underWay = new Map<string, Promise<Waveform>>();
 
@@ -19,9 +22,9 @@ export function computePeaks(url: string, barCount: number, fileKey: string): Pr
   const name = `${url}:${barCount}`;
   const computing =
     underWay.get(name) ??
-    findOrCompute(url, barCount, `cacheKey${fileKey}:${barCount}`).finally(() =>
-      underWay.delete(name),
-    );
+    computations
+      .add(() => findOrCompute(url, barCount, `cacheKey${fileKey}:${barCount}`))
+      .finally(() => underWay.delete(name));
   underWay.set(name, computing);
   return computing;
 }

@@ -1,4 +1,5 @@
 /** What the picture worker does for the page: all decoding, scaling and encoding of pictures. */
+import PQueue from 'p-queue';
 import {
   type DecodedPicture,
   type FittedPicture,
@@ -51,18 +52,14 @@ export const pictureJobs = { scalePicture, encodeFrame };
 
 export type PictureJobs = typeof pictureJobs;
 
-/** A decoded photo takes 50 MB and more, so only this many are there at a time. */
-const MOST_AT_ONCE = 2;
-const lanes: Promise<unknown>[] = Array(MOST_AT_ONCE).fill(Promise.resolve());
-let nextLane = 0;
+/** A decoded photo takes 50 MB and more, so only a few are there at a time. */
+const decodings = new PQueue({ concurrency: 2 });
 
 function decode<Result>(
   blob: Blob,
   use: (picture: DecodedPicture | undefined) => Promise<Result>,
 ): Promise<Result> {
-  const lane = nextLane;
-  nextLane = (lane + 1) % MOST_AT_ONCE;
-  const result = (lanes[lane] as Promise<unknown>).then(async () => {
+  return decodings.add(async () => {
     const bitmap = await createImageBitmap(blob).catch(() => undefined);
     try {
       return await use(bitmap && toPicture(bitmap));
@@ -70,8 +67,6 @@ function decode<Result>(
       bitmap?.close();
     }
   });
-  lanes[lane] = result.catch(() => {});
-  return result;
 }
 
 function toPicture(bitmap: ImageBitmap): DecodedPicture {
