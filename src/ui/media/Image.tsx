@@ -127,7 +127,7 @@ const Tile = styled.span`
   overflow: hidden;
   position: relative;
 
-  :root[data-theme='light'] & {
+  :root[data-theme='light'] &:not(.fitted) {
     background: #0000000f;
   }
 
