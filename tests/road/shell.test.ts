@@ -11,6 +11,7 @@ import type { PageName } from '../../src/shell/catalogue';
 import { ORIGIN } from '../../src/shell/frames';
 import { ALREADY_RUNNING, type Shell, type WindowOptions } from '../../src/shell/main/shell';
 import { startShell } from '../../src/shell/main/start-shell';
+import { loadMediaWhileHidden } from '../../src/shell/page/hidden-media';
 import {
   clickCloseButton,
   createInspectableBrowser,
@@ -333,4 +334,21 @@ test('a window that opens while the browser ends leaves nothing behind', async (
   // The late window's own browser ends after a moment, and the next start has the profile for itself.
   await eventually(start, 2000);
   await open('main');
+});
+
+test('sounds and videos load in a page that nobody sees', async () => {
+  const page = await browser.newPage();
+  await browser.newPage();
+  await page.waitForFunction(() => document.visibilityState === 'hidden');
+  await page.evaluate(loadMediaWhileHidden);
+  const isLoaded = await page.evaluate(() => {
+    const audio = new Audio(
+      'data:audio/wav;base64,UklGRiYAAABXQVZFZm10IBAAAAABAAEAQB8AAEAfAAABAAgAZGF0YQIAAACAgA==',
+    );
+    return new Promise(resolve => {
+      audio.onloadeddata = () => resolve(true);
+      setTimeout(resolve, 3000, false);
+    });
+  });
+  expect(isLoaded).toBe(true);
 });

@@ -14,6 +14,7 @@ import { initExpiringMessageListener } from '../../messaging/conversations/disap
 import { Notifications } from '../../messaging/desktop-notifications';
 import { AttachmentDownloads } from '../../messaging/receiving/attachment-downloads';
 import { requestSync } from '../../shell/page/connection';
+import { loadMediaWhileHidden } from '../../shell/page/hidden-media';
 import { deleteAllLogs } from '../../shell/page/logs';
 import { setAutoHideMenuBar, setMenuBarVisibility } from '../../shell/page/window-calls';
 import { getEnvironment, getTitle } from '../../shell/page/window-info';
@@ -51,6 +52,7 @@ async function start(): Promise<void> {
   log.info('Storage fetch');
   await Storage.fetch();
   updateZoomFactor();
+  logFailure(loadMediaWhileHidden());
   install({ Events: { ...settings, shutdown } });
   await logFailure(completeAccount());
   if (await isNewVersion()) {
