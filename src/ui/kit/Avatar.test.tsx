@@ -1,10 +1,16 @@
 import { fireEvent, screen, waitFor } from '@testing-library/react';
+import { useLayoutEffect } from 'react';
 import { expect, test, vi } from 'vitest';
 import { render } from '../../../tests/support/render';
 import { log } from '../../core/log';
 import { Avatar, AvatarSize } from './Avatar';
 import { cachedHashes } from './AvatarPlaceHolder';
 import { MemberListItem } from './MemberListItem';
+
+function Faster() {
+  useLayoutEffect(() => void cachedHashes.set('emil', 1));
+  return null;
+}
 
 const ID = `c7${'0f1e2d3c'.repeat(8)}`;
 
@@ -16,6 +22,16 @@ test('the colours follow from the id, and a picture that fails gives way to them
   await screen.findByTestId('avatar-placeholder');
   // The first 12 hex digits of the SHA-512 of "maren".
   expect(cachedHashes.get('maren')).toBe(92866142782218);
+});
+
+test('an avatar takes the colours that another one found while it was drawn', async () => {
+  render(
+    <>
+      <Avatar size={AvatarSize.M} pubkey="emil" />
+      <Faster />
+    </>,
+  );
+  await screen.findByTestId('avatar-placeholder');
 });
 
 test('an avatar acts on the press, and keeps it from the row around it', () => {

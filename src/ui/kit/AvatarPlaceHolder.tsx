@@ -40,23 +40,25 @@ export function AvatarPlaceHolder({ pubkey, diameter, isGroup }: Props) {
 
 /** Nothing until it is known. */
 export function useHash(id: string): number | undefined {
+  const hash = cachedHashes.get(id);
   const [, redraw] = useState(0);
   useEffect(() => {
-    if (!id || cachedHashes.get(id)) {
+    // Not what is cached by now, but what was when this was drawn: another placeholder may have been faster.
+    if (!id || hash) {
       return;
     }
     let isCurrent = true;
-    hashOf(id).then(hash => {
+    hashOf(id).then(found => {
       if (isCurrent) {
-        cachedHashes.set(id, hash);
-        redraw(hash);
+        cachedHashes.set(id, found);
+        redraw(found);
       }
     });
     return () => {
       isCurrent = false;
     };
-  }, [id]);
-  return cachedHashes.get(id);
+  }, [id, hash]);
+  return hash;
 }
 
 async function hashOf(id: string): Promise<number> {
