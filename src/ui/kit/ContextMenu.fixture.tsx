@@ -14,7 +14,8 @@ const entries: MenuEntry[] = [
   { label: 'Pin Conversation', icon: 'pinSubMenu' },
   { label: 'Copy Mivra ID', icon: 'copy' },
   { label: 'Change Nickname', icon: 'editNotes' },
-  { label: 'Delete Contact', icon: 'deleteContact', color: '#FF3E3E', startsGroup: true },
+  { label: 'Clear Nickname' },
+  { label: 'Delete Contact', icon: 'deleteContact', color: 'var(--red-word)', startsGroup: true },
 ];
 
 function OpenMenu() {

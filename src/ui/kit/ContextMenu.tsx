@@ -2,8 +2,9 @@
 import type { MouseEvent, ReactElement } from 'react';
 import { contextMenu, Item, Menu, Separator, Submenu } from 'react-contexify';
 import 'react-contexify/ReactContexify.css';
-import { keyframes, styled } from 'styled-components';
+import { styled } from 'styled-components';
 import { MivraIcon, type MivraIconType } from '../icons';
+import { appear, disappear, grow, shrink } from './motion';
 
 export interface MenuEntry {
   readonly label: string;
@@ -33,22 +34,24 @@ export function ContextMenu({ id, entries, isAbove, onClose }: Props) {
     <StyledMenu
       id={id}
       className={isAbove ? 'above' : undefined}
-      animation={{ enter: 'grow', exit: false }}
+      animation={{ enter: 'grow', exit: 'shrink' }}
       disableBoundariesCheck={isAbove}
       onMouseLeave={isAbove ? hideContextMenus : undefined}
       onVisibilityChange={isVisible => {
-        if (!isVisible) {
+        // Each menu hears of every closing.
+        if (!isVisible && id === lastShown?.id) {
           giveFocusBack();
+          lastShown = undefined;
           onClose?.();
         }
       }}
     >
-      {entries.flatMap(drawEntry)}
+      {drawEntries(entries)}
     </StyledMenu>
   );
 }
 
-let previousFocus: Element | null = null;
+let lastShown: { readonly id: string; readonly previousFocus: Element | null } | undefined;
 
 /** At the given place of the window, else at the pointer, or at the element that was clicked by keyboard. */
 export function showContextMenu(
@@ -56,7 +59,7 @@ export function showContextMenu(
   event: MouseEvent,
   place?: { readonly x: number; readonly y: number },
 ): void {
-  previousFocus = document.activeElement;
+  lastShown = { id, previousFocus: document.activeElement };
   // The menu reckons in the window's pixels, which aren't those of the zoomed page.
   const root = document.documentElement;
   root.style.setProperty('--window-zoom', String(root.currentCSSZoom ?? 1));
@@ -73,20 +76,27 @@ export const hideContextMenus = (): void => contextMenu.hideAll();
 
 function giveFocusBack(): void {
   // A dialog that the menu opened has it already.
-  if (document.activeElement === document.body) {
-    (previousFocus as HTMLElement | null)?.focus();
+  const focused = document.activeElement;
+  if (focused === document.body || focused?.closest('.contexify')) {
+    (lastShown?.previousFocus as HTMLElement | null | undefined)?.focus();
   }
-  // Menus that were not open hear of a closing, too.
-  previousFocus = null;
 }
 
 /** The menu hands what it needs to its direct children only: hence no component. */
-function drawEntry(entry: MenuEntry): ReactElement[] {
+function drawEntries(entries: readonly MenuEntry[]): ReactElement[] {
+  const haveMarks = entries.some(({ icon, isChosen }) => icon || isChosen !== undefined);
+  return entries.flatMap(entry => drawEntry(entry, haveMarks));
+}
+
+function drawEntry(entry: MenuEntry, haveMarks: boolean): ReactElement[] {
   const { label, color, onClick, entries, startsGroup } = entry;
+  const mark = drawMark(entry);
   const content = (
     <>
-      {drawMark(entry)}
-      <Label style={{ color }}>{label}</Label>
+      {mark}
+      <Label className={haveMarks && !mark ? 'unmarked' : undefined} style={{ color }}>
+        {label}
+      </Label>
     </>
   );
   return [
@@ -97,10 +107,17 @@ function drawEntry(entry: MenuEntry): ReactElement[] {
         label={content}
         arrow={<MivraIcon iconType="chevron" iconSize="small" iconRotation={268} />}
       >
-        {entries.flatMap(drawEntry)}
+        {drawEntries(entries)}
       </Submenu>
     ) : (
-      <Item key={label} onClick={() => onClick?.()}>
+      <Item
+        key={label}
+        onClick={() => {
+          // First: a dialog that opens now gives it back there, when the menu is long gone.
+          giveFocusBack();
+          onClick?.();
+        }}
+      >
         {content}
       </Item>
     ),
@@ -122,13 +139,11 @@ function drawMark({ icon, color, isChosen }: MenuEntry) {
 const Label = styled.span`
   flex: 1;
   padding: 0 10px 0 12px;
-`;
 
-const grow = keyframes`
-  from { opacity: 0; scale: 0.97; }
-`;
-const appear = keyframes`
-  from { opacity: 0; }
+  /* In line with those that have an icon before them. */
+  &.unmarked {
+    padding-inline-start: 32px;
+  }
 `;
 
 const StyledMenu = styled(Menu)`
@@ -163,6 +178,14 @@ const StyledMenu = styled(Menu)`
 
     @media (prefers-reduced-motion: reduce) {
       animation: ${appear} 0.1s;
+    }
+  }
+  &.contexify_willLeave-shrink {
+    animation: ${shrink} 0.075s forwards;
+    pointer-events: none;
+
+    @media (prefers-reduced-motion: reduce) {
+      animation-name: ${disappear};
     }
   }
 

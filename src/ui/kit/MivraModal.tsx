@@ -3,6 +3,7 @@ import { type ReactNode, useEffect, useId, useRef, useState } from 'react';
 import { MivraIconButton } from '../icons';
 import { useDialogFocus } from './dialog-focus';
 import { Box, Header, type HeaderIconButton, Layer } from './MivraWrapperModal';
+import { leaveSlowly } from './motion';
 import { isEscape, useWindowKey } from './use-window-key';
 
 interface Props {
@@ -53,7 +54,7 @@ function OpenModal({
   }, []);
 
   return (
-    <Layer>
+    <Layer ref={leaveSlowly}>
       <Box
         ref={box}
         role="dialog"

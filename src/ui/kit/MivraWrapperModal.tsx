@@ -1,10 +1,11 @@
 /** The shell that dialogs draw themselves in. */
 import { type ReactNode, useEffect, useId, useRef } from 'react';
-import { keyframes, styled } from 'styled-components';
+import { styled } from 'styled-components';
 import { MivraIconButton, type MivraIconType } from '../icons';
 import { useDialogFocus } from './dialog-focus';
 import { Loader } from './Loader';
 import { MivraButton, MivraButtonColor, MivraButtonType } from './MivraButton';
+import { appear, disappear, grow, leaveSlowly, shrink } from './motion';
 import { MivraSpinner } from './Spinner';
 import { isEscape, useWindowKey } from './use-window-key';
 
@@ -79,7 +80,7 @@ export function MivraWrapperModal({
 
   const buttonWidth = { minWidth: iconShow ? 235 : 200 };
   return (
-    <Layer>
+    <Layer ref={leaveSlowly}>
       <Box
         ref={box}
         role="dialog"
@@ -148,13 +149,6 @@ export function MivraWrapperModal({
   );
 }
 
-const appear = keyframes`
-  from { opacity: 0; }
-`;
-const grow = keyframes`
-  from { opacity: 0; scale: 0.97; }
-`;
-
 /** Covers the window; sizes inside may refer to it, which hold at every zoom (`vh` does not). */
 export const Layer = styled.div`
   align-items: center;
@@ -168,6 +162,14 @@ export const Layer = styled.div`
   justify-content: center;
   position: fixed;
   z-index: 100;
+
+  @media (prefers-reduced-motion: reduce) {
+    animation-duration: 0.1s;
+  }
+
+  &.leaving {
+    animation: ${disappear} 0.1s forwards;
+  }
 `;
 
 export const Box = styled.div`
@@ -183,8 +185,15 @@ export const Box = styled.div`
   padding: 24px;
   position: relative;
 
+  .leaving > & {
+    animation: ${shrink} 0.1s forwards;
+  }
+
   @media (prefers-reduced-motion: reduce) {
-    animation: ${appear} 0.1s;
+    &,
+    .leaving > & {
+      animation: none;
+    }
   }
 `;
 
@@ -242,9 +251,12 @@ const ExitButton = styled.span`
 `;
 
 const Body = styled.div`
+  /* Room for the rings of what has the focus, which end at the edge of what scrolls. */
+  margin: -4px;
   max-height: 65cqh;
   overflow-y: auto;
   overflow-wrap: anywhere;
+  padding: 4px;
 `;
 
 const Footer = styled.div`
