@@ -18,13 +18,16 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test('a toast goes after its time, which stands still under the pointer', async () => {
+test.each([
+  ['under the pointer', fireEvent.mouseEnter, fireEvent.mouseLeave],
+  ['with the focus in it', fireEvent.focusIn, fireEvent.focusOut],
+])('a toast goes after its time, which stands still %s', async (_way, hold, release) => {
   act(() => ToastUtils.pushToastInfo('a', 'first'));
   await wait(3000);
-  fireEvent.mouseEnter(screen.getByRole('status'));
+  hold(screen.getByRole('status'));
   await wait(60_000);
   expect(titles()).toEqual(['first']);
-  fireEvent.mouseLeave(screen.getByRole('status'));
+  release(screen.getByRole('status'));
   await wait(1900);
   expect(titles()).toEqual(['first']);
   // Then it slides out.

@@ -10,6 +10,7 @@ import {
 } from '../../state/toasts';
 import { MivraIconButton } from '../icons';
 import { MivraToast } from './MivraToast';
+import { appear } from './motion';
 
 /** Further ones wait until one of these has gone. */
 const MAX_VISIBLE = 5;
@@ -30,7 +31,8 @@ export function MivraToastContainer() {
 }
 
 function ToastItem({ toast }: { readonly toast: Toast }) {
-  const [isHovered, setIsHovered] = useState(false);
+  /** By the pointer over it, or the keyboard in it. */
+  const [isHeld, setIsHeld] = useState(false);
   const [isLeaving, setIsLeaving] = useState(false);
   const remaining = useRef(toast.autoClose);
 
@@ -41,7 +43,7 @@ function ToastItem({ toast }: { readonly toast: Toast }) {
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: new content under the same id gets its whole time
   useEffect(() => {
-    if (isHovered) {
+    if (isHeld) {
       return;
     }
     const startedAt = Date.now();
@@ -50,7 +52,7 @@ function ToastItem({ toast }: { readonly toast: Toast }) {
       clearTimeout(timer);
       remaining.current -= Date.now() - startedAt;
     };
-  }, [isHovered, toast]);
+  }, [isHeld, toast]);
 
   useEffect(() => {
     if (isLeaving) {
@@ -63,8 +65,10 @@ function ToastItem({ toast }: { readonly toast: Toast }) {
     <Item
       role={toast.type === MivraToastType.Error ? 'alert' : 'status'}
       className={[toast.type, isLeaving && 'leaving'].filter(Boolean).join(' ')}
-      onMouseEnter={() => setIsHovered(true)}
-      onMouseLeave={() => setIsHovered(false)}
+      onMouseEnter={() => setIsHeld(true)}
+      onMouseLeave={() => setIsHeld(false)}
+      onFocus={() => setIsHeld(true)}
+      onBlur={() => setIsHeld(false)}
       onClick={() => setIsLeaving(true)}
     >
       <MivraToast {...toast} />
@@ -101,9 +105,6 @@ const Stack = styled.div`
 
 const comeIn = keyframes`
   from { opacity: 0; translate: calc(100% + 20px); }
-`;
-const appear = keyframes`
-  from { opacity: 0; }
 `;
 
 const Item = styled.div`
