@@ -17,7 +17,7 @@ export function MivraNotificationCount({ count }: { readonly count?: number }) {
 
 const Disc = styled.span<{ $isShown: boolean }>`
   align-items: center;
-  background: var(--color-destructive);
+  background: var(--red-area);
   border-radius: 50%;
   color: #fff;
   display: flex;

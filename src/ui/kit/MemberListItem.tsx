@@ -96,6 +96,7 @@ const Row = styled.button`
   flex: none;
   gap: 12px;
   height: 70px;
+  min-width: 0;
   padding: 0 14px;
   text-align: start;
   transition: background-color var(--default-duration);
@@ -115,7 +116,8 @@ const Row = styled.button`
     background: var(--color-conversation-item-selected);
   }
   &.zombie {
-    opacity: 0.5;
+    /* About half; with less, the name cannot be read. */
+    opacity: 0.55;
   }
   &.compact {
     height: 40px;

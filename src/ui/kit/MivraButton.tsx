@@ -169,7 +169,7 @@ const Button = styled.button`
     &.enable.brand {
       background: var(--color-secondary-btn-bg);
       box-shadow: inset 0 0 0 1px var(--color-mivra-border);
-      color: var(--color-accent);
+      color: var(--green-word);
     }
   }
   &.default-outline.primary {

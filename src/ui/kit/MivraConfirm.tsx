@@ -12,7 +12,7 @@ import { useWindowKey } from './use-window-key';
 
 const pictures = {
   declineRequest: <DeclineMessageRequest iconSize={30} />,
-  leaveGroup: <MivraIcon iconType="leaveGroup" iconSize={30} iconColor="#FF3E3E" />,
+  leaveGroup: <MivraIcon iconType="leaveGroup" iconSize={30} iconColor="var(--red-word)" />,
 };
 
 const WARNINGS = new Set(['warning', 'warningCircle']);

@@ -2,7 +2,7 @@
 import type { Operation } from '../../messaging/actions/operation';
 import type { MenuEntry } from './ContextMenu';
 
-const COLORS = { green: 'var(--color-accent)', red: 'var(--color-destructive)' } as const;
+const COLORS = { green: 'var(--green-word)', red: 'var(--red-word)' } as const;
 
 /** Those that the subject has now. */
 export const toMenuEntries = <Subject>(

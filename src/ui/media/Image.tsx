@@ -172,7 +172,7 @@ const Tile = styled.span`
     padding: 12px;
   }
   > .text {
-    background: #0006;
+    background: #0009;
     font-size: 20px;
   }
 
@@ -192,6 +192,7 @@ const Tile = styled.span`
     border-radius: 50%;
     filter: drop-shadow(0 0 2px #000a);
     line-height: 0;
+    outline-offset: -2px;
     padding: 6px;
     right: 0;
     top: 0;
