@@ -109,6 +109,10 @@ function movementOf({
   if (glowDuration !== undefined && glowStartDelay !== undefined && iconColor) {
     return css`
       animation: ${glow(glowDuration, glowStartDelay, iconColor)} ${glowDuration}s ease infinite;
+      @media (prefers-reduced-motion: reduce) {
+        /* Stronger than the animation's own. */
+        scale: none !important;
+      }
     `;
   }
   return undefined;
@@ -120,8 +124,8 @@ function glow(duration: number, delay: number, color: string): Keyframes {
   const frames = Array.from({ length: last + 1 }, (_, frame) => {
     const look =
       frame === delay + 1
-        ? `filter: drop-shadow(0 0 6px ${color}); transform: scale(1.1);`
-        : 'filter: none; transform: scale(0.9);';
+        ? `filter: drop-shadow(0 0 6px ${color}); scale: 1.1;`
+        : 'filter: none; scale: 0.9;';
     return `${(frame * 100) / last}% { ${look} }`;
   });
   return keyframes`${frames.join('\n')}`;

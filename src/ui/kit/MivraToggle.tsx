@@ -78,4 +78,8 @@ const Knob = styled.span`
     background: #00a638;
     translate: 20px;
   }
+
+  @media (prefers-reduced-motion: reduce) {
+    transition-property: background-color;
+  }
 `;
