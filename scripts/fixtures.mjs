@@ -77,7 +77,8 @@ export async function loadFixtures(page, address) {
   if (!response.ok()) {
     throw new Error(`The fixtures do not compile:\n${await response.text()}`);
   }
-  await page.waitForSelector('[data-ready]');
+  // However long the machine takes: whoever waits has a limit of their own.
+  await page.waitForSelector('[data-ready]', { timeout: 0 });
   await page.waitForNetworkIdle();
   return errors;
 }

@@ -1,5 +1,6 @@
 import rooms from '../../../localnet/default-rooms.json';
 import type { Fixtures } from '../../../tests/fixtures/fixtures';
+import { allowOnlyOneAtATime } from '../../core/promises';
 import { roomsSurroundings } from '../../messaging/rooms/surroundings';
 import { updateDefaultRooms, updateDefaultRoomsInProgress } from '../../state/default-rooms';
 import type { MivraStore } from '../../state/store';
@@ -11,6 +12,8 @@ function offer(store: MivraStore, count: number): void {
   const offered = Array.from({ length: count }, (_, number) => {
     const { name = LONG, picture: base64Data = '' } = rooms[number] ?? {};
     const completeUrl = `http://rooms.test/room${number}?public_key=${'ab'.repeat(32)}`;
+    // A missing picture is never asked for while this request for it runs on.
+    allowOnlyOneAtATime(`downloadPreviewOpenGroupV2${completeUrl}`, () => new Promise(() => {}));
     return { id: `room${number}`, name, completeUrl, base64Data };
   });
   store.dispatch(updateDefaultRooms(offered));
