@@ -20,8 +20,8 @@ interface NetworkMemory {
   snodeFailureCount: Map<string, number>;
   /** `failures.ts`: guards that gave no reply since any guard gave its last one, by Ed25519 key. */
   silentGuards: Set<string>;
-  /** `network-time.ts`: unset until a node has told its time. */
-  latestTimestampOffset: number | undefined;
+  /** `network-time.ts`: how far our clock is ahead of each node's, in milliseconds; the latest reply comes last. */
+  clockOffsets: Map<string, number>;
   /** `hard-forks.ts`: the stored flags by item id, as far as they were read. */
   hardForks: Map<string, boolean>;
 }
@@ -34,7 +34,7 @@ const emptyMemory = (): NetworkMemory => ({
   pathFailureCount: new Map(),
   snodeFailureCount: new Map(),
   silentGuards: new Set(),
-  latestTimestampOffset: undefined,
+  clockOffsets: new Map(),
   hardForks: new Map(),
 });
 

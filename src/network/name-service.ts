@@ -44,10 +44,11 @@ export async function getMivraIDForWuxName(name: string): Promise<string> {
 }
 
 async function requestRecord(nameHash: string): Promise<NameRecord> {
+  const targetNode = await getRandomSnode();
   const { status, body } = await snodeRpc({
     method: 'torviad_request',
     params: { endpoint: 'vyn_resolve', params: { type: 0, name_hash: nameHash } },
-    targetNode: await getRandomSnode(),
+    targetNode,
   });
   if (status !== 200 || !body) {
     throw new Error('WUXresolve:Failed to resolve VYN');
@@ -59,7 +60,7 @@ async function requestRecord(nameHash: string): Promise<NameRecord> {
     log.warn('WUXresolve: failed to parse vyn result body', body);
     throw new Error('WUXresolve: json VYN resovle');
   }
-  handleTimestampOffset(reply?.t);
+  handleTimestampOffset(reply?.t, targetNode);
   return reply?.result ?? {};
 }
 

@@ -159,11 +159,13 @@ test('gives up on a node that never answers, and asks another member of the swar
   expect(countOf(envelope)).toBe(1);
 });
 
-test('recovers from a node that told the wrong time', async () => {
+test('recovers from nodes that told the wrong time', async () => {
   const polling = new SwarmPolling();
   await polling.pollForAllKeys();
   const envelope = await send();
-  handleTimestampOffset(Date.now() + DURATION.HOURS);
+  for (const node of network.nodes.slice(0, 3)) {
+    handleTimestampOffset(Date.now() + DURATION.HOURS, node);
+  }
 
   await vi.waitFor(async () => {
     await polling.pollForAllKeys();

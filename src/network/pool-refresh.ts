@@ -108,6 +108,6 @@ async function getSnodePoolFromSnode(targetNode: Snode): Promise<Snode[]> {
     log.error('getSnodePoolFromSnode - invalid result from snode', body);
     return [];
   }
-  handleTimestampOffset(reply?.t);
+  handleTimestampOffset(reply?.t, targetNode);
   return snodesFromNodeList(states);
 }

@@ -40,7 +40,7 @@ export async function storeOnNode(
     return false;
   }
   try {
-    const reply = await readReply(body);
+    const reply = await readReply(body, targetNode);
     return typeof reply.hash === 'string' && reply.hash !== '' ? reply.hash : true;
   } catch (error) {
     log.warn('store - the result could not be read:', (error as Error).message);
@@ -82,7 +82,7 @@ export async function retrieveNextMessages(
     throw new Error(`_retrieveNextMessages - retrieve result is not 200 with ${address}`);
   }
   try {
-    const { messages = [] } = await readReply(body);
+    const { messages = [] } = await readReply(body, targetNode);
     if (!Array.isArray(messages)) {
       throw new Error('there is no list of messages');
     }
@@ -116,9 +116,9 @@ async function signIfOurs(params: RetrieveParams): Promise<object> {
 }
 
 /** Learns the network's time and version on the way. */
-async function readReply(body: unknown): Promise<Record<string, unknown>> {
+async function readReply(body: unknown, node: Snode): Promise<Record<string, unknown>> {
   const reply = JSON.parse(String(body));
-  handleTimestampOffset(reply.t);
+  handleTimestampOffset(reply.t, node);
   await handleHardforkResult(reply);
   return reply;
 }

@@ -1,5 +1,7 @@
 /** The swarm of an account or closed group: the few service nodes that store its messages. */
+import { DURATION } from '../core/constants';
 import { log } from '../core/log';
+import { timeout } from '../core/promises';
 import { logFailedAttempt, retry } from '../core/retry';
 import { memory } from './memory';
 import { handleTimestampOffset } from './network-time';
@@ -11,6 +13,9 @@ import { getSwarmFromCacheOrDb, updateSwarmFor } from './swarm-cache';
 
 /** With fewer known members the network is asked anew. */
 const minSwarmSnodeCount = 3;
+
+/** A node may take a question and never answer. Then another one is asked. */
+const PATIENCE_MS = 8 * DURATION.SECONDS;
 
 /** Empty when the swarm is not known and nobody can tell it. */
 export async function getSwarmFor(pubkey: string): Promise<Snode[]> {
@@ -36,7 +41,9 @@ export async function requestSnodesForPubkey(pubKey: string): Promise<Snode[]> {
 
 /** Asks up to four random nodes. */
 function requestSnodesForPubkeyRetryable(pubKey: string): Promise<Snode[]> {
-  return retry(async () => requestSnodesForPubkeyWithTargetNode(pubKey, await getRandomSnode()), {
+  const attempt = async () =>
+    timeout(requestSnodesForPubkeyWithTargetNode(pubKey, await getRandomSnode()), PATIENCE_MS);
+  return retry(attempt, {
     retries: 3,
     minTimeoutMs: 100,
     maxTimeoutMs: 4000,
@@ -76,6 +83,6 @@ async function requestSnodesForPubkeyWithTargetNodeRetryable(
   if (!Array.isArray(reply?.mnodes)) {
     throw new Error('Invalid json (empty)');
   }
-  handleTimestampOffset(reply.t);
+  handleTimestampOffset(reply.t, targetNode);
   return reply.mnodes.filter(isUsableSnode);
 }
