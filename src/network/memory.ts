@@ -20,6 +20,8 @@ interface NetworkMemory {
   snodeFailureCount: Map<string, number>;
   /** `failures.ts`: guards that gave no reply since any guard gave its last one, by Ed25519 key. */
   silentGuards: Set<string>;
+  /** `onion-requests.ts`: guards that have owed us a reply for a while, by Ed25519 key. */
+  lateGuards: Set<string>;
   /** `network-time.ts`: how far our clock is ahead of each node's, in milliseconds; the latest reply comes last. */
   clockOffsets: Map<string, number>;
   /** `hard-forks.ts`: the stored flags by item id, as far as they were read. */
@@ -34,6 +36,7 @@ const emptyMemory = (): NetworkMemory => ({
   pathFailureCount: new Map(),
   snodeFailureCount: new Map(),
   silentGuards: new Set(),
+  lateGuards: new Set(),
   clockOffsets: new Map(),
   hardForks: new Map(),
 });

@@ -2,7 +2,9 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { type Faults, type LocalNetwork, startLocalNetwork } from '../../localnet';
 import { connectionError } from '../../tests/support/network';
 import { joinNetwork, makeIdentity } from '../../tests/support/network-client';
+import { DURATION } from '../core/constants';
 import { toHex } from '../core/encoding';
+import { waitUntil } from '../core/promises';
 import { AbortRetryError } from '../core/retry';
 import { httpClient } from '../shell/http';
 import { nodeHttpClient } from '../shell/main/http-client';
@@ -86,6 +88,19 @@ test.each<[string, Faults, string]>([
   expect(error.message).toBe(message);
   expect(error).not.toBeInstanceOf(AbortRetryError);
   expect(countedNodes()).toBe(0);
+});
+
+test('while a path owes a reply for long, other requests take other paths', async () => {
+  setFaults(path[1], { delay: DURATION.HOURS });
+  const abort = new AbortController();
+  const request = expect(sendOnce(abort.signal)).rejects.toThrow('aborted');
+  await waitUntil(() => memory.lateGuards.size > 0, 10_000);
+
+  const paths = await Promise.all(Array.from({ length: 20 }, () => getOnionPath()));
+  expect(paths).not.toContain(path);
+  abort.abort();
+  await request;
+  expect(memory.lateGuards.size).toBe(0);
 });
 
 test('a silent guard is charged when another one replies', async () => {

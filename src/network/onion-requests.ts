@@ -14,6 +14,7 @@ import {
   processOnionRequestErrorOnPath,
 } from './failures';
 import { ERROR_CODE_NO_CONNECT, isNetworkDown } from './guards';
+import { memory } from './memory';
 import { buildOnionGuardNodePayload, type OnionDestination } from './onion-layers';
 import { getOnionPath } from './paths';
 import type { OnionPath, Snode } from './snode';
@@ -22,6 +23,8 @@ import { showIsOnline } from './status-view';
 /** Stands for the path's status when no HTTP reply came back. */
 const STATUS_NO_STATUS = 8888;
 const GUARD_REQUEST_TIMEOUT_MS = 25_000;
+/** When a reply takes longer, some node of its path may keep silent: other requests take other paths. */
+const USUAL_REPLY_MS = 3000;
 
 /** What the destination sealed. Storage nodes name their status `status`, servers also `status_code`. */
 export interface OnionReply {
@@ -112,6 +115,8 @@ async function postToGuard(
   payload: Uint8Array,
   abortHandle: AbortSignal | undefined,
 ): Promise<HttpResponse | undefined> {
+  const markLate = () => memory.lateGuards.add(guard.pubkey_ed25519);
+  const lateTimer = setTimeout(markLate, USUAL_REPLY_MS);
   try {
     const response = await postToNode(guard, '/onion_req/v2', {
       body: payload,
@@ -127,6 +132,9 @@ async function postToGuard(
       throw error;
     }
     return undefined;
+  } finally {
+    clearTimeout(lateTimer);
+    memory.lateGuards.delete(guard.pubkey_ed25519);
   }
 }
 

@@ -33,9 +33,8 @@ export async function getOnionPath({ toExclude }: { toExclude?: Snode } = {}): P
   const paths = memory.onionPaths.filter(
     path => !toExclude || !holds(path, toExclude.pubkey_ed25519),
   );
-  const answering = paths.filter(
-    ([guard]) => !guard || !memory.silentGuards.has(guard.pubkey_ed25519),
-  );
+  const waitedFor = new Set([...memory.silentGuards, ...memory.lateGuards]);
+  const answering = paths.filter(([guard]) => !guard || !waitedFor.has(guard.pubkey_ed25519));
   const path = pickRandom(answering) ?? pickRandom(paths);
   if (!path) {
     throw new Error(`No onion paths available${toExclude ? ' after filtering' : ''}`);

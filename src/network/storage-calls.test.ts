@@ -3,12 +3,15 @@ import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vit
 import { type LocalNetwork, startLocalNetwork } from '../../localnet';
 import { type MemoryNetworkStore, makeSnodes } from '../../tests/support/network';
 import { joinNetwork, makeIdentity } from '../../tests/support/network-client';
+import { DURATION } from '../core/constants';
 import { toHex } from '../core/encoding';
+import { sleepFor } from '../core/promises';
 import { jobs } from '../core/worker/jobs';
 import { memory } from './memory';
 import { getMivraIDForWuxName } from './name-service';
 import { forceNetworkDeletion, networkDeleteMessages } from './network-deletion';
 import { getNowWithNetworkOffset } from './network-time';
+import { getOnionPath } from './paths';
 import { forceRefreshRandomSnodePool, intersectNodeLists } from './pool-refresh';
 import { snodeRpc } from './rpc';
 import type { Snode } from './snode';
@@ -78,6 +81,21 @@ describe('the swarm of an id', () => {
     );
 
     expect(keysOf(await getSwarmFor(ourId))).toEqual(keysOf(swarm));
+  });
+
+  test('is told by another node when the one asked keeps silent', async () => {
+    await getOnionPath();
+    const relays = keysOf(memory.onionPaths.flat());
+    memory.snodePool = memory.snodePool.filter(node => !relays.includes(node.pubkey_ed25519));
+    for (const { pubkey_ed25519 } of memory.snodePool) {
+      network.setFaults(pubkey_ed25519, { delay: DURATION.HOURS });
+    }
+    const swarm = getSwarmFor(ourId);
+    await sleepFor(DURATION.SECONDS);
+    for (const { pubkey_ed25519 } of memory.snodePool) {
+      network.setFaults(pubkey_ed25519);
+    }
+    expect(keysOf(await swarm)).toEqual(keysOf(network.swarmOf(ourId)));
   });
 });
 

@@ -14,8 +14,8 @@ import { getSwarmFromCacheOrDb, updateSwarmFor } from './swarm-cache';
 /** With fewer known members the network is asked anew. */
 const minSwarmSnodeCount = 3;
 
-/** A node may take a question and never answer. Then another one is asked. */
-const PATIENCE_MS = 8 * DURATION.SECONDS;
+/** A node may never answer. Then another one is asked, and gets twice the time: a slow line needs it. */
+const FIRST_PATIENCE_MS = 4 * DURATION.SECONDS;
 
 /** Empty when the swarm is not known and nobody can tell it. */
 export async function getSwarmFor(pubkey: string): Promise<Snode[]> {
@@ -41,8 +41,14 @@ export async function requestSnodesForPubkey(pubKey: string): Promise<Snode[]> {
 
 /** Asks up to four random nodes. */
 function requestSnodesForPubkeyRetryable(pubKey: string): Promise<Snode[]> {
-  const attempt = async () =>
-    timeout(requestSnodesForPubkeyWithTargetNode(pubKey, await getRandomSnode()), PATIENCE_MS);
+  let patienceMs = FIRST_PATIENCE_MS / 2;
+  const attempt = async () => {
+    patienceMs *= 2;
+    return timeout(
+      requestSnodesForPubkeyWithTargetNode(pubKey, await getRandomSnode()),
+      patienceMs,
+    );
+  };
   return retry(attempt, {
     retries: 3,
     minTimeoutMs: 100,
