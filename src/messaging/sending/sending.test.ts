@@ -14,12 +14,13 @@ import { ECKeyPair } from '../../core/closed-group-keys';
 import { fromBase64ToArray } from '../../core/encoding';
 import { identitySources } from '../../core/own-identity';
 import { removeMessagePadding } from '../../core/padding';
-import { sleepFor, waitUntil } from '../../core/promises';
+import { poll, sleepFor, waitUntil } from '../../core/promises';
 import { OstrelService } from '../../core/schema';
 import { openSealedPayload } from '../../core/sealed-payload';
 import { channels } from '../../data/channel';
 import { getPendingMessages } from '../../data/pending-messages';
-import { type RetrievedMessage, retrieveNextMessages } from '../../network/storage-calls';
+import { Mailbox } from '../../network/mailbox';
+import type { RetrievedMessage } from '../../network/storage-calls';
 import { getSwarmFor } from '../../network/swarms';
 import { getConversationController } from '../conversations/controller';
 import type { ConversationModel } from '../conversations/conversation';
@@ -66,20 +67,31 @@ async function meet(): Promise<{ peer: Peer; conversation: ConversationModel }> 
   return { peer, conversation };
 }
 
-const isAllSent = async () => (await getPendingMessages()).length === 0;
+/** Whether a node has them, or none will take them. */
+async function whenAllAreFinished(): Promise<void> {
+  const check = async (finish: () => void) => {
+    if ((await getPendingMessages()).length === 0) {
+      finish();
+    }
+  };
+  await poll(check, { timeoutMs: 50_000, interval: 20 });
+}
 
 /** What an account finds in its swarm, oldest first. */
 async function readMailbox(reader: Peer) {
   const sources = identitySources.get();
   becomeOurselves(reader.identity);
-  const [node] = await getSwarmFor(reader.id);
+  const mailbox = new Mailbox(reader.id, 0);
   const messages: RetrievedMessage[] = [];
   // A node gives a hundred at a time.
-  let count = -1;
-  while (messages.length > count) {
-    count = messages.length;
-    const lastHash = messages.at(-1)?.hash ?? '';
-    messages.push(...(await retrieveNextMessages(node as never, lastHash, reader.id)));
+  for (let isDone = false; !isDone; ) {
+    const reply = await mailbox.poll();
+    const last = reply?.messages.at(-1);
+    if (reply && last) {
+      messages.push(...reply.messages);
+      await mailbox.updateLastHash(reply.node, last);
+    }
+    isDone = reply !== undefined && !last;
   }
   identitySources.fill(sources);
   return Promise.all(messages.map(message => open(reader, message)));
@@ -99,7 +111,7 @@ const textsOf = async (reader: Peer) =>
 test('a text reaches its contact, our own devices and the push server', async () => {
   const { peer, conversation } = await meet();
   await conversation.sendMessage({ body: 'Hello' });
-  await waitUntil(isAllSent, 10_000);
+  await whenAllAreFinished();
 
   const [message] = await channels.getMessagesByConversation(peer.id);
   const { sent_at: timestamp } = message ?? {};
@@ -121,6 +133,7 @@ const FAULTS = [
   { storageAnswer: { status: 400, body: 'no' } },
   { storageAnswer: { status: 200, body: 'no JSON' } },
   { clockOffset: 300_000 },
+  { delay: 120_000 },
 ];
 
 test('with a third of the nodes failing every message arrives once, in its order', async () => {
@@ -132,11 +145,22 @@ test('with a third of the nodes failing every message arrives once, in its order
   const { peer, conversation } = await meet();
   const texts = Array.from({ length: 20 }, (_, number) => `text ${number}`);
   await Promise.all(texts.map(body => conversation.sendMessage({ body })));
-  await waitUntil(isAllSent, 50_000);
+  await whenAllAreFinished();
   for (const node of network.nodes) {
     network.setFaults(node.pubkey_ed25519);
   }
   expect(await textsOf(peer)).toEqual(texts);
+});
+
+test('on a line where every answer comes late a text is sent all the same', async () => {
+  const { peer, conversation } = await meet();
+  await getSwarmFor(peer.id);
+  for (const node of network.nodes) {
+    network.setFaults(node.pubkey_ed25519, { delay: 900 });
+  }
+  await conversation.sendMessage({ body: 'Hello' });
+  const isSent = async () => (await channels.getMessagesByConversation(peer.id))[0]?.sent === 1;
+  await waitUntil(isSent, 10_000);
 });
 
 test('with all nodes gone messages wait, and go out afterwards in their order', async () => {
@@ -148,7 +172,7 @@ test('with all nodes gone messages wait, and go out afterwards in their order', 
   const stored = await channels.getMessagesByConversation(peer.id);
   expect(stored.filter(({ sent, errors }) => !sent && !errors)).toHaveLength(texts.length);
   network.setGone(false);
-  await waitUntil(isAllSent, 50_000);
+  await whenAllAreFinished();
   expect(await textsOf(peer)).toEqual(texts);
 });
 
@@ -158,7 +182,7 @@ test('a message that the whole swarm refuses has failed, and holds up nothing', 
     network.setFaults(node.pubkey_ed25519, { storageAnswer: { status: 400, body: 'too large' } });
   }
   await conversation.sendMessage({ body: 'refused' });
-  await waitUntil(isAllSent, 30_000);
+  await whenAllAreFinished();
   const [refused] = await channels.getMessagesByConversation(peer.id);
   expect(refused).toMatchObject({
     errors: [{ message: 'No service node takes this message' }],

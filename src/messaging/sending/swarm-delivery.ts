@@ -18,8 +18,8 @@ const { CLOSED_GROUP_MESSAGE } = OstrelService.Envelope.Type;
 
 const CLOSED_GROUP_NAMESPACE = -10;
 
-/** A node may take a message and never answer. Then another gets the same bytes, which the swarm keeps once. */
-const PATIENCE_MS = 8000;
+/** A node may never answer. Then another one gets the same bytes, which the swarm keeps once. */
+const PATIENCE_MS = 3000;
 /** A large message needs more time on a slow line. */
 const SLOWEST_BYTES_PER_MS = 4;
 
@@ -35,6 +35,11 @@ export class SwarmDelivery {
   private readonly asked = new Set<string>();
   private readonly refusing = new Set<string>();
   private readonly blamingOurClock = new Set<string>();
+  private noteTaken!: (result: string | true) => void;
+  /** The first positive answer, also that of a member for whom nobody waits any more: on a slow line all come late. */
+  private readonly taken = new Promise<string | true>(resolve => {
+    this.noteTaken = resolve;
+  });
 
   constructor(
     private readonly message: RawMessage,
@@ -89,8 +94,13 @@ export class SwarmDelivery {
 
   private async ask(node: Snode): Promise<string | boolean> {
     const patienceMs = PATIENCE_MS + this.data.length / SLOWEST_BYTES_PER_MS;
+    const answer = this.store(node);
+    answer.then(
+      result => result && this.noteTaken(result),
+      () => {},
+    );
     try {
-      return await timeout(this.store(node), patienceMs);
+      return await timeout(Promise.race([this.taken, answer]), patienceMs);
     } catch (error) {
       const { message } = error as Error;
       if (message !== CLOCK_OUT_OF_SYNC_MESSAGE_ERROR) {
