@@ -21,7 +21,6 @@ import { Data } from '../../data/data';
 import { Storage } from '../../data/item-store';
 import type { QuoteRecord, Reaction } from '../../data/message-record';
 import { SettingsKey } from '../../data/settings-key';
-import { getNowWithNetworkOffset } from '../../network/network-time';
 import {
   type ConversationModelProps,
   hasValidIncomingRequestValues,
@@ -43,7 +42,7 @@ import { makeQuote } from './quotes';
 import { type MarkReadOptions, markMessagesRead, wasReceivedBy } from './read-state';
 import { RecordModel } from './record-model';
 import { removeMessage } from './remove-messages';
-import { sendMessage, sendMessageJob, sendReaction } from './send-messages';
+import { sendMessage, sendMessageJob, sendReaction, stampText } from './send-messages';
 import { createStoreBatch } from './store-batch';
 import { conversationsSurroundings } from './surroundings';
 import { OwnTyping } from './typing';
@@ -438,7 +437,7 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
 
   /** For a message that is stored already. */
   async sendAgain(message: MessageModel): Promise<void> {
-    await this.queueJob(() => sendMessageJob(this, message, getNowWithNetworkOffset()));
+    await this.queueJob(() => sendMessageJob(this, message, stampText()));
   }
 
   async sendReaction(sourceId: string, reaction: Reaction): Promise<void> {

@@ -1,4 +1,5 @@
 /** What the user sends into a conversation. */
+import { DURATION } from '../../core/constants';
 import { log } from '../../core/log';
 import { getOurProfile, getOurPubKeyStrFromCache } from '../../core/own-identity';
 import type { Reaction } from '../../data/message-record';
@@ -11,6 +12,19 @@ import { handleMessageApproval } from './message-requests';
 import type { OutgoingMessageParams } from './outgoing-params';
 import { handleMessageReaction } from './reactions';
 import { conversationsSurroundings } from './surroundings';
+
+let lastSentAt = 0;
+
+/**
+ * The network's time. Recipients order texts by it and take two with the same one for the same text, so it grows, though
+ * each reply of a node changes what we know of that clock.
+ */
+export function stampText(): number {
+  const now = getNowWithNetworkOffset();
+  const isCorrection = now <= lastSentAt && lastSentAt - now < DURATION.MINUTES;
+  lastSentAt = isCorrection ? lastSentAt + 1 : now;
+  return lastSentAt;
+}
 
 /** Completes when the message is on its way; it shows long before. */
 export async function sendMessage(
@@ -25,7 +39,7 @@ export async function sendMessage(
     sharedContact,
   }: OutgoingMessageParams,
 ): Promise<void> {
-  const sentAt = getNowWithNetworkOffset();
+  const sentAt = stampText();
   log.info(`Sending message to conversation ${conversation.idForLogging()} at ${sentAt}`);
   const message = await conversation.addSingleOutgoingMessage({
     body,

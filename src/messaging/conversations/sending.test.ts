@@ -76,6 +76,16 @@ test('a message shows before anything is waited for, and goes when it cannot be 
   expect(actions.map(({ type }) => type)).toContain('conversations/messageDeleted');
 });
 
+test('texts have growing times, though the clock is put right between them', async () => {
+  await Promise.all(['one', 'two'].map(body => get(alice).sendMessage({ body })));
+  vi.setSystemTime(Date.now() - 2000);
+  await get(alice).sendMessage({ body: 'three' });
+  const sent = surroundings.sendChatMessage.mock.calls.map(([message]) => message);
+  const inOrder = sent.toSorted((one, other) => one.timestamp - other.timestamp);
+  expect(inOrder.map(({ body }) => body)).toEqual(['one', 'two', 'three']);
+  expect(new Set(sent.map(({ timestamp }) => timestamp)).size).toBe(3);
+});
+
 test('only room messages have a server time from the start', async () => {
   await get(room).sendMessage({ body: 'hi' });
   await get(alice).sendMessage({ body: 'hi' });
