@@ -7,6 +7,7 @@ import { type BenchGroup, type BenchRow, measure } from './harness';
 import { jobs } from './jobs';
 import { messages } from './messages';
 import { network } from './network';
+import { rooms } from './rooms';
 import { screens } from './screens';
 import { start } from './start';
 import { state } from './state';
@@ -22,6 +23,7 @@ const GROUPS: Record<string, () => Promise<BenchGroup>> = {
   conversations,
   messages,
   files,
+  rooms,
   screens,
 };
 

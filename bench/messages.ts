@@ -12,7 +12,7 @@ const DISTANCE_MS = 10;
 /** As long as a short text is when it is sealed. */
 const DATA = 'A'.repeat(800);
 /** What comes later than this after a click feels late. */
-const NOTICEABLE_MS = 50;
+export const NOTICEABLE_MS = 50;
 
 export async function messages(): Promise<BenchGroup> {
   const end = await prepareProgram();
@@ -78,7 +78,8 @@ export async function messages(): Promise<BenchGroup> {
         ...backlogCase,
         work: 'the longest time that the window stands still meanwhile',
         aim: 1,
-        ours: () => program.run(page, ({ backlog }) => backlog.measureStandstill()),
+        ours: () =>
+          program.run(page, ({ backlog, standstill }) => standstill.measure(backlog.receive)),
         floor: () => ({ ms: NOTICEABLE_MS }),
       },
     ],

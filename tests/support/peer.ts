@@ -1,9 +1,10 @@
 /** Somebody else on the network, as far as a receiver can see them: by their envelopes. */
 import { type IdentityKeyPair, mivraGenerateKeyPair } from '../../src/core/account-keys';
-import { toHex } from '../../src/core/encoding';
+import { fromUInt8ArrayToBase64, toHex } from '../../src/core/encoding';
 import { addMessagePadding } from '../../src/core/padding';
 import { OstrelService } from '../../src/core/schema';
 import { sealPayload } from '../../src/core/sealed-payload';
+import { signXeddsa } from '../../src/core/worker/xeddsa';
 
 const { Content, Envelope } = OstrelService;
 
@@ -40,4 +41,19 @@ export async function writeEnvelope(
     ),
     ...changes,
   }).finish();
+}
+
+/** As a room's server gives it to its members. */
+export async function writeRoomMessage(
+  { id, identity }: Peer,
+  body: string,
+  timestamp: number,
+): Promise<{ public_key: string; timestamp: number; data: string; signature: string }> {
+  const data = addMessagePadding(Content.encode({ dataMessage: { body } }).finish());
+  return {
+    public_key: id,
+    timestamp,
+    data: fromUInt8ArrayToBase64(data),
+    signature: fromUInt8ArrayToBase64(await signXeddsa(identity.privKey, data)),
+  };
 }

@@ -4,7 +4,7 @@ import { log } from '../../core/log';
 import { timeout } from '../../core/promises';
 import { getOpenGroupV2ConversationId, parseOpenGroupV2 } from '../../core/room-id';
 import { OpenGroupData } from '../../data/open-groups';
-import { ToastUtils } from '../../state/toasts';
+import { closeToast, ToastUtils } from '../../state/toasts';
 import { getConversationController } from '../conversations/controller';
 import { openConversationWithMessages } from '../conversations/open-conversation';
 import { conversationsSurroundings } from '../conversations/surroundings';
@@ -50,6 +50,7 @@ export async function joinOpenGroupV2WithUIEvents(
     tell(ToastUtils.pushToastError, 'connectToServerFail', i18n('connectToServerFail'));
     return false;
   } finally {
+    closeToast('connectingToServer');
     uiCallback?.(false);
   }
 }

@@ -5,13 +5,9 @@ import { type LocalNetwork, startLocalNetwork } from '../../../localnet';
 import { openTestAccount, type TestAccount } from '../../../tests/support/account';
 import { fillPart } from '../../../tests/support/fill-part';
 import { joinNetwork } from '../../../tests/support/network-client';
-import { createPeer, type Peer } from '../../../tests/support/peer';
-import { fromUInt8ArrayToBase64 } from '../../core/encoding';
+import { createPeer, type Peer, writeRoomMessage } from '../../../tests/support/peer';
 import { setupi18n } from '../../core/i18n';
-import { addMessagePadding } from '../../core/padding';
 import { sleepFor } from '../../core/promises';
-import { OstrelService } from '../../core/schema';
-import { signXeddsa } from '../../core/worker/xeddsa';
 import { channels } from '../../data/channel';
 import { Data } from '../../data/data';
 import { OpenGroupData } from '../../data/open-groups';
@@ -80,16 +76,9 @@ async function pollAgain(): Promise<void> {
 let writtenCount = 0;
 
 /** Each message a little later than the one before it. */
-async function write(body: string, { id, identity }: Peer = peer) {
+async function write(body: string, sender = peer) {
   writtenCount += 1;
-  const content = OstrelService.Content.encode({ dataMessage: { body } }).finish();
-  const data = addMessagePadding(content);
-  return {
-    public_key: id,
-    timestamp: Date.now() + writtenCount,
-    data: fromUInt8ArrayToBase64(data),
-    signature: fromUInt8ArrayToBase64(await signXeddsa(identity.privKey, data)),
-  };
+  return writeRoomMessage(sender, body, Date.now() + writtenCount);
 }
 
 /** The server id behind which the next poll begins. */

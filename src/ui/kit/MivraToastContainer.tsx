@@ -91,7 +91,8 @@ function CloseButton({ onClick }: { readonly onClick: () => void }) {
 }
 
 const Stack = styled.div`
-  bottom: 20px;
+  /* Above the button that sends. */
+  bottom: 88px;
   display: flex;
   flex-direction: column;
   gap: 8px;

@@ -42,20 +42,6 @@ export async function receive(): Promise<void> {
   await whenHandled();
 }
 
-/** The longest time in which the page could answer nobody while it received. */
-export async function measureStandstill(): Promise<{ ms: number }> {
-  let ms = 0;
-  let lastTurn = performance.now();
-  const turns = setInterval(() => {
-    const now = performance.now();
-    ms = Math.max(ms, now - lastTurn);
-    lastTurn = now;
-  });
-  await receive();
-  clearInterval(turns);
-  return { ms };
-}
-
 /** No receiver can do with less. */
 export async function openAndSave(): Promise<void> {
   const keyPair = await getOurKeyPair();

@@ -21,3 +21,5 @@ export * as chats from './chats';
 export * as fileMeasures from './file-measures';
 export * as files from './files';
 export * as messenger from './messenger';
+export * as roomBacklog from './room-backlog';
+export * as standstill from './standstill';

@@ -1,0 +1,86 @@
+/** Two people in rooms of social groups, each at a machine of their own. */
+import type { Page } from 'puppeteer-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { LocalNetwork, RoomRecord } from '../../localnet';
+import { startAliceAndBob, startUser, type User } from './support/accounts';
+import { eventually } from './support/inspector';
+import { endPrograms } from './support/program';
+import { press } from './support/sign-up';
+
+let network: LocalNetwork;
+let alice: User;
+let bob: User;
+
+beforeAll(async () => {
+  ({ network, alice, bob } = await startAliceAndBob());
+});
+afterAll(endPrograms);
+
+const see = (page: Page, text: string) => page.locator(`main ::-p-text(${text})`).wait();
+
+const findRoom = (roomId: string) => network.rooms().find(({ id }) => id === roomId) as RoomRecord;
+
+async function write({ page }: User, text: string): Promise<void> {
+  await page.locator('::-p-aria(Type a message...)').click();
+  await page.keyboard.type(text);
+  await press(page, 'Send');
+}
+
+async function openJoinScreen({ page }: User): Promise<void> {
+  await page.locator('::-p-aria(New chat)').hover();
+  await page.locator('::-p-text(Social Group)').click();
+}
+
+async function joinByAddress(user: User, roomId: string): Promise<void> {
+  await openJoinScreen(user);
+  await user.page.locator('textarea').fill(findRoom(roomId).address);
+  await press(user.page, 'Next');
+}
+
+const openFromList = ({ page }: User, roomId: string) =>
+  page.locator(`[data-conversation-id="publicChat:${roomId}@http://rooms.test"]`).click();
+
+const readTexts = ({ program, page }: User) =>
+  program.run(page, ({ messenger }) => messenger.readTexts('publicChat:garden@http://rooms.test'));
+
+test('two people meet in a room, and come back to it', async () => {
+  await openJoinScreen(alice);
+  await alice.page.locator('::-p-text(Garden)').click();
+  await write(alice, 'Anybody?');
+  await joinByAddress(bob, 'garden');
+  await see(bob.page, 'Anybody?');
+  await write(bob, 'Sure');
+  await see(alice.page, 'Sure');
+
+  network.changeRoom('1', 'name', 'The First');
+  await joinByAddress(bob, '1');
+  await write(bob, 'Silence');
+  await eventually(() => expect(findRoom('1').messages).toHaveLength(1));
+  await bob.program.quit();
+  await write(alice, 'Gone?');
+
+  bob = await startUser(bob);
+  await openFromList(bob, 'garden');
+  await see(bob.page, 'Gone?');
+  const texts = [
+    { from: alice.id, body: 'Anybody?' },
+    { from: bob.id, body: 'Sure' },
+    { from: alice.id, body: 'Gone?' },
+  ];
+  expect(await readTexts(bob)).toEqual(texts);
+  expect(await readTexts(alice)).toEqual(texts);
+  await openFromList(bob, '1');
+  await see(bob.page, 'Silence');
+});
+
+test('a moderator bans somebody from the menu of a message', async () => {
+  network.changeRoom('garden', 'appointment', alice.id);
+  await alice.page.locator('main ::-p-text(Sure)').click({ button: 'right' });
+  // The next poll tells who moderates.
+  await alice.page.locator('.contexify ::-p-text(Ban User)').click();
+  await alice.page.locator('::-p-text(Ban and Delete All)').click();
+  await press(alice.page, 'OK');
+  await alice.page.locator('::-p-text(Banned successfully)').wait();
+  expect(findRoom('garden').banned).toEqual([bob.id]);
+  await eventually(async () => expect(await readTexts(alice)).toHaveLength(2));
+});
