@@ -619,9 +619,7 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
   }
 }
 
-export function fillConvoAttributesWithDefaults(
-  record: StoredConversation,
-): ConversationAttributes {
+function fillConvoAttributesWithDefaults(record: StoredConversation): ConversationAttributes {
   return {
     active_at: 0,
     members: [],

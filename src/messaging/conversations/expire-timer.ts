@@ -6,7 +6,7 @@ import type { ConversationModel } from './conversation';
 import { getDestination } from './destination';
 import { conversationsSurroundings } from './surroundings';
 
-export interface ExpireTimerChange {
+interface ExpireTimerChange {
   /** Seconds; nothing turns the timer off. */
   readonly seconds: number | null | undefined;
   readonly source: string | undefined;

@@ -135,7 +135,7 @@ function getPropsForNotices(message: MessageModel): Omit<MessageModelProps, 'pro
   };
 }
 
-export function findAndFormatContact(pubkey: string): FormattedContact {
+function findAndFormatContact(pubkey: string): FormattedContact {
   const contact = getConversation(pubkey);
   const isMe = pubkey === getOurPubKeyStrFromCache();
   return {
@@ -329,11 +329,11 @@ export function getPropsForMessageDetail(message: MessageModel): PropsForMessage
   };
 }
 
-export const sliceQuoteText = (text: string | null | undefined): string =>
+const sliceQuoteText = (text: string | null | undefined): string =>
   text?.slice(0, MAX_QUOTE_LENGTH) ?? '';
 
 /** Keeps a short last word from standing alone in its line. */
-export function createNonBreakingLastSeparator(text: string): string {
+function createNonBreakingLastSeparator(text: string): string {
   return text.replace(/(?<=\S) +(?=(\S+\s*)$)/, (blanks, lastWord: string) =>
     lastWord.length < 12 ? '\u00a0'.repeat(blanks.length) : blanks,
   );

@@ -107,7 +107,7 @@ function describeGroupUpdate({ name, joined, left, kicked }: GroupUpdate): strin
 }
 
 /** Older records may say "you" in place of our id. */
-export function arrayContainsUsOnly(ids: readonly string[] | undefined): boolean {
+function arrayContainsUsOnly(ids: readonly string[] | undefined): boolean {
   const [id, ...others] = ids ?? [];
   return (
     id !== undefined &&

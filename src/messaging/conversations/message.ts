@@ -343,7 +343,7 @@ export class MessageModel extends RecordModel<MessageAttributes> {
   }
 }
 
-export function fillMessageAttributesWithDefaults(record: NewMessage): MessageAttributes {
+function fillMessageAttributesWithDefaults(record: NewMessage): MessageAttributes {
   return {
     ...record,
     id: record.id ?? crypto.randomUUID(),

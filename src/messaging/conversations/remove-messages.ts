@@ -13,11 +13,6 @@ export async function removeMessage(id: string): Promise<void> {
   }
 }
 
-/** Leaves the attachment files where they are. */
-export async function _removeMessages(ids: string[]): Promise<void> {
-  await channels.removeMessage(ids);
-}
-
 /** Leaves the conversation itself. */
 export async function removeAllMessagesInConversation(conversationId: string): Promise<void> {
   while (true) {
