@@ -8,6 +8,8 @@ const SHORT = `c7${'b'.repeat(64)}`;
 
 /** What one message to the main process carries. */
 const BATCH_SIZE = 5000;
+/** Time for the screen to draw what was opened, and to load the next page of the long chat. */
+const DRAWING_MS = 1000;
 
 export async function conversations(): Promise<BenchGroup> {
   const end = await prepareProgram();
@@ -44,22 +46,25 @@ export async function conversations(): Promise<BenchGroup> {
     await fill(LONG, from, BATCH_SIZE);
   }
   await fill(SHORT, 0, 60);
-  // Ten at a time: the way to the page costs more than one.
   const open = (conversationKey: string) => () =>
     program.run(
       page,
-      async ({ openConversationWithMessages }, conversationKey) => {
-        for (let time = 0; time < 10; time += 1) {
-          await openConversationWithMessages({ conversationKey });
-        }
+      async ({ openConversationWithMessages }, conversationKey, pauseMs) => {
+        const start = performance.now();
+        await openConversationWithMessages({ conversationKey });
+        const ms = performance.now() - start;
+        await new Promise(resolve => setTimeout(resolve, pauseMs));
+        return { ms };
       },
       conversationKey,
+      DRAWING_MS,
     );
   return {
     cases: [
       {
-        work: 'open a chat of 100,000 messages 10 times, beside one of 60',
+        work: 'open a chat of 100,000 messages, beside one of 60',
         aim: 1.2,
+        runs: 15,
         ours: open(LONG),
         floor: open(SHORT),
       },
