@@ -43,7 +43,7 @@ const openFromList = ({ page }: User, roomId: string) =>
 const readTexts = ({ program, page }: User) =>
   program.run(page, ({ messenger }) => messenger.readTexts('publicChat:garden@http://rooms.test'));
 
-test('two people meet in a room, and come back to it', async () => {
+test('two people meet in a room, one by its tile and one by its address', async () => {
   await openJoinScreen(alice);
   await alice.page.locator('::-p-text(Garden)').click();
   await write(alice, 'Anybody?');
@@ -51,7 +51,9 @@ test('two people meet in a room, and come back to it', async () => {
   await see(bob.page, 'Anybody?');
   await write(bob, 'Sure');
   await see(alice.page, 'Sure');
+});
 
+test('whoever was away comes back to all rooms, and misses nothing', async () => {
   network.changeRoom('1', 'name', 'The First');
   await joinByAddress(bob, '1');
   await write(bob, 'Silence');

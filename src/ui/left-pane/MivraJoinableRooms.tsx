@@ -1,7 +1,9 @@
 /** The rooms of the default server, one tile each. */
+import { useEffect } from 'react';
 import { useSelector } from 'react-redux';
 import { styled } from 'styled-components';
 import { joinDefaultRoom } from '../../messaging/actions/join-social-group';
+import { loadDefaultRooms } from '../../messaging/rooms/default-rooms';
 import { getDefaultRooms } from '../../state/default-rooms';
 import { MivraJoinableRoomAvatar } from '../kit/MivraJoinableRoomAvatar';
 import { PillContainerHoverable } from '../kit/Pill';
@@ -10,7 +12,15 @@ import { oneLine } from '../kit/Text';
 /** `onRoomClicked` is called when the join of a chosen room begins. */
 export function MivraJoinableRooms({ onRoomClicked }: { readonly onRoomClicked: () => void }) {
   const { rooms, inProgress } = useSelector(getDefaultRooms);
-  if (!inProgress && rooms.length === 0) {
+  const isEmpty = !inProgress && rooms.length === 0;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each look at the screen
+  useEffect(() => {
+    // The program may have started without a network.
+    if (isEmpty) {
+      loadDefaultRooms();
+    }
+  }, []);
+  if (isEmpty) {
     return null;
   }
   return (
