@@ -1,7 +1,7 @@
 /** What a file shows of itself: the size of its picture, a thumbnail, and a still image of a video. */
 import { log } from '../../core/log';
 import { isImageTypeSupported, isVideoTypeSupported } from './kinds';
-import { removeMetadata } from './photo-metadata';
+import { callPictureWorker } from './picture-worker/bridge';
 import { describePicture, isScalable, type ScalableFile, scaleForSending } from './scaling';
 import { makeVideoScreenshot } from './video-screenshot';
 
@@ -57,7 +57,7 @@ async function prepare(file: ScalableFile): Promise<OutgoingFile> {
   }
   const { blob, ...pictures } = await scaleForSending(file.blob);
   return {
-    blob: await removeMetadata(blob),
+    blob: await callPictureWorker('removeMetadata', blob),
     pictures: isImageTypeSupported(file.contentType) ? pictures : undefined,
   };
 }

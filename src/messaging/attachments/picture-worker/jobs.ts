@@ -6,6 +6,7 @@ import {
   fitPicture,
   type PictureLimits,
 } from './fit-picture';
+import { removeMetadata } from './photo-metadata';
 
 export interface ScaledPicture extends FittedPicture {
   /** Absent for a picture that stays too large even then. */
@@ -48,7 +49,7 @@ async function encodeFrame(frame: ImageBitmap): Promise<Blob> {
   return canvas.convertToBlob();
 }
 
-export const pictureJobs = { scalePicture, encodeFrame };
+export const pictureJobs = { scalePicture, encodeFrame, removeMetadata };
 
 export type PictureJobs = typeof pictureJobs;
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { concatUInt8Array } from '../../core/concat-bytes';
-import { crc32 } from '../../core/crc32';
+import { concatUInt8Array } from '../../../core/concat-bytes';
+import { crc32 } from '../../../core/crc32';
 import { removeMetadata } from './photo-metadata';
 
 const text = (words: string) => Uint8Array.from(words, letter => letter.charCodeAt(0));

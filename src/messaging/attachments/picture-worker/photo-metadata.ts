@@ -2,18 +2,17 @@
  * Takes out of a photo what it tells besides its picture: where it was taken, when, with what and by whom. The picture
  * itself stays as it is, bit by bit, and upright.
  */
-import { concatUInt8Array } from '../../core/concat-bytes';
-import { crc32 } from '../../core/crc32';
-import { sniffImageType } from './image-type';
-import { IMAGE_JPEG, IMAGE_PNG } from './kinds';
+import { concatUInt8Array } from '../../../core/concat-bytes';
+import { crc32 } from '../../../core/crc32';
+import { sniffImageType } from '../image-type';
 
 /**
  * Each gives the parts of a file that the picture needs. What follows the picture's end is none of them: phones put films
  * there, and some editors leave what was cut off.
  */
 const FORMATS: Readonly<Record<string, (file: Uint8Array) => Iterable<Uint8Array>>> = {
-  [IMAGE_JPEG]: readJpeg,
-  [IMAGE_PNG]: readPng,
+  'image/jpeg': readJpeg,
+  'image/png': readPng,
   'image/webp': readWebp,
 };
 
