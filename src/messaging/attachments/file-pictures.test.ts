@@ -1,0 +1,21 @@
+import { expect, test, vi } from 'vitest';
+import { prepareOutgoingFile } from './file-pictures';
+
+vi.mock('./picture-worker/bridge', async () => {
+  const { pictureJobs } = await import('./picture-worker/jobs');
+  // Only browsers decode pictures.
+  const jobs = { ...pictureJobs, scalePicture: async (blob: Blob) => ({ blob }) };
+  return {
+    callPictureWorker: (name: keyof typeof jobs, blob: Blob) => jobs[name](blob as never),
+  };
+});
+
+test('a photo that needs no scaling goes out without its metadata, once for all who ask', async () => {
+  const start = Uint8Array.of(0xff, 0xd8);
+  const comment = Uint8Array.of(0xff, 0xfe, 0, 3, 65);
+  const end = Uint8Array.of(0xff, 0xd9);
+  const file = { contentType: 'image/jpeg', blob: new Blob([start, comment, end]) };
+  const { blob } = await prepareOutgoingFile(file);
+  expect(new Uint8Array(await blob.arrayBuffer())).toEqual(Uint8Array.of(...start, ...end));
+  expect((await prepareOutgoingFile(file)).blob).toBe(blob);
+});
