@@ -137,7 +137,8 @@ const Row = styled(ReadableMessage)`
   padding-bottom: 4px;
   position: relative;
 
-  &.last {
+  /* Below the newest message this would go, and move all others, when the next one comes. */
+  &.last:not(:first-child) {
     margin-bottom: 12px;
   }
 

@@ -15,7 +15,7 @@ import {
   ScrollToLoadedMessageContext,
 } from '../../timeline/scroll-to-message';
 import { MivraMessagesList } from './MivraMessagesList';
-import { messageContainerDomID, scrollToRow } from './scroll-to-row';
+import { END_SPACE, messageContainerDomID, scrollToRow } from './scroll-to-row';
 import { useNextPages } from './use-next-pages';
 import { useScrollKeys } from './use-scroll-keys';
 
@@ -94,7 +94,7 @@ const Messages = styled.div`
   min-width: 370px;
   overflow-x: hidden;
   overflow-y: auto;
-  padding: 0 20px 6px;
+  padding: 0 20px ${END_SPACE}px;
   scrollbar-width: thin;
 
   > * {

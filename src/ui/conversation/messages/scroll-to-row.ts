@@ -3,6 +3,9 @@ import type { ScrollToMessageReason } from '../../timeline/scroll-to-message';
 
 export const messageContainerDomID = 'messages-container';
 
+/** Free room below the newest message, in pixels. */
+export const END_SPACE = 18;
+
 interface Place {
   readonly edge: ScrollLogicalPosition;
   /** How far the list then scrolls on, in pixels; up where negative. */
@@ -10,7 +13,7 @@ interface Place {
 }
 
 const PLACES: Readonly<Record<ScrollToMessageReason, Place>> = {
-  'load-more-bottom': { edge: 'end', further: 0 },
+  'load-more-bottom': { edge: 'end', further: END_SPACE },
   'load-more-top': { edge: 'start', further: 0 },
   'quote-or-search-result': { edge: 'start', further: -50 },
   'go-to-bottom': { edge: 'end', further: 200 },
