@@ -112,6 +112,21 @@ test('new messages join the open conversation while its end is in view; loaded o
   const furtherUp = run([open('a'), showScrollToBottomButton(true), changes]);
   expect(idsOf(furtherUp)).toEqual(['a0', 'a1', 'a2']);
   expect(furtherUp.messages[1]?.propsForMessage.text).toBe('changed');
+  // It waits for the next page.
+  expect(furtherUp.mostRecentMessageId).toBe('new');
+});
+
+test('what arrives at the end makes room at the other one', () => {
+  const changes = messagesChanged([makeMessage({ id: 'new', convoId: 'a' })]);
+  const ids = idsOf(run([open('a', 120), changes]));
+  expect([ids.length, ids[0], ids.at(-1)]).toEqual([120, 'new', 'a118']);
+});
+
+test('after the last message expired, new ones show again', () => {
+  const expired = messageExpired({ conversationKey: 'a', messageId: 'a0' });
+  const arrived = messagesChanged([makeMessage({ id: 'new', convoId: 'a' })]);
+  const state = run([open('a', 1), showScrollToBottomButton(true), expired, arrived]);
+  expect(idsOf(state)).toEqual(['new']);
 });
 
 test('an expired message goes, and with it the mark of the first unread one', () => {
@@ -175,6 +190,22 @@ test('a fetched page joins those that are loaded', () => {
   const back = run([pageFetchEnded(newer)], loaded);
   expect(idsOf(back)).toEqual(['new', ...idsOf(loaded)]);
   expect(back).toMatchObject({ oldBottomMessageId: 'a0', mostRecentMessageId: 'new' });
+});
+
+test('a page without further messages tells where the conversation ends', () => {
+  const loaded = run([open('a', 60), showScrollToBottomButton(true)]);
+  const ends = {
+    ...{ conversationKey: 'a', messagesProps: makePage('a', 30) },
+    newMostRecentMessageIdInConversation: 'a0',
+  };
+  expect(run([pageFetchEnded({ ...ends, oldTopMessageId: 'a59' })], loaded)).toEqual({
+    ...loaded,
+    firstMessageId: 'a59',
+  });
+  const arrived = messagesChanged([makeMessage({ id: 'gone', convoId: 'a' })]);
+  expect(run([arrived, pageFetchEnded({ ...ends, oldBottomMessageId: 'a0' })], loaded)).toEqual(
+    loaded,
+  );
 });
 
 test('either end can make room', () => {

@@ -57,6 +57,8 @@ export interface ConversationState {
   oldBottomMessageId: string | null;
   shouldHighlightMessage: boolean;
   mostRecentMessageId: string | null;
+  /** The oldest one of all, once the list has come there. */
+  firstMessageId?: string;
   showShareContact: boolean;
   showViewContactPanel: ViewContactPanel | null;
   /** What the composer replies to. */
@@ -199,7 +201,7 @@ const conversationsSlice = createSlice({
     pageFetchStarted(state) {
       state.areMoreMessagesBeingFetched = true;
     },
-    /** With nothing when there was no further page, or no answer. */
+    /** A page without further messages tells that there are none. No page: no answer. */
     pageFetchEnded(state, { payload: page }: PayloadAction<FetchedPage | null>) {
       if (page && page.conversationKey !== state.selectedConversation) {
         return;
@@ -213,15 +215,20 @@ const conversationsSlice = createSlice({
       const added = page.messagesProps.filter(
         ({ propsForMessage }) => !ids.has(propsForMessage.id),
       );
-      if ('oldTopMessageId' in page) {
-        // Otherwise there would be a gap.
-        if (ids.has(page.oldTopMessageId)) {
-          state.messages = [...loaded, ...added];
-          state.oldTopMessageId = page.oldTopMessageId;
-        }
-      } else if (ids.has(page.oldBottomMessageId)) {
+      const isOlder = 'oldTopMessageId' in page;
+      const end = isOlder ? page.oldTopMessageId : page.oldBottomMessageId;
+      if (!ids.has(end)) {
+        // There would be a gap.
+        return;
+      }
+      if (added.length === 0) {
+        state[isOlder ? 'firstMessageId' : 'mostRecentMessageId'] = end;
+      } else if (isOlder) {
+        state.messages = [...loaded, ...added];
+        state.oldTopMessageId = end;
+      } else {
         state.messages = [...added, ...loaded];
-        state.oldBottomMessageId = page.oldBottomMessageId;
+        state.oldBottomMessageId = end;
         state.mostRecentMessageId = page.newMostRecentMessageIdInConversation;
       }
     },
@@ -252,7 +259,10 @@ const conversationsSlice = createSlice({
         const index = indexOfMessage(state, id);
         if (index >= 0) {
           state.messages[index] = message;
-        } else if (!state.showScrollButton) {
+          continue;
+        }
+        learnNewest(state, message);
+        if (!state.showScrollButton) {
           addMessage(state, message);
         }
       }
@@ -328,17 +338,24 @@ const conversationsSlice = createSlice({
 const indexOfMessage = ({ messages }: ConversationState, id: string): number =>
   messages.findIndex(({ propsForMessage }) => propsForMessage.id === id);
 
+/** Also of one that waits for the next page. While the newest one is not loaded, that page will tell. */
+function learnNewest(state: ConversationState, message: MessageModelProps): void {
+  const { mostRecentMessageId, messages } = state;
+  const newest = messages.find(({ propsForMessage }) => propsForMessage.id === mostRecentMessageId);
+  if (mostRecentMessageId === null || (newest && timeOf(message) >= timeOf(newest))) {
+    state.mostRecentMessageId = message.propsForMessage.id;
+  }
+}
+
 function addMessage(state: ConversationState, message: MessageModelProps): void {
-  const newest = state.messages[0];
   const oldest = state.messages.at(-1);
   if (oldest && state.messages.length >= PAGE_LENGTH && timeOf(message) < timeOf(oldest)) {
     // It did not arrive but changed, and those between it and the loaded ones would be missing.
     return;
   }
-  if (!newest || timeOf(message) >= timeOf(newest)) {
-    state.mostRecentMessageId = message.propsForMessage.id;
-  }
   state.messages.unshift(message);
+  // The reader is at the end, perhaps for days.
+  state.messages.splice(MAX_LOADED);
 }
 
 const timeOf = ({ propsForMessage }: MessageModelProps): number =>
@@ -354,6 +371,9 @@ function removeMessage(
     return;
   }
   state.messages.splice(index, 1);
+  if (state.messages.length === 0) {
+    state.showScrollButton = false;
+  }
   if (state.firstUnreadMessageId === messageId) {
     state.firstUnreadMessageId = undefined;
   }

@@ -5,8 +5,8 @@ import { createAccount, startUser, type User } from './support/accounts';
 import { endPrograms } from './support/program';
 
 const CONTACT = `c7${'a'.repeat(64)}`;
-const COUNT = 160;
-const FIRST_UNREAD = 145;
+const COUNT = 300;
+const FIRST_UNREAD = 270;
 
 let user: User;
 let page: Page;
@@ -72,9 +72,12 @@ test('what is in view keeps its place while older and newer messages are loaded'
       `msg-${id}`,
       step,
     );
-  expect(await scrollUntilThere('m0', -700)).toBeLessThan(2);
+  expect(await scrollUntilThere('m150', -700)).toBeLessThan(1);
+  expect(await scrollUntilThere(`m${COUNT - 1}`, 700)).toBeLessThan(1);
+  expect(await scrollUntilThere('m0', -2000)).toBeLessThan(1);
   expect(await page.$(`#msg-m${COUNT - 1}`)).toBeNull();
-  expect(await scrollUntilThere(`m${COUNT - 1}`, 700)).toBeLessThan(2);
+  // Each time down to the very end, where the browser keeps no place.
+  expect(await scrollUntilThere(`m${COUNT - 1}`, 20_000)).toBeLessThan(1);
 });
 
 test('a message that is sought comes into view, and the button leads back to the newest', async () => {
@@ -100,6 +103,21 @@ test('a message that is sought comes into view, and the button leads back to the
   await page.keyboard.press('Enter');
   await page.waitForFunction(() => document.querySelectorAll('[contenteditable] > *').length === 3);
   expect(await isAtEnd()).toBe(true);
+});
+
+test('what arrives while the reader is further up is there on the way back', async () => {
+  const scroll = (distance: number) =>
+    page.$eval('#messages-container', (list, distance) => list.scrollBy(0, distance), distance);
+  for (const distance of [-300, 50, -50, 50, -50]) {
+    await scroll(distance);
+    await page.evaluate(() => new Promise(requestAnimationFrame));
+  }
+  await page.locator('::-p-aria(Scroll to the newest message)').wait();
+  await user.program.run(page, (modules, id) => modules.chats.receive(id, 'Ahoy'), CONTACT);
+  await scroll(100);
+  await page.locator('::-p-text(Ahoy)').wait();
+  await scroll(2000);
+  await page.waitForSelector('::-p-aria(Scroll to the newest message)', { hidden: true });
 });
 
 test('what is sent shows in the next frame, and what is not stays with its chat', async () => {

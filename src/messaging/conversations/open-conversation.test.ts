@@ -64,7 +64,7 @@ test('pages end where the conversation ends', async () => {
   expect(pages.map(({ payload }) => payload)).toMatchObject([
     { conversationKey: alice, oldTopMessageId: 'm120' },
     { oldBottomMessageId: 'm180', newMostRecentMessageIdInConversation: 'm199' },
-    null,
-    null,
+    { oldTopMessageId: 'm0', messagesProps: [] },
+    { oldBottomMessageId: 'm199', messagesProps: [] },
   ]);
 });

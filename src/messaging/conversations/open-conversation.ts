@@ -117,10 +117,8 @@ export function fetchTopMessagesForConversation(
 ): Promise<void> {
   return fetchPage(async () => {
     const [oldest] = await channels.getOldestMessageInConversation(conversationKey);
-    if (!oldest || oldest.id === oldTopMessageId) {
-      return null;
-    }
-    const messagesProps = await getMessages(conversationKey, oldTopMessageId);
+    const isFirst = oldest?.id === oldTopMessageId;
+    const messagesProps = isFirst ? [] : await getMessages(conversationKey, oldTopMessageId);
     return { conversationKey, messagesProps, oldTopMessageId };
   });
 }
@@ -132,19 +130,17 @@ export function fetchBottomMessagesForConversation(
 ): Promise<void> {
   return fetchPage(async () => {
     const newest = await Data.getLastMessageIdInConversation(conversationKey);
-    if (!newest || newest === oldBottomMessageId) {
-      return null;
-    }
+    const isLast = newest === oldBottomMessageId;
     return {
       conversationKey,
-      messagesProps: await getMessages(conversationKey, oldBottomMessageId),
+      messagesProps: isLast ? [] : await getMessages(conversationKey, oldBottomMessageId),
       oldBottomMessageId,
-      newMostRecentMessageIdInConversation: newest,
+      newMostRecentMessageIdInConversation: newest ?? oldBottomMessageId,
     };
   });
 }
 
-async function fetchPage(load: () => Promise<FetchedPage | null>): Promise<void> {
+async function fetchPage(load: () => Promise<FetchedPage>): Promise<void> {
   globalThis.inboxStore?.dispatch(pageFetchStarted());
   const page = await load().catch(error => {
     log.error('A page of messages could not be loaded:', error);

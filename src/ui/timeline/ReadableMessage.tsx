@@ -7,10 +7,11 @@ import {
   useLayoutEffect,
   useRef,
 } from 'react';
-import { useStore } from 'react-redux';
+import { useSelector, useStore } from 'react-redux';
 import type { StoreState } from '../../state/store';
 import {
   getConversationHasUnread,
+  getMostRecentMessageId,
   getQuotedMessageToAnimate,
   getShowScrollButton,
   getYoungestMessageId,
@@ -33,7 +34,15 @@ export function ReadableMessage({ messageId, receivedAt, isUnread, ...rest }: Pr
   const onReport = useEffectEvent((isInView: boolean) =>
     onRowInView({ messageId, receivedAt, isUnread }, isInView, getState(), dispatch),
   );
-  useEffect(() => (element.current ? observeRow(element.current, onReport) : undefined), []);
+  // The newest message may be in view already when it becomes that: the one after it is gone.
+  const isMostRecent = useSelector(
+    (state: StoreState) => getMostRecentMessageId(state) === messageId,
+  );
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it reports anew
+  useEffect(
+    () => (element.current ? observeRow(element.current, onReport) : undefined),
+    [isMostRecent],
+  );
 
   const onAppear = useEffectEvent(() => {
     if (isAwaited(getState(), messageId)) {

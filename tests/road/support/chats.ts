@@ -31,6 +31,11 @@ export async function fill(
   );
 }
 
+export async function receive(contactId: string, body: string): Promise<void> {
+  const contact = getConversationController().getOrThrow(contactId);
+  await contact.addSingleIncomingMessage({ body, source: contactId, sent_at: Date.now() });
+}
+
 const getList = () => document.getElementById('messages-container') as HTMLElement;
 const nextFrame = () => new Promise<number>(requestAnimationFrame);
 

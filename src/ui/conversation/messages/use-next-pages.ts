@@ -1,6 +1,6 @@
 /** Fetches older and newer messages before the reader comes to the end of the loaded ones, and lets go of others. */
 import type { Dispatch } from '@reduxjs/toolkit';
-import { type RefObject, useCallback, useRef } from 'react';
+import { type RefObject, useCallback } from 'react';
 import { flushSync } from 'react-dom';
 import { useStore } from 'react-redux';
 import {
@@ -11,7 +11,9 @@ import { MAX_LOADED, messagesUnloaded } from '../../../state/conversations';
 import type { StoreState } from '../../../state/store';
 import {
   areMoreMessagesBeingFetched,
+  getFirstMessageId,
   getLoadedMessagesLength,
+  getMostRecentMessageId,
   getOldBottomMessageId,
   getOldestMessageId,
   getOldTopMessageId,
@@ -27,8 +29,6 @@ export function useNextPages(
   container: RefObject<HTMLElement | null>,
 ): () => void {
   const { dispatch, getState } = useStore<StoreState>();
-  /** Nobody asks twice for what lies beyond the same message. */
-  const asked = useRef<{ top?: string; bottom?: string }>({});
   return useCallback(() => {
     const state = getState();
     const list = container.current;
@@ -40,20 +40,26 @@ export function useNextPages(
     const top = getOldestMessageId(state);
     const bottom = getYoungestMessageId(state);
     if (getLoadedMessagesLength(state) > MAX_LOADED) {
-      if (above < below) {
+      if (isReaderInOlderHalf(list)) {
         unloadNewest(list, dispatch);
       } else {
         dispatch(messagesUnloaded('oldest'));
       }
-    } else if (above < AHEAD && top && top !== asked.current.top) {
-      asked.current.top = top;
+    } else if (above < AHEAD && top && top !== getFirstMessageId(state)) {
       fetchTopMessagesForConversation(conversationKey, top);
-    } else if (below < AHEAD && bottom && bottom !== asked.current.bottom) {
-      asked.current.bottom = bottom;
+    } else if (below < AHEAD && bottom && bottom !== getMostRecentMessageId(state)) {
       fetchBottomMessagesForConversation(conversationKey, bottom);
     }
   }, [conversationKey, container, dispatch, getState]);
 }
+
+/** By the number of rows: a few long texts may be taller than all others. */
+function isReaderInOlderHalf(list: HTMLElement): boolean {
+  const middle = list.children[list.children.length >> 1];
+  return middle !== undefined && topOf(middle) > topOf(list);
+}
+
+const topOf = (element: Element): number => element.getBoundingClientRect().top;
 
 const isPageOnItsWay = (state: StoreState): boolean =>
   areMoreMessagesBeingFetched(state) ||
