@@ -40,7 +40,7 @@ test.each([
   ['a\n\nb', 'a<br><br>b'],
   ['a\n \nb', 'a<br><br><br>b'],
   [`${FENCE}js\ncode\n${FENCE}`, '<pre>code</pre>'],
-  [`intro\n${FENCE}\n*x*\n${FENCE}\noutro`, 'intro<br><pre>*x*</pre><br>outro'],
+  [`intro\n${FENCE}\n*x*\n${FENCE}\noutro`, 'intro<br><pre>*x*</pre>outro'],
   [`${FENCE}\ncode`, '<pre>code</pre>'],
   [`run ${FENCE}a *b*${FENCE} now`, 'run <pre>a *b*</pre> now'],
   [

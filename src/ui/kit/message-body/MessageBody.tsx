@@ -19,8 +19,8 @@ interface Props {
   readonly isConvoListItem?: boolean;
 }
 
-/** The shortest stretches from one fence to the next. */
-const FENCED = /(```[\s\S]*?```)/;
+/** The shortest stretches from one fence to the next. The line after one begins by itself. */
+const FENCED = /(```[\s\S]*?```)\n?/;
 
 export function MessageBody({
   text,
@@ -114,8 +114,7 @@ const Body = styled.div`
   }
 
   /* A block ends its line by itself. */
-  .markdown-quote + br,
-  .code-block + br {
+  .markdown-quote + br {
     display: none;
   }
 
