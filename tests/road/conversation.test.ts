@@ -105,6 +105,38 @@ test('a message that is sought comes into view, and the button leads back to the
   expect(await isAtEnd()).toBe(true);
 });
 
+test('by keyboard one comes to the messages, selects some, and leaves them', async () => {
+  const { keyboard } = page;
+  const tab = async (isBack: boolean) => {
+    await (isBack ? keyboard.down('Shift') : keyboard.up('Shift'));
+    await keyboard.press('Tab');
+    await keyboard.up('Shift');
+  };
+  const getFocused = () =>
+    page.evaluate(() => document.activeElement?.id || document.activeElement?.ariaLabel);
+  await tab(true);
+  await tab(true);
+  expect(await getFocused()).toBe(`msg-m${COUNT - 1}`);
+  await keyboard.press('ArrowUp');
+  expect(await getFocused()).toBe(`msg-m${COUNT - 2}`);
+  await tab(false);
+  await tab(false);
+  expect(await getFocused()).toBe('Message options');
+  await keyboard.press('Enter');
+  await page.locator('::-p-aria(Select)').wait();
+  for (const key of ['ArrowDown', 'ArrowDown', 'ArrowDown', 'Enter'] as const) {
+    await keyboard.press(key);
+  }
+  await page.locator('::-p-text(1 Selected)').wait();
+  await tab(false);
+  await keyboard.press('Escape');
+  await page.waitForSelector('::-p-text(1 Selected)', { hidden: true });
+  for (const name of ['React', 'Message options', 'Attachment', 'Type a message...']) {
+    await tab(false);
+    expect(await getFocused()).toBe(name);
+  }
+});
+
 test('what arrives while the reader is further up is there on the way back', async () => {
   const scroll = (distance: number) =>
     page.$eval('#messages-container', (list, distance) => list.scrollBy(0, distance), distance);

@@ -57,8 +57,9 @@ export function MivraConversation({ conversationKey }: { readonly conversationKe
       <Content
         ref={content}
         tabIndex={-1}
-        onKeyDown={({ nativeEvent, target, currentTarget }) => {
-          if (isSelecting && isEscape(nativeEvent) && target === currentTarget) {
+        onKeyDown={({ nativeEvent, target }) => {
+          const isWriting = (target as HTMLElement).isContentEditable;
+          if (isSelecting && isEscape(nativeEvent) && !isWriting) {
             dispatch(resetSelectedMessageIds());
           }
         }}

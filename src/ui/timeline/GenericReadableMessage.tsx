@@ -5,7 +5,7 @@ import { useDispatch, useSelector } from 'react-redux';
 import { styled } from 'styled-components';
 import { toggleSelectedMessageId } from '../../state/conversations';
 import type { StoreState } from '../../state/store';
-import { getSelectedMessageIds, getYoungestMessageId, type MessageRow } from '../../state/timeline';
+import { getSelectedMessageIds, type MessageRow } from '../../state/timeline';
 import { showContextMenu } from '../kit/ContextMenu';
 import { contentKinds } from './bubble/content-kinds';
 import { HoverButtons } from './bubble/HoverButtons';
@@ -25,7 +25,6 @@ export function GenericReadableMessage(props: Props) {
   const { isExpired } = useIsExpired(message);
   const selection = useSelector((state: StoreState) => getSelection(state, id));
   const dispatch = useDispatch();
-  const isNewest = useSelector((state: StoreState) => getYoungestMessageId(state) === id);
   const attention = useRowAttention();
   const [menu, setMenu] = useState<{ readonly attachmentIndex: number }>();
   if (isExpired) {
@@ -59,7 +58,7 @@ export function GenericReadableMessage(props: Props) {
         receivedAt={message.receivedAt}
         isUnread={Boolean(message.isUnread)}
         className={classes.filter(Boolean).join(' ')}
-        tabIndex={isNewest ? 0 : -1}
+        tabIndex={isDetailView ? undefined : 0}
         onContextMenu={handleContextMenu}
         onClickCapture={selection === 'none' ? undefined : toggleSelection}
         {...attention.listeners}
@@ -77,7 +76,10 @@ export function GenericReadableMessage(props: Props) {
               onHandleContextMenu={handleContextMenu}
               recentEmoji={attention.recentEmoji}
               setRecentEmoji={attention.setRecentEmoji}
-              hide={attention.hide}
+              onDone={() => {
+                attention.hide();
+                focusRow(id);
+              }}
             />
           )}
         </MessageContentWithStatuses>
@@ -88,7 +90,9 @@ export function GenericReadableMessage(props: Props) {
           subject={{ ...props, ...message, ...menu }}
           onClose={() => {
             setMenu(undefined);
-            giveFocusBack(id);
+            if (document.activeElement === document.body) {
+              focusRow(id);
+            }
           }}
         />
       )}
@@ -96,11 +100,9 @@ export function GenericReadableMessage(props: Props) {
   );
 }
 
-/** By then the buttons that opened the menu are gone. */
-function giveFocusBack(id: string): void {
-  if (document.activeElement === document.body) {
-    document.getElementById(`msg-${id}`)?.focus({ preventScroll: true });
-  }
+/** When the button that had the focus goes. */
+function focusRow(id: string): void {
+  document.getElementById(`msg-${id}`)?.focus({ preventScroll: true });
 }
 
 /** "none" while no message is selected. */

@@ -1,6 +1,6 @@
 /**
- * Whether the user is at a row, by pointer or by keyboard, and has opened its bar with the latest reactions. By keyboard
- * the newest row can be reached, and from there the arrow keys lead to the others.
+ * Whether the user is at a row, by pointer or by keyboard, and has opened its bar with the latest reactions. From a row
+ * the arrow keys lead to the others.
  */
 import { type FocusEvent, type KeyboardEvent, useRef, useState } from 'react';
 
@@ -28,6 +28,9 @@ export function useRowAttention() {
       }
     },
     onKeyDown: (event: KeyboardEvent<HTMLElement>) => {
+      if (event.key === 'Escape') {
+        setRecentEmoji(false);
+      }
       // After a click on a message the keys scroll, as ever.
       if (isFocusedByKey.current && event.target === event.currentTarget) {
         walk(event);

@@ -15,6 +15,7 @@ import {
   ScrollToLoadedMessageContext,
 } from '../../timeline/scroll-to-message';
 import { MivraMessagesList } from './MivraMessagesList';
+import { OneTabStop } from './OneTabStop';
 import { END_SPACE, messageContainerDomID, scrollToRow } from './scroll-to-row';
 import { useNextPages } from './use-next-pages';
 import { useScrollKeys } from './use-scroll-keys';
@@ -67,20 +68,22 @@ export function MivraMessagesListContainer({ conversationKey, messageContainerRe
 
   return (
     <ScrollToLoadedMessageContext value={scrollToLoadedMessage}>
-      <Messages
-        id={messageContainerDomID}
-        ref={messageContainerRef}
-        onScroll={({ currentTarget }) => {
-          if (currentTarget.scrollTop > 0) {
-            // In a zoomed page there is a pixel below the end, and only at 0 the list stays at its end.
-            currentTarget.scrollTop = 0;
-          }
-          hideContextMenus();
-          fetchNextPages();
-        }}
-      >
-        <MivraMessagesList />
-      </Messages>
+      <OneTabStop>
+        <Messages
+          id={messageContainerDomID}
+          ref={messageContainerRef}
+          onScroll={({ currentTarget }) => {
+            if (currentTarget.scrollTop > 0) {
+              // In a zoomed page there is a pixel below the end, and only at 0 the list stays at its end.
+              currentTarget.scrollTop = 0;
+            }
+            hideContextMenus();
+            fetchNextPages();
+          }}
+        >
+          <MivraMessagesList />
+        </Messages>
+      </OneTabStop>
     </ScrollToLoadedMessageContext>
   );
 }
@@ -94,8 +97,9 @@ const Messages = styled.div`
   min-width: 370px;
   overflow-x: hidden;
   overflow-y: auto;
-  padding: 0 20px ${END_SPACE}px;
-  scrollbar-width: thin;
+  /* With the scroll bar's place, which is kept free in short conversations, it is the same on both sides. */
+  padding: 0 10px ${END_SPACE}px 20px;
+  scrollbar-gutter: stable;
 
   > * {
     flex: none;

@@ -16,7 +16,8 @@ interface Props {
   /** The bar with the latest reactions is open. */
   readonly recentEmoji: boolean;
   readonly setRecentEmoji: (isOpen: boolean) => void;
-  readonly hide: () => void;
+  /** The user has chosen a reaction. */
+  readonly onDone: () => void;
 }
 
 export function HoverButtons({ message, isHidden, onHandleContextMenu, ...reactions }: Props) {
@@ -30,7 +31,7 @@ export function HoverButtons({ message, isHidden, onHandleContextMenu, ...reacti
           isIncoming={isIncoming}
           isOpen={reactions.recentEmoji}
           setIsOpen={reactions.setRecentEmoji}
-          onDone={reactions.hide}
+          onDone={reactions.onDone}
         />
       )}
       <HoverButton type="button" aria-label={i18n('messageOptions')} onClick={onHandleContextMenu}>

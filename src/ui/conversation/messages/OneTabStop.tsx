@@ -1,0 +1,54 @@
+/**
+ * To the Tab key all messages are one stop: the newest in view. From there the arrow keys lead to the others. Otherwise
+ * the key would lead through every link and reaction, from the oldest message on.
+ */
+import { type FocusEvent, type KeyboardEvent, type ReactNode, useRef } from 'react';
+import { styled } from 'styled-components';
+
+const CONTROLS = 'a[href], button:not(:disabled), input, [tabindex="0"]';
+
+/** Takes the element that the messages scroll in. */
+export function OneTabStop({ children }: { readonly children: ReactNode }) {
+  const before = useRef<HTMLSpanElement>(null);
+  const after = useRef<HTMLSpanElement>(null);
+
+  function enter({ relatedTarget }: FocusEvent) {
+    const list = before.current?.nextElementSibling as HTMLElement;
+    if (!list.contains(relatedTarget)) {
+      findNewestInView(list)?.focus();
+    }
+  }
+
+  function leave({ key, shiftKey, target }: KeyboardEvent) {
+    const row = key === 'Tab' && (target as Element).closest('[id^="msg-"]');
+    if (row && [row, ...row.querySelectorAll(CONTROLS)].at(shiftKey ? 0 : -1) === target) {
+      // The browser goes on from there.
+      (shiftKey ? before : after).current?.focus({ preventScroll: true });
+    }
+  }
+
+  return (
+    <Whole onKeyDown={leave}>
+      <Edge ref={before} tabIndex={0} onFocus={enter} />
+      {children}
+      <Edge ref={after} tabIndex={0} onFocus={enter} />
+    </Whole>
+  );
+}
+
+/** The newest comes first. */
+function findNewestInView(list: HTMLElement): HTMLElement | undefined {
+  const { bottom } = list.getBoundingClientRect();
+  return [...list.querySelectorAll<HTMLElement>(':scope > [tabindex]')].find(
+    row => row.getBoundingClientRect().top < bottom,
+  );
+}
+
+const Whole = styled.div`
+  display: contents;
+`;
+
+const Edge = styled.span`
+  outline: 0;
+  position: absolute;
+`;
