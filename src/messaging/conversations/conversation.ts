@@ -504,10 +504,11 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
 
   private async addSingleMessage(attributes: Partial<NewMessage>): Promise<MessageModel> {
     const message = new MessageModel({ ...attributes, conversationId: this.id });
+    const saving = message.commit(false);
     // Whoever sends something sees it at once, not only when it is stored.
     globalThis.inboxStore?.dispatch(messagesChanged([message.getMessageModelProps()]));
     try {
-      await message.commit(false);
+      await saving;
     } catch (error) {
       this.dispatchDeletion(message.id);
       throw error;
@@ -515,9 +516,11 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
     if (message.isIncoming()) {
       this.set({ unreadCount: await this.getUnreadCount() });
     }
-    this.updateLastMessage();
-    // The message is safe. Nobody need wait for the rest, which the database does next.
-    this.commit().catch(error => log.error('Could not store a conversation:', error));
+    // The message is safe. In the database the rest comes after what still keeps it from going out.
+    setTimeout(() => {
+      this.updateLastMessage();
+      this.commit().catch(error => log.error('Could not store a conversation:', error));
+    });
     return message;
   }
 

@@ -67,10 +67,7 @@ export async function sendMessage(
     lastMessageStatus: 'sending',
     active_at: sentAt,
   });
-  await Promise.all([
-    conversation.commit(),
-    conversation.queueJob(() => sendMessageJob(conversation, message, sentAt)),
-  ]);
+  await conversation.queueJob(() => sendMessageJob(conversation, message, sentAt));
 }
 
 /** Never fails: the message keeps the error. */
