@@ -10,11 +10,16 @@ import { openTestAccount, type TestAccount } from '../../../tests/support/accoun
 import { fillPart } from '../../../tests/support/fill-part';
 import { becomeOurselves, joinNetwork } from '../../../tests/support/network-client';
 import { createPeer, type Peer } from '../../../tests/support/peer';
-import { ECKeyPair } from '../../core/closed-group-keys';
+import {
+  ECKeyPair,
+  generateClosedGroupPublicKey,
+  generateCurve25519KeyPairWithoutPrefix,
+} from '../../core/closed-group-keys';
 import { fromBase64ToArray } from '../../core/encoding';
 import { identitySources } from '../../core/own-identity';
 import { removeMessagePadding } from '../../core/padding';
 import { poll, sleepFor, waitUntil } from '../../core/promises';
+import { PubKey } from '../../core/pubkey';
 import { OstrelService } from '../../core/schema';
 import { openSealedPayload } from '../../core/sealed-payload';
 import { channels } from '../../data/channel';
@@ -25,6 +30,9 @@ import { getSwarmFor } from '../../network/swarms';
 import { getConversationController } from '../conversations/controller';
 import type { ConversationModel } from '../conversations/conversation';
 import { conversationsSurroundings } from '../conversations/surroundings';
+import { getMessageQueue, type MessageQueue } from './message-queue';
+import { ClosedGroupMemberLeftMessage } from './messages/closed-group-control';
+import { VisibleMessage } from './messages/visible-message';
 import { sendsOfConversations } from './sends-of-conversations';
 import { sendingSurroundings } from './surroundings';
 
@@ -125,6 +133,51 @@ test('a text reaches its contact, our own devices and the push server', async ()
   ]);
   await waitUntil(() => network.notifications.length > 0);
   expect(network.notifications).toMatchObject([{ sendTo: peer.id }]);
+});
+
+test('a message that a node has is sent, whatever fails afterwards', async () => {
+  const { peer, conversation } = await meet();
+  const timestamp = Date.now();
+  const { id: identifier } = await conversation.addSingleOutgoingMessage({ sent_at: timestamp });
+  const message = new VisibleMessage({ identifier, timestamp, body: 'Hello' });
+  const fail = async () => {
+    throw new Error('failure');
+  };
+  await getMessageQueue().sendToPubKey(new PubKey(peer.id), message, fail);
+  await whenAllAreFinished();
+  const [stored] = await channels.getMessagesByConversation(peer.id);
+  expect(stored).toMatchObject({ sent: 1 });
+  expect(stored?.errors).toBeUndefined();
+});
+
+test('a group hears that we leave, though its conversation is gone already', async () => {
+  const groupId = await generateClosedGroupPublicKey();
+  const keyPair = await generateCurve25519KeyPairWithoutPrefix();
+  await channels.addClosedGroupEncryptionKeyPair(groupId, (keyPair as ECKeyPair).toHexKeyPair());
+  const timestamp = Date.now();
+  await getMessageQueue().sendToGroup(new ClosedGroupMemberLeftMessage({ timestamp, groupId }));
+  await whenAllAreFinished();
+  const stored = network.log.filter(({ method, id }) => method === 'store' && id === groupId);
+  expect(stored).toMatchObject([{ namespace: -10, status: 200 }]);
+});
+
+const timestamp = 1_700_000_000_000;
+const stranger = new PubKey(`c7${'a1'.repeat(32)}`);
+const text = new VisibleMessage({ timestamp, body: 'Hello' });
+const copy = new VisibleMessage({ timestamp, body: 'Hello', syncTarget: stranger.key });
+
+test.each<[string, (queue: MessageQueue) => Promise<void>]>([
+  ['SyncMessage needs to be sent with sendSyncMessage', q => q.sendToPubKey(stranger, copy)],
+  ['Invalid message given to sendSyncMessage', q => q.sendSyncMessage(text)],
+  ['Invalid group message passed in sendToGroup.', q => q.sendToGroup(text)],
+])('what takes the wrong way is refused: %s', async (error, send) => {
+  await expect(send(getMessageQueue())).rejects.toThrow(error);
+  expect(await getPendingMessages()).toEqual([]);
+});
+
+test('nothing but copies goes to our own account', async () => {
+  await getMessageQueue().sendToPubKey(new PubKey(us.id), text);
+  expect(await getPendingMessages()).toEqual([]);
 });
 
 const FAULTS = [
