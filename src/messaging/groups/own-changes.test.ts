@@ -1,0 +1,197 @@
+/** What we change in closed groups, up to the message sender. */
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { openTestAccount, type TestAccount } from '../../../tests/support/account';
+import { fillPart } from '../../../tests/support/fill-part';
+import { createPeer, type Peer } from '../../../tests/support/peer';
+import { confirm, openScreenStore } from '../../../tests/support/screen-store';
+import { ECKeyPair } from '../../core/closed-group-keys';
+import { toHex } from '../../core/encoding';
+import { waitUntil } from '../../core/promises';
+import { OstrelService } from '../../core/schema';
+import { openSealedPayload } from '../../core/sealed-payload';
+import { Data } from '../../data/data';
+import { getPendingMessages } from '../../data/pending-messages';
+import { getConversationController } from '../conversations/controller';
+import { conversationsSurroundings } from '../conversations/surroundings';
+import { MessageSender } from '../sending/message-sender';
+import { sendingSurroundings } from '../sending/surroundings';
+import { handleMessageFinished } from './after-sending';
+import { createClosedGroup } from './create-group';
+import { readControlMessage } from './key-distribution';
+import { leaveClosedGroup } from './leave-group';
+import { completeRemovals } from './removals';
+import { initiateClosedGroupUpdate } from './update-group';
+
+vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
+vi.mock('../sending/message-sender', () => ({ MessageSender: { send: vi.fn() } }));
+
+const { Type } = OstrelService.DataMessage.ClosedGroupControlMessage;
+type Update = OstrelService.DataMessage.ClosedGroupControlMessage;
+
+let us: TestAccount;
+let bob: Peer;
+let carol: Peer;
+
+/** What the network took, oldest first. */
+const sent: { readonly to: string; readonly update: Update; readonly keyCountBefore: number }[] =
+  [];
+let isRefused: (to: string, update: Update) => boolean;
+/** The network takes nothing before. */
+let networkIsThere: Promise<void>;
+
+beforeEach(async () => {
+  vi.stubGlobal('i18n', (key: string) => key);
+  vi.stubGlobal('localStorage', { getItem: () => 'z'.repeat(97) });
+  us = await openTestAccount();
+  [bob, carol] = await Promise.all([createPeer(), createPeer()]);
+  fillPart(conversationsSurroundings, { forceSyncConfigurationNowIfNeeded: async () => {} });
+  fillPart(sendingSurroundings, { handleMessageFinished });
+  openScreenStore();
+  sent.length = 0;
+  isRefused = () => false;
+  networkIsThere = Promise.resolve();
+  vi.mocked(MessageSender.send).mockImplementation(async ({ device, plainTextBuffer }) => {
+    await networkIsThere;
+    const update = readControlMessage(plainTextBuffer) as Update;
+    if (isRefused(device, update)) {
+      throw new Error('Nobody takes it');
+    }
+    const keyCountBefore = (await Data.getAllEncryptionKeyPairsForGroup(device)).length;
+    sent.push({ to: device, update, keyCountBefore });
+    return { effectiveTimestamp: Date.now(), wrappedEnvelope: new Uint8Array() };
+  });
+});
+afterEach(() => {
+  vi.unstubAllGlobals();
+  us.database.end();
+});
+
+const isAllSent = () => waitUntil(async () => (await getPendingMessages()).length === 0, 5000);
+const getGroup = () => {
+  const group = getConversationController()
+    .getConversations()
+    .find(conversation => conversation.isMediumGroup());
+  return group ?? expect.unreachable('There is no group');
+};
+const getKeys = () => Data.getAllEncryptionKeyPairsForGroup(getGroup().id);
+const typesSent = () => sent.map(({ update }) => update.type);
+
+function cutOff(): () => void {
+  let end = () => {};
+  networkIsThere = new Promise(resolve => {
+    end = resolve;
+  });
+  return end;
+}
+
+async function createGroup(): Promise<string> {
+  await createClosedGroup('Hikers', [bob.id, carol.id]);
+  sent.length = 0;
+  return getGroup().id;
+}
+
+const keep = async (...members: Peer[]) => {
+  const ids = members.map(({ id }) => id);
+  await initiateClosedGroupUpdate(getGroup().id, 'Hikers', ids);
+};
+
+/** Gives the public part of the pair that the message has for somebody. */
+async function openWrapper({ wrappers }: Update, { id, identity }: Peer): Promise<string> {
+  const wrapper = wrappers.find(({ publicKey }) => toHex(publicKey) === id);
+  const { body } = await openSealedPayload(
+    wrapper?.encryptedKeyPair ?? expect.unreachable('Nothing for them'),
+    ECKeyPair.fromKeyPair(identity),
+  );
+  return toHex(OstrelService.KeyPair.decode(body).publicKey);
+}
+
+test('a group works once everybody is invited', async () => {
+  isRefused = to => to === carol.id;
+  await createClosedGroup('Hikers', [bob.id, carol.id]);
+  expect(await getKeys()).toEqual([]);
+  isRefused = () => false;
+  sent.length = 0;
+  await confirm();
+  expect(new Set(sent.map(({ to }) => to))).toEqual(new Set([bob.id, carol.id, us.id]));
+  for (const { update } of sent) {
+    expect(update.members.map(toHex)).toEqual([bob.id, carol.id, us.id]);
+  }
+  expect(await getKeys()).toHaveLength(1);
+});
+
+test('who stays gets a new key pair, which counts once the group has it', async () => {
+  await createGroup();
+  await keep(bob, us);
+  await isAllSent();
+  expect(typesSent()).toEqual([Type.MEMBERS_REMOVED, Type.ENCRYPTION_KEY_PAIR]);
+  const { update, keyCountBefore } = sent[1] ?? expect.unreachable();
+  expect(update.wrappers.map(({ publicKey }) => toHex(publicKey))).toEqual([bob.id, us.id]);
+  expect(keyCountBefore).toBe(1);
+  const keys = await getKeys();
+  expect(keys).toHaveLength(2);
+  expect(keys[1]?.publicHex).toBe(await openWrapper(update, bob));
+});
+
+test('a removal whose new key pair nobody took is made good at the next start', async () => {
+  await createGroup();
+  isRefused = (_to, update) => update.type === Type.ENCRYPTION_KEY_PAIR;
+  await keep(bob, us);
+  await isAllSent();
+  expect(await getKeys()).toHaveLength(1);
+
+  getConversationController().reset();
+  await getConversationController().load();
+  isRefused = () => false;
+  sent.length = 0;
+  await completeRemovals();
+  await isAllSent();
+  expect(typesSent()).toEqual([Type.MEMBERS_REMOVED, Type.ENCRYPTION_KEY_PAIR]);
+  expect(sent[0]?.update.members.map(toHex)).toEqual([carol.id]);
+  expect(await getKeys()).toHaveLength(2);
+
+  await completeRemovals();
+  await isAllSent();
+  expect(sent).toHaveLength(2);
+});
+
+test('whoever joins while a new key pair is on its way gets that one', async () => {
+  await createGroup();
+  const dave = await createPeer();
+  const bringNetworkBack = cutOff();
+  await keep(bob, us);
+  await keep(bob, us, dave);
+  bringNetworkBack();
+  await isAllSent();
+  const invitation = sent.find(({ to }) => to === dave.id)?.update;
+  const { publicKey } = invitation?.encryptionKeyPair ?? expect.unreachable('He has no key');
+  expect(toHex(publicKey)).toBe((await getKeys())[1]?.publicHex);
+});
+
+test('who left by themselves is removed with the next change', async () => {
+  await createGroup();
+  getGroup().set({ members: [bob.id, us.id], zombies: [carol.id] });
+  await initiateClosedGroupUpdate(getGroup().id, 'Climbers', [bob.id, us.id]);
+  await isAllSent();
+  expect(typesSent()).toEqual([Type.NAME_CHANGE, Type.MEMBERS_REMOVED, Type.ENCRYPTION_KEY_PAIR]);
+  expect(sent[1]?.update.members.map(toHex)).toEqual([carol.id]);
+  expect(getGroup().get('zombies')).toEqual([]);
+});
+
+test('we cannot remove ourselves, and nothing changes then', async () => {
+  await createGroup();
+  await expect(keep(bob)).rejects.toThrow('Cannot remove members and leave');
+  expect(getGroup().get('members')).toEqual([bob.id, carol.id, us.id]);
+  expect(await getPendingMessages()).toEqual([]);
+});
+
+test('a group that we leave keeps its keys until it knows', async () => {
+  const groupId = await createGroup();
+  const bringNetworkBack = cutOff();
+  await leaveClosedGroup(groupId);
+  expect(getGroup().attributes).toMatchObject({ left: true, members: [] });
+  expect(await getKeys()).toHaveLength(1);
+  bringNetworkBack();
+  await isAllSent();
+  expect(typesSent()).toEqual([Type.MEMBER_LEFT]);
+  expect(await getKeys()).toEqual([]);
+});
