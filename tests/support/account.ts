@@ -19,8 +19,9 @@ export interface TestAccount extends Peer {
   readonly database: TestDatabase;
 }
 
-export async function openTestAccount(): Promise<TestAccount> {
-  const peer = await createPeer();
+/** Another device, when somebody is given who has an account. */
+export async function openTestAccount(given?: Peer): Promise<TestAccount> {
+  const peer = given ?? (await createPeer());
   const database = openTestDatabase();
   initData();
   Object.assign(globalThis, { networkType: 'mainnet' });

@@ -1,0 +1,210 @@
+/** What one device of an account tells the others, and what they make of it. */
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { openTestAccount, type TestAccount } from '../../../tests/support/account';
+import { fillPart } from '../../../tests/support/fill-part';
+import { createPeer, type Peer, writeEnvelope } from '../../../tests/support/peer';
+import {
+  type ECKeyPair,
+  generateClosedGroupPublicKey,
+  generateCurve25519KeyPairWithoutPrefix,
+} from '../../core/closed-group-keys';
+import { DURATION } from '../../core/constants';
+import { fromHexToArray } from '../../core/encoding';
+import { OstrelService } from '../../core/schema';
+import { Data } from '../../data/data';
+import { Storage } from '../../data/item-store';
+import { BlockedNumberController } from '../conversations/blocked-contacts';
+import { getConversationController } from '../conversations/controller';
+import type { ConversationModel } from '../conversations/conversation';
+import { conversationsSurroundings } from '../conversations/surroundings';
+import { updateOrCreateClosedGroup } from '../groups/group-conversation';
+import { handleRequest, whenHandled } from '../receiving/intake';
+import { receivingSurroundings } from '../receiving/surroundings';
+import { MessageSender } from '../sending/message-sender';
+import { sendingSurroundings } from '../sending/surroundings';
+import { forceSyncConfigurationNowIfNeeded, syncConfigurationIfNeeded } from './configuration-sync';
+import { createConfigurationHandler } from './received-configuration';
+
+vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
+vi.mock('../sending/message-sender', () => ({ MessageSender: { send: vi.fn() } }));
+
+type Configuration = OstrelService.ConfigurationMessage.Properties;
+type Contact = OstrelService.ConfigurationMessage.Contact.Properties;
+
+const ROOM = `http://rooms.test/main?public_key=${'ab'.repeat(32)}`;
+
+let us: TestAccount;
+let bob: Peer;
+let sent: OstrelService.Content[];
+const joinRoom = vi.fn();
+let hashCount = 0;
+
+beforeEach(async () => {
+  vi.stubGlobal('i18n', (key: string) => key);
+  us = await openTestAccount();
+  bob = await createPeer();
+  sent = [];
+  joinRoom.mockClear();
+  fillPart(conversationsSurroundings, { addNotification: () => {} });
+  fillPart(sendingSurroundings, { handleMessageFinished: async () => {} });
+  fillPart(receivingSurroundings, {
+    contentHandlers: {
+      callMessage: vi.fn(),
+      closedGroupControlMessage: vi.fn(),
+      configurationMessage: createConfigurationHandler(joinRoom),
+    },
+  });
+  vi.mocked(MessageSender.send).mockImplementation(async ({ plainTextBuffer }) => {
+    sent.push(OstrelService.Content.decode(plainTextBuffer));
+    return { effectiveTimestamp: Date.now(), wrappedEnvelope: new Uint8Array() };
+  });
+  await introduce(us, 'Ana');
+});
+afterEach(() => {
+  BlockedNumberController.reset();
+  Storage.reset();
+  vi.unstubAllGlobals();
+  us.database.end();
+});
+
+async function introduce({ id }: Peer, displayName: string): Promise<ConversationModel> {
+  const contact = await getConversationController().getOrCreateAndWait(id, 'private');
+  contact.set({ active_at: 1 });
+  await contact.setMivraProfile({ displayName });
+  return contact;
+}
+
+async function createGroup(name: string): Promise<{ group: ConversationModel; keys: ECKeyPair }> {
+  const id = await generateClosedGroupPublicKey();
+  const keys = (await generateCurve25519KeyPairWithoutPrefix()) as ECKeyPair;
+  await Data.addClosedGroupEncryptionKeyPair(id, keys.toHexKeyPair());
+  const members = [us.id, bob.id];
+  const details = { id, name, members, zombies: [], admins: [bob.id], activeAt: 1 };
+  return { group: await updateOrCreateClosedGroup(details), keys };
+}
+
+/** Completes when the message is dealt with. */
+async function receive(
+  configurationMessage: Configuration,
+  { sender = us as Peer, timestamp = Date.now() } = {},
+): Promise<void> {
+  const ourKey = us.identity.pubKey.subarray(1);
+  hashCount += 1;
+  await handleRequest(
+    await writeEnvelope(sender, ourKey, { configurationMessage }, { timestamp }),
+    {},
+    `hash${hashCount}`,
+  );
+  await whenHandled();
+  await vi.waitUntil(async () => (await Data.getUnprocessedCount()) === 0);
+}
+
+const readAll = () =>
+  getConversationController()
+    .getConversations()
+    .map(conversation => [
+      conversation.id,
+      conversation.getMivraProfile()?.displayName ?? conversation.get('name'),
+      conversation.isApproved(),
+      conversation.isBlocked(),
+    ]);
+
+test('another device gets profile, contacts, blocked ones and groups', async () => {
+  await (await introduce(bob, 'Bob')).setIsApproved(true);
+  const mallory = await introduce(await createPeer(), 'Mallory');
+  await BlockedNumberController.block(mallory.id);
+  // Neither of them is told.
+  await getConversationController().getOrCreateAndWait((await createPeer()).id, 'private');
+  const { group } = await createGroup('Hikers');
+  const { group: formerGroup } = await createGroup('Climbers');
+  formerGroup.set({ left: true });
+  await forceSyncConfigurationNowIfNeeded(true);
+  const { configurationMessage } = sent[0] as { configurationMessage: Configuration };
+  // It comes back to where it was sent, too, when that may have changed again.
+  await BlockedNumberController.unblock(mallory.id);
+  await receive(configurationMessage);
+  expect(mallory.isBlocked()).toBe(false);
+
+  us.database.end();
+  BlockedNumberController.reset();
+  Storage.reset();
+  us = await openTestAccount(us);
+  await introduce(us, 'New');
+  await receive(configurationMessage);
+  await vi.waitFor(() =>
+    expect(new Set(readAll())).toEqual(
+      new Set([
+        [us.id, 'Ana', false, false],
+        [bob.id, 'Bob', true, false],
+        [mallory.id, 'Mallory', false, true],
+        [group.id, 'Hikers', false, false],
+      ]),
+    ),
+  );
+  expect(await Data.getAllEncryptionKeyPairsForGroup(group.id)).toHaveLength(1);
+});
+
+test('only a newer configuration of our own counts, and groups come with the first', async () => {
+  const { group, keys } = await createGroup('Hikers');
+  const describeGroup = (
+    name: string,
+  ): OstrelService.ConfigurationMessage.ClosedGroup.Properties => ({
+    publicKey: fromHexToArray(group.id),
+    name,
+    encryptionKeyPair: { publicKey: keys.publicKeyData, privateKey: keys.privateKeyData },
+    members: [fromHexToArray(us.id)],
+    admins: [fromHexToArray(us.id)],
+  });
+  group.set({ left: true });
+  const timestamp = Date.now();
+  const readNames = () => [
+    getConversationController().getOrThrow(us.id).getProfileName(),
+    group.get('name'),
+    joinRoom.mock.calls.length,
+  ];
+
+  const closedGroups = [describeGroup('Climbers')];
+  const first = { displayName: 'Ann', openGroups: [ROOM], closedGroups };
+  await receive(first, { sender: bob });
+  expect(readNames()).toEqual(['Ana', 'Hikers', 0]);
+  await receive(first, { timestamp });
+  expect(readNames()).toEqual(['Ann', 'Climbers', 1]);
+  await receive({ ...first, displayName: 'Old' }, { timestamp });
+  expect(readNames()).toEqual(['Ann', 'Climbers', 1]);
+  group.set({ left: true });
+  const next = { displayName: 'Anne', openGroups: [ROOM], closedGroups: [describeGroup('Divers')] };
+  await receive(next, { timestamp: timestamp + 1 });
+  expect(readNames()).toEqual(['Anne', 'Climbers', 2]);
+});
+
+/** What is told of a contact whom we have blocked, and what becomes of it. */
+test.each<[Partial<Contact>, { isApproved: boolean; didApproveMe: boolean; isBlocked: boolean }]>([
+  [{}, { isApproved: false, didApproveMe: false, isBlocked: false }],
+  [{ didApproveMe: true }, { isApproved: false, didApproveMe: false, isBlocked: false }],
+  [
+    { isApproved: true, didApproveMe: true, isBlocked: true },
+    { isApproved: true, didApproveMe: true, isBlocked: true },
+  ],
+])('a contact with %o', async (told, expected) => {
+  const contact = await introduce(bob, 'Bob');
+  await BlockedNumberController.block(bob.id);
+  await receive({ contacts: [{ ...told, publicKey: fromHexToArray(bob.id), name: 'Bob' }] });
+  expect({
+    isApproved: contact.isApproved(),
+    didApproveMe: contact.didApproveMe(),
+    isBlocked: contact.isBlocked(),
+  }).toEqual(expected);
+});
+
+test.each([
+  ['a day ago', -DURATION.DAYS, 0],
+  ['two days ago', -2 * DURATION.DAYS, 1],
+  ['in three days, by a wrong clock', 3 * DURATION.DAYS, 1],
+])('after a configuration that went out %s', async (_when, offset, count) => {
+  const last = Date.now() + offset;
+  await Storage.put('lastSyncedTimestamp', last);
+  await forceSyncConfigurationNowIfNeeded(true);
+  expect(Storage.get('lastSyncedTimestamp')).toBe(last);
+  await syncConfigurationIfNeeded();
+  await vi.waitFor(() => expect(sent).toHaveLength(1 + count));
+});
