@@ -37,7 +37,7 @@ export function UpdateGroupNameDialog({ conversationId }: { readonly conversatio
       okButton={{ text: i18n('ok'), color: MivraButtonColor.Primary, onClickOkHandler: save }}
       cancelButton={{ status: true, text: i18n('cancel'), onClickCancelHandler: close }}
     >
-      <Field>
+      <Field style={{ marginTop: 12 }}>
         <input
           value={name}
           // biome-ignore lint/a11y/noAutofocus: a dialog says where typing begins
