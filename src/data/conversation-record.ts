@@ -46,6 +46,8 @@ export interface ConversationAttributes {
   isKickedFromGroup: StoredBoolean;
   is_medium_group: StoredBoolean;
   lastJoinedTimestamp: number;
+  /** When an admin sent us another invitation. An older removal may come after it. */
+  invitedAgainAt?: number;
   subscriberCount: number;
 
   unreadCount: number;

@@ -289,6 +289,19 @@ test('a removed group comes back with an invitation', async () => {
   expect(await readState()).toEqual(unchanged());
 });
 
+test('an invitation counts more than an older removal that comes after it', async () => {
+  await join();
+  const { publicKeyData, privateKeyData } = await newKeyPair();
+  const encryptionKeyPair = { publicKey: publicKeyData, privateKey: privateKeyData };
+  await tellUs(creator, invitation({ encryptionKeyPair }), joinedAt + 2);
+  const removal = { type: Type.MEMBERS_REMOVED, members: bytes(us, member) };
+  await change(creator, removal, joinedAt + 1);
+  const stillIn = { ...unchanged(), members: [creator.id, us.id], keyCount: 2 };
+  expect(await readState()).toEqual(stillIn);
+  await change(creator, removal, joinedAt + 3);
+  expect(await readState()).toMatchObject({ members: [creator.id], isKickedFromGroup: true });
+});
+
 test('what is written with a new key, or by a new member, shows once we know of them', async () => {
   await join();
   const next = await newKeyPair();

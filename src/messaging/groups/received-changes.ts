@@ -202,14 +202,17 @@ async function handleClosedGroupMembersRemoved(
     log.warn('Ignoring invalid closed group update. Only admins can remove members.');
     return 'drop';
   }
-  const { members, zombies } = group.attributes;
-  const kickedMembers = members.filter(id => removedMembers.includes(id));
-  const stayingMembers = members.filter(id => !removedMembers.includes(id));
+  const { members, zombies, invitedAgainAt = 0 } = group.attributes;
+  const us = getOurPubKeyStrFromCache();
+  const isRemoved = (id: string) =>
+    removedMembers.includes(id) && !(id === us && sentAt < invitedAgainAt);
+  const kickedMembers = members.filter(isRemoved);
+  const stayingMembers = members.filter(id => !isRemoved(id));
   group.set({
     members: stayingMembers,
     zombies: zombies.filter(id => stayingMembers.includes(id)),
   });
-  if (!stayingMembers.includes(getOurPubKeyStrFromCache())) {
+  if (!stayingMembers.includes(us)) {
     await markGroupAsLeftOrKicked(group, true);
   }
   if (kickedMembers.length > 0) {

@@ -54,6 +54,8 @@ export async function handleNewSecretGroup(
   if (isJoining) {
     await joinGroup(newGroup, sender, sentAt);
   } else if (!isUsFromCache(sender)) {
+    group.set({ invitedAgainAt: sentAt });
+    await group.commit();
     await group.updateExpireTimer(expireTimer, sender, getNowWithNetworkOffset());
   }
   getSwarmPollingInstance().addGroupId(new PubKey(id));
