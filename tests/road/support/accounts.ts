@@ -19,7 +19,7 @@ export interface User extends Account {
   readonly page: Page;
 }
 
-type Name = 'Alice' | 'Bob';
+type Name = 'Alice' | 'Bob' | 'Carol';
 
 /** The same name gives the same account, without anything that another test did with it. */
 export async function createAccount(
@@ -66,7 +66,26 @@ export async function startAliceAndBob(): Promise<{
   bob: User;
 }> {
   const network = await startNetwork();
-  const start = async (name: Name) => startUser(await createAccount(name, network));
-  const [alice, bob] = await Promise.all([start('Alice'), start('Bob')]);
+  const [alice, bob] = await Promise.all([start('Alice', network), start('Bob', network)]);
   return { network, alice, bob };
 }
+
+/** Three who know each other, as after their first words. */
+export async function startFriends(): Promise<{ alice: User; bob: User; carol: User }> {
+  const network = await startNetwork();
+  const [alice, bob, carol] = await Promise.all([
+    start('Alice', network),
+    start('Bob', network),
+    start('Carol', network),
+  ]);
+  const names = { [alice.id]: 'Alice', [bob.id]: 'Bob', [carol.id]: 'Carol' };
+  await Promise.all(
+    [alice, bob, carol].map(({ program, page }) =>
+      program.run(page, ({ messenger }, names) => messenger.meet(names), names),
+    ),
+  );
+  return { alice, bob, carol };
+}
+
+const start = async (name: Name, network: LocalNetwork) =>
+  startUser(await createAccount(name, network));

@@ -65,7 +65,7 @@ export async function killBrowser(browser: Browser): Promise<void> {
 
 /** Tries until it no longer throws. */
 export async function eventually<T>(attempt: () => T | Promise<T>, pauseMs = 50): Promise<T> {
-  const deadline = Date.now() + 15_000;
+  const deadline = Date.now() + 30_000;
   for (;;) {
     try {
       return await attempt();

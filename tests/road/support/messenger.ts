@@ -1,12 +1,31 @@
 /** Writes and reads without the screens. */
+import { ECKeyPair, type HexKeyPair } from '../../../src/core/closed-group-keys';
 import { DURATION } from '../../../src/core/constants';
+import { fromBase64ToArray } from '../../../src/core/encoding';
+import { removeMessagePadding } from '../../../src/core/padding';
+import { OstrelService } from '../../../src/core/schema';
+import { openSealedPayload } from '../../../src/core/sealed-payload';
 import { getConversationController } from '../../../src/messaging/conversations/controller';
 import { getLastMessagesByConversation } from '../../../src/messaging/conversations/load-messages';
 import { whenHandled } from '../../../src/messaging/receiving/intake';
 import { getNowWithNetworkOffset } from '../../../src/network/network-time';
 import { getSwarmPollingInstance } from '../../../src/network/polling';
-import { storeOnNode } from '../../../src/network/storage-calls';
+import { retrieveNextMessages, storeOnNode } from '../../../src/network/storage-calls';
 import { getSwarmFor } from '../../../src/network/swarms';
+
+const { Content, Envelope, WebSocketMessage } = OstrelService;
+
+/** Closed groups have one to themselves. */
+const GROUP_NAMESPACE = -10;
+
+/** We and they have accepted each other. Names by id; ours does no harm. */
+export async function meet(names: Readonly<Record<string, string>>): Promise<void> {
+  for (const [id, displayName] of Object.entries(names)) {
+    const contact = await getConversationController().getOrCreateAndWait(id, 'private');
+    contact.set({ active_at: Date.now(), isApproved: true, didApproveMe: true });
+    await contact.setMivraProfile({ displayName });
+  }
+}
 
 export async function send(contactId: string, body: string): Promise<void> {
   const contact = await getConversationController().getOrCreateAndWait(contactId, 'private');
@@ -26,6 +45,26 @@ export async function storeBare(contactId: string, data: string): Promise<void> 
     data,
     namespace: 0,
   });
+}
+
+/** What a group's swarm holds for whoever has the keys, in the group or not. What they don't open is null. */
+export async function readWithKeys(
+  groupId: string,
+  keyPairs: readonly HexKeyPair[],
+): Promise<(string | null)[]> {
+  const [node] = await getSwarmFor(groupId);
+  const messages = node ? await retrieveNextMessages(node, '', groupId, GROUP_NAMESPACE) : [];
+  return Promise.all(
+    messages.map(async ({ data }) => {
+      const { request } = WebSocketMessage.decode(fromBase64ToArray(data));
+      const { content } = Envelope.decode(request?.body as Uint8Array);
+      const attempts = keyPairs.map(keyPair =>
+        openSealedPayload(content as Uint8Array, ECKeyPair.fromHexKeyPair(keyPair)),
+      );
+      const opened = await Promise.any(attempts).catch(() => null);
+      return opened && (Content.decode(removeMessagePadding(opened.body)).dataMessage?.body ?? '');
+    }),
+  );
 }
 
 /** Oldest first, each with its sender. What waits on the network is fetched before. */

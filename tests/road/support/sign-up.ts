@@ -23,6 +23,20 @@ export async function signUp(
   return { id: await findOwnId(page), recoveryPhrase };
 }
 
+/** Begins at the first screen, too. */
+export async function restore(
+  page: Page,
+  recoveryPhrase: string,
+  displayName: string,
+): Promise<void> {
+  await press(page, 'Restore Account');
+  await page.locator('textarea').click();
+  await page.keyboard.type(recoveryPhrase);
+  await press(page, 'Next');
+  await page.locator('input').fill(displayName);
+  await page.keyboard.press('Enter');
+}
+
 /** As soon as the inbox shows. */
 export async function findOwnId(page: Page): Promise<string> {
   const id = await page.waitForFunction(() => globalThis.inboxStore?.getState().user.ourNumber);

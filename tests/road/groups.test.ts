@@ -1,0 +1,97 @@
+/** Three people in a secret group, each at a machine of their own. */
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { startFriends, startUser, type User } from './support/accounts';
+import {
+  chooseInMenu,
+  createSecretGroup,
+  findRow,
+  renameSecretGroup,
+  see,
+  write,
+} from './support/chat-screens';
+import { endPrograms } from './support/program';
+import { press } from './support/sign-up';
+
+let alice: User;
+let bob: User;
+let carol: User;
+let groupId: string;
+
+beforeAll(async () => {
+  ({ alice, bob, carol } = await startFriends());
+}, 120_000);
+afterAll(endPrograms);
+
+/** Those that no menu opens. */
+const openDialog = ({ page }: User, name: string) =>
+  page.evaluate(
+    (name, conversationId) =>
+      globalThis.inboxStore?.dispatch({ type: `modals/${name}`, payload: { conversationId } }),
+    name,
+    groupId,
+  );
+
+test('a group is made, written in and renamed', async () => {
+  groupId = await createSecretGroup(alice.page, 'Hikers', ['Bob', 'Carol']);
+  await write(alice.page, 'Who comes along?');
+  for (const friend of [bob, carol]) {
+    await findRow(friend.page, groupId).click();
+    await see(friend.page, 'Who comes along?');
+  }
+  await write(bob.page, 'Me!');
+  await see(alice.page, 'Me!');
+
+  await renameSecretGroup(alice.page, 'Climbers');
+  await see(bob.page, "Group name is now 'Climbers'");
+  await see(carol.page, "Group name is now 'Climbers'");
+});
+
+test('whoever is removed reads nothing more, even when the remover is killed', async () => {
+  const getKeys = ({ program, page }: User) =>
+    program.run(
+      page,
+      ({ Data }, groupId) => Data.getAllEncryptionKeyPairsForGroup(groupId),
+      groupId,
+    );
+  const keptKeys = await getKeys(carol);
+  await openDialog(alice, 'updateGroupMembersModal');
+  await alice.page.locator('[role="checkbox"] ::-p-text(Carol)').click();
+  await press(alice.page, 'OK');
+  await see(alice.page, '2 members');
+  await alice.program.killBrowser();
+  await alice.program.ended;
+
+  alice = await startUser(alice);
+  await findRow(alice.page, groupId).click();
+  await write(alice.page, 'Only the two of us');
+  await see(bob.page, 'Only the two of us');
+  await see(carol.page, 'You were removed from the group.');
+
+  const read = (keys: typeof keptKeys) =>
+    carol.program.run(
+      carol.page,
+      ({ messenger }, ...group) => messenger.readWithKeys(...group),
+      groupId,
+      keys,
+    );
+  const texts = await read(keptKeys);
+  expect(texts.filter(Boolean)).toEqual(['Who comes along?', 'Me!']);
+  expect(texts.at(-1)).toBeNull();
+  expect((await read(await getKeys(bob))).at(-1)).toBe('Only the two of us');
+});
+
+test('somebody joins later, and others leave', async () => {
+  await openDialog(bob, 'updateInviteContactModal');
+  await bob.page.locator('[role="checkbox"] ::-p-text(Carol)').click();
+  await press(bob.page, 'Add');
+  await see(alice.page, 'Welcome Carol');
+  await write(carol.page, 'Back again');
+  await see(alice.page, 'Back again');
+
+  await chooseInMenu(bob.page, 'Leave Group');
+  await press(bob.page, 'OK');
+  await see(carol.page, 'Bob has left the group');
+  await chooseInMenu(alice.page, 'Leave Group');
+  await press(alice.page, 'Leave');
+  await see(carol.page, 'Alice, You were removed from the group.');
+});

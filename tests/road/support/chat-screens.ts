@@ -1,0 +1,56 @@
+/** What people do in the main window, as they do it. */
+import type { Page } from 'puppeteer-core';
+import { press } from './sign-up';
+
+export const findRow = (page: Page, conversationId: string) =>
+  page.locator(`[data-conversation-id="${conversationId}"]`);
+
+/** Waits until the open conversation shows the text. */
+export async function see(page: Page, text: string): Promise<void> {
+  await page.waitForFunction(
+    // Some blanks keep a last word from standing alone.
+    text => document.querySelector('main')?.textContent.replaceAll('\u00a0', ' ').includes(text),
+    {},
+    text,
+  );
+}
+
+export async function write(page: Page, text: string): Promise<void> {
+  await page.locator('::-p-aria(Type a message...)').click();
+  await page.keyboard.type(text);
+  // To the send button, which a toast may cover.
+  await page.keyboard.press('Tab');
+  await page.keyboard.press('Enter');
+}
+
+/** From the menu of the open conversation. */
+export async function chooseInMenu(page: Page, entry: string): Promise<void> {
+  await press(page, 'Options');
+  await page.locator(`.contexify ::-p-text(${entry})`).click();
+}
+
+/** Gives its id. It is open then. */
+export async function createSecretGroup(
+  page: Page,
+  name: string,
+  members: readonly string[],
+): Promise<string> {
+  await page.locator('::-p-aria(New chat)').hover();
+  await page.locator('::-p-text(Secret Group)').click();
+  await page.locator('::-p-aria(Secret Group Name)').fill(name);
+  for (const member of members) {
+    await page.locator(`[role="checkbox"] ::-p-text(${member})`).click();
+  }
+  await press(page, 'Create');
+  await see(page, `${members.length + 1} members`);
+  return (await page.evaluate(
+    () => globalThis.inboxStore?.getState().conversations.selectedConversation,
+  )) as string;
+}
+
+/** Types everything into the dialog that is open. */
+export async function renameSecretGroup(page: Page, name: string): Promise<void> {
+  await chooseInMenu(page, 'Edit Group');
+  await page.locator('[role="dialog"] input').fill(name);
+  await press(page, 'OK');
+}
