@@ -22,7 +22,13 @@ function OpenMenu() {
   const button = useRef<HTMLButtonElement>(null);
   useEffect(() => {
     const timer = setTimeout(() => button.current?.click());
-    return () => clearTimeout(timer);
+    // Pictures of a whole page resize its window, and menus close then.
+    const stop = (event: Event) => event.stopImmediatePropagation();
+    addEventListener('resize', stop, { capture: true });
+    return () => {
+      clearTimeout(timer);
+      removeEventListener('resize', stop, { capture: true });
+    };
   }, []);
   return (
     <div style={{ height: 280, padding: 10 }}>

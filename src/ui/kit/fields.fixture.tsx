@@ -15,7 +15,7 @@ export default {
   'areas for ids': () => (
     <div style={column}>
       <MivraIdEditable editable placeholder="Enter Mivra ID or VYN" />
-      <MivraIdEditable value={`c7${'0f1e2d3c'.repeat(8)}`} />
+      <MivraIdEditable aria-label="Mivra ID" value={`c7${'0f1e2d3c'.repeat(8)}`} />
       <MivraIdEditable editable isGroup placeholder="Secret Group Name" />
     </div>
   ),
