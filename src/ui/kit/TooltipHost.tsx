@@ -3,7 +3,7 @@ import { Tooltip } from 'react-tooltip';
 import { styled } from 'styled-components';
 
 const TOOLTIP_ID = 'mivra-tooltip';
-const SHOW_DELAY_MS = 400;
+const SHOW_DELAY_MS = 500;
 
 /** Properties for the element that the tooltip belongs to. The content is text, whatever stands in it. */
 export const tooltip = (content: string) => ({
