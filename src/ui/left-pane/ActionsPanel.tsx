@@ -114,7 +114,7 @@ const Sections = styled.div`
 `;
 
 const Badge = styled.span`
-  background: var(--color-destructive);
+  background: var(--red-area);
   border: 3px solid var(--color-inbox-background);
   border-radius: 13px;
   color: #fff;
