@@ -71,6 +71,20 @@ test('what a crash left over is handled in its order, and once', async () => {
   expect(await Data.getUnprocessedCount()).toBe(0);
 });
 
+test('what was opened before a crash is from whoever signed it, not from whom its envelope names', async () => {
+  const content = { dataMessage: { body: 'It’s me' } };
+  const key = us.identity.pubKey.subarray(1);
+  const envelope = await writeEnvelope(peer, key, content, { source: us.id });
+  const row = { id: 'e', timestamp: 1, version: 2, attempts: 1 };
+  await channels.saveNewUnprocessed([{ ...row, envelope: fromUInt8ArrayToBase64(envelope) }]);
+  const decrypted = fromUInt8ArrayToBase64(OstrelService.Content.encode(content).finish());
+  await channels.updateUnprocessedWithData(row.id, { source: peer.id, decrypted });
+  await queueAllCached();
+  await whenHandled();
+  expect(await channels.getMessagesByConversation(peer.id)).toMatchObject([{ source: peer.id }]);
+  expect(await readTexts(us.id)).toEqual([]);
+});
+
 test('a message that is in the cache already is not taken again', async () => {
   await leaveInCache(1);
   await handleRequest(await write('Text 0'), {}, 'hash0');

@@ -134,19 +134,19 @@ function replay(rows: readonly UnprocessedRow[]): void {
 function queueCached(row: UnprocessedRow): void {
   try {
     const bytes = fromBase64ToArray(row.envelope ?? '');
-    const envelope = readEnvelope(Envelope.decode(bytes));
-    const known = {
-      ...envelope,
-      id: row.id,
-      source: envelope.source || (row.source ?? ''),
-      messageHash: row.serverHash ?? '',
-      ...(row.senderIdentity && { senderIdentity: row.senderIdentity }),
+    const { id, source, senderIdentity, serverHash, decrypted } = row;
+    const envelope = {
+      ...readEnvelope(Envelope.decode(bytes)),
+      id,
+      messageHash: serverHash ?? '',
+      ...(senderIdentity && { senderIdentity }),
+      bytes,
     };
-    const { decrypted } = row;
-    queueTask(known, () =>
-      decrypted
-        ? handleDecryptedEnvelope(known, fromBase64ToArray(decrypted))
-        : handleSwarmEnvelope({ ...known, bytes }),
+    queueTask(envelope, () =>
+      // What the envelope itself names as its source is not proven: anybody could stand there.
+      source && decrypted
+        ? handleDecryptedEnvelope({ ...envelope, source }, fromBase64ToArray(decrypted))
+        : handleSwarmEnvelope(envelope),
     );
   } catch (error) {
     log.error(`queueCached error handling item ${row.id} removing it. Error:`, error);
