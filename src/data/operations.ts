@@ -147,6 +147,8 @@ export interface EnvelopeOperations {
   /** Oldest first. */
   getAllUnprocessed(): UnprocessedRow[];
   removeUnprocessed(ids: string | readonly string[]): void;
+  /** Those that came from no closed group. */
+  removeOneToOneUnprocessed(): void;
   removeAllUnprocessed(): void;
 }
 
@@ -308,6 +310,7 @@ const PAGE_OPERATIONS: Record<PageOperationName, true> = {
   getUnprocessedCount: true,
   getAllUnprocessed: true,
   removeUnprocessed: true,
+  removeOneToOneUnprocessed: true,
   removeAllUnprocessed: true,
 
   getNextAttachmentDownloadJobs: true,

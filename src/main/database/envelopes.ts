@@ -101,6 +101,10 @@ export function removeUnprocessed(ids: string | readonly string[]): void {
   removeRecords('unprocessed', ids, 'removeUnprocessed');
 }
 
+export function removeOneToOneUnprocessed(): void {
+  prepare('DELETE FROM unprocessed WHERE senderIdentity IS NULL').run();
+}
+
 export function removeAllUnprocessed(): void {
   prepare('DELETE FROM unprocessed').run();
 }

@@ -110,6 +110,7 @@ export const pageOperations: PageOperations = {
   getUnprocessedCount: envelopes.getUnprocessedCount,
   getAllUnprocessed: envelopes.getAllUnprocessed,
   removeUnprocessed: envelopes.removeUnprocessed,
+  removeOneToOneUnprocessed: envelopes.removeOneToOneUnprocessed,
   removeAllUnprocessed: envelopes.removeAllUnprocessed,
 
   getNextAttachmentDownloadJobs: downloads.getNextAttachmentDownloadJobs,

@@ -18,6 +18,7 @@ import {
   addKeyPairToCacheAndDBIfNeeded,
   innerRemoveAllClosedGroupEncryptionKeyPairs,
 } from './closed-group-key-pairs';
+import { getAllFromCache } from './envelope-cache';
 import { handleRequest, queueAllCached, queueAllCachedFromSource, whenHandled } from './intake';
 import { receivingSurroundings } from './surroundings';
 
@@ -100,6 +101,13 @@ test.each([
   await whenHandled();
   expect(await readTexts()).toHaveLength(handled);
   expect(await Data.getUnprocessedCount()).toBe(0);
+});
+
+test('a flood of envelopes takes nothing away that waits for the key of a group', async () => {
+  await leaveInCache(1501);
+  const row = { id: 'group', timestamp: 0, version: 2, attempts: 1, envelope: 'MA==' };
+  await channels.saveNewUnprocessed([{ ...row, senderIdentity: peer.id }]);
+  expect(await getAllFromCache()).toMatchObject([{ id: 'group' }]);
 });
 
 test('an envelope that nobody can handle is given up after ten attempts', async () => {

@@ -90,16 +90,25 @@ export async function getAllFromCacheForSource(groupId: string): Promise<Unproce
 }
 
 async function load(): Promise<UnprocessedRow[]> {
-  const count = await Data.getUnprocessedCount();
-  if (count > MAX_CACHED) {
-    log.warn(`There were ${count} messages in cache. Deleted all instead of reprocessing`);
+  if (await isOverfull()) {
+    // Anybody can send us that many. What waits for the key of a group shall not go with them.
+    await Data.removeOneToOneUnprocessed();
+  }
+  if (await isOverfull()) {
     await Data.removeAllUnprocessed();
-    return [];
   }
   const rows = await Data.getAllUnprocessed();
   const fatal = rows.filter(({ attempts }) => (attempts ?? 0) >= FATAL_ATTEMPTS);
   await removeAll(fatal);
   return rows.filter(row => !fatal.includes(row));
+}
+
+async function isOverfull(): Promise<boolean> {
+  const count = await Data.getUnprocessedCount();
+  if (count > MAX_CACHED) {
+    log.warn(`There were ${count} messages in cache. Deleted all instead of reprocessing`);
+  }
+  return count > MAX_CACHED;
 }
 
 async function countAttempt(rows: readonly UnprocessedRow[]): Promise<void> {
