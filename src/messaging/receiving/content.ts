@@ -1,6 +1,5 @@
 /** Gives the content of an opened envelope to the one who handles its kind. */
 import { DURATION } from '../../core/constants';
-import { toHex } from '../../core/encoding';
 import { log } from '../../core/log';
 import { OstrelService } from '../../core/schema';
 import { Storage } from '../../data/item-store';
@@ -52,37 +51,17 @@ async function isRefused(
     log.warn(`${getEnvelopeId(envelope)} claims to come from the future`);
     return true;
   }
-  if (!(await BlockedNumberController.isBlockedAsync(envelope.source))) {
-    return false;
-  }
-  if (shouldDropBlockedUserMessage(content)) {
+  const isBlocked = await BlockedNumberController.isBlockedAsync(envelope.source);
+  if (isBlocked) {
     log.info('Dropping blocked user message');
-    return true;
   }
-  log.info('Allowing group-control message only from blocked user');
-  return false;
+  return isBlocked;
 }
 
 /** The network's time is asked for in doubt only: right after the start nobody knows it. */
 function isFarAhead(timestamp: number): boolean {
   const latest = timestamp - MOST_AHEAD_MS;
   return latest > Date.now() && latest > getNowWithNetworkOffset();
-}
-
-/** Only what a group that we have not blocked needs to work comes through. */
-function shouldDropBlockedUserMessage({ dataMessage, ...others }: OstrelService.Content): boolean {
-  const groupId = dataMessage?.group?.id;
-  if (!dataMessage || !groupId?.length || Object.values(others).some(Boolean)) {
-    return true;
-  }
-  const group = getConversationController().get(toHex(groupId));
-  if (!group || group.isBlocked()) {
-    return true;
-  }
-  const { body, preview, attachments, openGroupInvitation, quote } = dataMessage;
-  return Boolean(
-    body || preview.length > 0 || attachments.length > 0 || openGroupInvitation || quote,
-  );
 }
 
 /** Everybody who writes to us has a conversation, which shows only once it is active. */

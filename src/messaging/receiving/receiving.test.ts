@@ -362,9 +362,13 @@ test('somebody types until their message comes', async () => {
 test('a blocked contact is not heard, and what still waits comes when they are unblocked', async () => {
   await BlockedNumberController.block(peer.id);
   await receive(text('Let me in'));
+  // As if it were about a conversation that is not blocked.
+  await getConversationController().getOrCreateAndWait(us.id, 'private');
+  const payment = { amount: '1', txnId: 'x' };
+  await receive({ dataMessage: { payment, group: { id: us.identity.pubKey } } });
   expect(await readTexts()).toEqual([]);
   await BlockedNumberController.unblock(peer.id);
   await queueAllCached();
   await whenHandled();
-  expect(await readTexts()).toEqual(['Let me in']);
+  expect(await readTexts()).toEqual(['Let me in', '']);
 });
