@@ -5,6 +5,7 @@ import { OstrelService } from '../../core/schema';
 import { Storage } from '../../data/item-store';
 import { SettingsKey } from '../../data/settings-key';
 import { getConversationController } from '../conversations/controller';
+import type { MessageDraft } from '../conversations/conversation';
 import { getMessageBySenderAndTimestamp } from '../conversations/load-messages';
 import { onReadReceipt } from '../conversations/read-receipts';
 import { getSender, type ReceivedEnvelope } from './envelope';
@@ -23,7 +24,7 @@ export async function handleReceiptMessage(
   ) {
     // What another of our devices sent may have come just before.
     await whenStored();
-    for (const timestamp of timestamps) {
+    for (const timestamp of new Set(timestamps)) {
       await onReadReceipt({ source: envelope.source, timestamp });
     }
   }
@@ -88,20 +89,20 @@ async function unsend(author: string, timestamp: number): Promise<void> {
   await remove(conversation, [message]);
 }
 
-/** An answer that changes nothing stays in the cache. */
 export async function handleMessageRequestResponse(
   envelope: ReceivedEnvelope,
   { isApproved }: OstrelService.MessageRequestResponse,
 ): Promise<void> {
   const conversation = getConversationController().get(envelope.source);
-  if (!conversation || conversation.didApproveMe() === isApproved) {
+  if (!conversation?.isPrivate() || conversation.didApproveMe() === isApproved) {
     log.info('Conversation already contains the correct value for the didApproveMe field.');
-    return;
+  } else {
+    await conversation.setDidApproveMe(isApproved);
+    if (isApproved) {
+      await conversation.addIncomingApprovalMessage(envelope.timestamp, envelope.source);
+    }
   }
-  await conversation.setDidApproveMe(isApproved);
-  if (isApproved) {
-    await conversation.addIncomingApprovalMessage(envelope.timestamp, envelope.source);
-  }
+  // Also one that changes nothing: later it could bring back a contact who was deleted meanwhile.
   await removeFromCache(envelope);
 }
 
@@ -112,22 +113,19 @@ export async function handleDataExtractionNotification(
 ): Promise<void> {
   const { source, timestamp: sentAt } = envelope;
   const conversation = getConversationController().get(source);
+  const notice: MessageDraft = {
+    source,
+    sent_at: sentAt,
+    dataExtractionNotification: { type, referencedAttachmentTimestamp: timestamp ?? 0, source },
+    unread: 1,
+    expireTimer: 0,
+  };
   if (!conversation?.isPrivate()) {
     log.info('Got DataNotification for unknown or non private convo');
   } else if (!type || !sentAt) {
     log.info('DataNotification pre check failed');
-  } else if (!(await findDuplicate({ conversationId: source, source, sent_at: sentAt }))) {
-    await conversation.addSingleIncomingMessage({
-      source,
-      sent_at: sentAt,
-      dataExtractionNotification: {
-        type,
-        referencedAttachmentTimestamp: timestamp ?? 0,
-        source,
-      },
-      unread: 1,
-      expireTimer: 0,
-    });
+  } else if (!(await findDuplicate({ ...notice, conversationId: source }))) {
+    await conversation.addSingleIncomingMessage(notice);
     conversation.updateLastMessage();
   }
   await removeFromCache(envelope);

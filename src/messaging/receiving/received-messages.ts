@@ -158,21 +158,31 @@ async function dropDuplicates(messages: readonly ReceivedMessage[]): Promise<Rec
   });
 }
 
-/** The conversation's message of the same sender and time. */
-export async function findDuplicate({
-  conversationId,
-  source = '',
-  sent_at: sentAt = 0,
-}: Pick<MessageAttributes, 'conversationId' | 'source' | 'sent_at'>): Promise<
-  MessageAttributes | undefined
-> {
+/** The conversation's message of the same sender and time. A notice can share them with a message. */
+export async function findDuplicate(
+  message: Partial<MessageAttributes>,
+): Promise<MessageAttributes | undefined> {
+  const { conversationId, source = '', sent_at: sentAt = 0 } = message;
   try {
     const stored = await channels.getMessageBySenderAndSentAt({ source, sentAt });
-    return stored.find(message => message.conversationId === conversationId);
+    return stored.find(
+      other => other.conversationId === conversationId && isNotice(other) === isNotice(message),
+    );
   } catch (error) {
     log.error('isSwarmMessageDuplicate error:', error);
     return undefined;
   }
+}
+
+/** Tells of something that happened, and is no message that somebody wrote. */
+function isNotice(message: Partial<MessageAttributes>): boolean {
+  const { messageRequestResponse, dataExtractionNotification, group_update } = message;
+  return Boolean(
+    messageRequestResponse ||
+      dataExtractionNotification ||
+      group_update ||
+      message.callNotificationType,
+  );
 }
 
 async function save(

@@ -247,6 +247,19 @@ test('the answer to our request comes with a notice, right before the first mess
   expect(conversation.didApproveMe()).toBe(true);
 });
 
+test('an answer to our request takes the place of no text of the same moment', async () => {
+  const conversation = await getConversationController().getOrCreateAndWait(peer.id, 'private');
+  await conversation.setIsApproved(true);
+  const timestamp = Date.now();
+  await receive({ messageRequestResponse: { isApproved: true } }, { timestamp });
+  await receive(text('Yes?'), { timestamp });
+  await receive({ messageRequestResponse: { isApproved: true } });
+  expect(await channels.getMessagesByConversation(peer.id)).toHaveLength(2);
+  expect(await readTexts()).toContain('Yes?');
+  // Handled again later, it could bring back a contact who was deleted meanwhile.
+  expect(await Data.getUnprocessedCount()).toBe(0);
+});
+
 test('only previews of links that the text shows are kept', async () => {
   const preview = [
     { url: 'https://mivra.test/a', title: 'Shown' },
