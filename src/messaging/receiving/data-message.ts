@@ -25,7 +25,13 @@ export async function handleSwarmDataMessage(
   dataMessage: OstrelService.DataMessage,
   senderConversation: ConversationModel,
 ): Promise<void> {
-  const { closedGroupControlMessage, syncTarget } = dataMessage;
+  const { closedGroupControlMessage, syncTarget, timestamp: signedTime } = dataMessage;
+  if (signedTime && signedTime !== envelope.timestamp) {
+    // Every member of a group could seal another one's words once more.
+    log.warn(`${getEnvelopeId(envelope)} was written at another time. Dropping it.`);
+    await removeFromCache(envelope);
+    return;
+  }
   const message = await cleanIncomingDataMessage(envelope, dataMessage);
   if (closedGroupControlMessage) {
     await receivingSurroundings
@@ -81,7 +87,8 @@ async function cleanIncomingDataMessage(
   if (message.flags !== 0) {
     throw new Error('Unknown flags in message');
   }
-  const count = message.attachments.length;
+  const { attachments, preview, quote } = message;
+  const count = Math.max(attachments.length, preview.length, quote?.attachments?.length ?? 0);
   if (count > MAX_ATTACHMENTS) {
     await removeFromCache(envelope);
     throw new Error(

@@ -49,7 +49,7 @@ export const handleRequest: HandleRequest = async (
   await arrivalsCached;
 };
 
-/** Gives nothing for our own message that came back from a closed group. */
+/** Gives nothing for our own message that came back from a closed group, and for a group's that came elsewhere. */
 function readPolled(
   bytes: Uint8Array,
   groupId: string | undefined,
@@ -58,6 +58,10 @@ function readPolled(
   const id = crypto.randomUUID();
   const envelope = Envelope.decode(bytes);
   if (!groupId) {
+    if (envelope.type === Envelope.Type.CLOSED_GROUP_MESSAGE) {
+      log.warn('Dropped a message of a closed group that did not come from its swarm');
+      return undefined;
+    }
     return { ...readEnvelope(envelope), id, messageHash, bytes };
   }
   if (envelope.source === getOurPubKeyStrFromCache()) {

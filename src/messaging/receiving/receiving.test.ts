@@ -5,6 +5,7 @@ import { fillPart } from '../../../tests/support/fill-part';
 import { createPeer, type Peer, writeEnvelope } from '../../../tests/support/peer';
 import { DURATION } from '../../core/constants';
 import { sleepFor } from '../../core/promises';
+import { OstrelService } from '../../core/schema';
 import { channels } from '../../data/channel';
 import { Data } from '../../data/data';
 import { Storage } from '../../data/item-store';
@@ -26,6 +27,8 @@ const surroundings = {
   deleteMessagesFromSwarmAndCompletelyLocally: vi.fn<DeleteMessages>(),
   deleteMessagesFromSwarmAndMarkAsDeletedLocally: vi.fn<DeleteMessages>(),
 };
+
+const { CLOSED_GROUP_MESSAGE } = OstrelService.Envelope.Type;
 
 let us: TestAccount;
 let peer: Peer;
@@ -151,12 +154,38 @@ const BAD_INPUT: [string, () => Promise<unknown>][] = [
     () => receive({ dataMessage: { body: 'Bad', attachments: Array(33).fill({ id: 1 }) } }),
   ],
   [
+    'a quote with too many files',
+    () => {
+      const quote = { id: 1, author: us.id, attachments: Array(33).fill({}) };
+      return receive({ dataMessage: { body: 'Bad', quote } });
+    },
+  ],
+  [
+    'too many previews',
+    () => {
+      const body = 'https://mivra.test';
+      const preview = Array(33).fill({ url: body, title: 'Bad' });
+      return receive({ dataMessage: { body, preview } });
+    },
+  ],
+  [
     'a copy of a message that we never sent',
     () => receive({ dataMessage: { body: 'Bad', syncTarget: us.id } }),
   ],
   [
     'a message from the far future',
     () => receive(text('Bad'), { timestamp: Date.now() + 400 * DURATION.DAYS }),
+  ],
+  [
+    'an old message with a new time on its envelope',
+    () => receive({ dataMessage: { body: 'Bad', timestamp: Date.now() - DURATION.HOURS } }),
+  ],
+  [
+    'a group’s message outside of the group',
+    () =>
+      receive(text('Bad'), { type: CLOSED_GROUP_MESSAGE, source: peer.id }).then(async () =>
+        expect(await Data.getUnprocessedCount()).toBe(0),
+      ),
   ],
   ['an empty message', () => receive({ dataMessage: {} })],
   [
