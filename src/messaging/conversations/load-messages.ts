@@ -11,13 +11,6 @@ export async function getMessageByServerId(serverId: number): Promise<MessageMod
   return toModel(await channels.getMessageByServerId(serverId));
 }
 
-export async function getMessageBySenderAndSentAt(key: {
-  source: string;
-  sentAt: number;
-}): Promise<MessageModel | null> {
-  return toModel((await channels.getMessageBySenderAndSentAt(key))[0]);
-}
-
 export async function getMessageBySenderAndTimestamp(key: {
   source: string;
   timestamp: number;
