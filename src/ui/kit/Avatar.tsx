@@ -30,6 +30,8 @@ interface Props {
   readonly forcedAvatarPath?: string | null;
   readonly forcedName?: string;
   readonly onAvatarClick?: () => void;
+  /** Of the button that a click handler makes of it. */
+  readonly tabIndex?: 0 | -1;
   /** The conversation holds a name of the name service. */
   readonly isVynHolder?: boolean;
   readonly dataTestId?: string;
@@ -89,6 +91,7 @@ export const Avatar = memo(function Avatar(props: Props) {
       {...shared}
       as="button"
       type="button"
+      tabIndex={props.tabIndex}
       aria-label={label}
       onMouseDown={(event: MouseEvent) => {
         if (event.button !== 0) {

@@ -3,12 +3,13 @@
  * at once, hence one styled element for the whole of it.
  */
 import { memo, useId } from 'react';
-import { useSelector } from 'react-redux';
+import { useDispatch, useSelector } from 'react-redux';
 import { styled } from 'styled-components';
 import { openConversationWithMessages } from '../../messaging/conversations/open-conversation';
 import { type ConversationModelProps, getUsername } from '../../state/conversation-props';
 import { getSelectedConversationKey, type WithConversations } from '../../state/conversations';
 import { useConversationPropsById } from '../../state/hooks';
+import { updateUserDetailsModal } from '../../state/modals';
 import { Avatar, AvatarSize } from '../kit/Avatar';
 import { MessageBody } from '../kit/message-body/MessageBody';
 import { oneLine } from '../kit/Text';
@@ -35,11 +36,20 @@ export const ConversationListItem = memo(function ConversationListItem({
     (state: WithConversations) => getSelectedConversationKey(state) === id,
   );
   const textId = useId();
+  const dispatch = useDispatch();
   if (!conversation) {
     return null;
   }
   const { unreadCount, mentionedUs, isVynHolder } = conversation;
   const open = () => openConversationWithMessages({ conversationKey: id });
+  const showDetails = () =>
+    dispatch(
+      updateUserDetailsModal({
+        conversationId: id,
+        userName: getUsername(conversation),
+        authorAvatarPath: conversation.avatarPath ?? null,
+      }),
+    );
   const looks = [
     unreadCount && 'unread',
     unreadCount && mentionedUs && !isSearchHit && 'mentioned',
@@ -60,7 +70,13 @@ export const ConversationListItem = memo(function ConversationListItem({
         // By keyboard: a mouse has opened it before.
         onClick={({ detail }) => detail === 0 && open()}
       />
-      <Avatar size={AvatarSize.L} pubkey={id} isVynHolder={isVynHolder} />
+      <Avatar
+        size={AvatarSize.L}
+        pubkey={id}
+        isVynHolder={isVynHolder}
+        tabIndex={tabIndex}
+        onAvatarClick={conversation.isPrivate ? showDetails : undefined}
+      />
       <div className="texts" id={textId}>
         <div className="line">
           <b dir="auto" className={getUsername(conversation) === id ? 'id' : undefined}>

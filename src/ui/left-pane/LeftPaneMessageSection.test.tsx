@@ -1,5 +1,6 @@
 import { act, fireEvent, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
+import type { ComponentProps } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { makeConversation } from '../../../tests/support/props';
 import { render } from '../../../tests/support/render';
@@ -23,13 +24,16 @@ vi.mock('../../messaging/conversations/open-conversation', () => ({
 }));
 /** Each row draws one. */
 const drawn = vi.hoisted(() => [] as string[]);
-vi.mock('../kit/Avatar', () => ({
-  AvatarSize: { L: 60 },
-  Avatar: ({ pubkey }: { pubkey: string }) => {
-    drawn.push(pubkey);
-    return null;
-  },
-}));
+vi.mock('../kit/Avatar', async importActual => {
+  const actual = await importActual<typeof import('../kit/Avatar')>();
+  return {
+    ...actual,
+    Avatar: (props: ComponentProps<typeof actual.Avatar>) => {
+      drawn.push(props.pubkey);
+      return <actual.Avatar {...props} />;
+    },
+  };
+});
 
 type Props = Partial<ConversationModelProps> & { readonly id: string };
 
@@ -82,9 +86,20 @@ test('a press or the keyboard opens a conversation, another button does not', as
   fireEvent.mouseDown(row, { button: 0 });
   fireEvent.click(row, { detail: 1 });
   expect(openConversationWithMessages).toHaveBeenCalledOnce();
-  screen.getByRole('button', { name: /Ana/ }).focus();
+  screen.getByRole('button', { name: /^Ana/ }).focus();
   await userEvent.keyboard('{Enter}');
   expect(openConversationWithMessages).toHaveBeenCalledTimes(2);
+});
+
+test("a contact's picture tells about them, a group's belongs to its row", () => {
+  show({ id: 'a', profileName: 'Ana' }, { id: 'g', type: 'group', name: 'Quay' });
+  const [picture, ...others] = screen.getAllByRole('button', { name: /^Avatar/ });
+  expect(others).toEqual([]);
+  fireEvent.mouseDown(picture as HTMLElement);
+  expect(openConversationWithMessages).not.toHaveBeenCalled();
+  expect(store.getState().modals.userDetailsModal).toEqual({
+    ...{ conversationId: 'a', userName: 'Ana', authorAvatarPath: null },
+  });
 });
 
 test('the mark of a mention leads there, and leaves the row alone', () => {
