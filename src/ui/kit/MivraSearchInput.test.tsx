@@ -33,9 +33,9 @@ test('one search follows a pause in typing, for the text as it was typed', () =>
   vi.advanceTimersByTime(50);
   expect(search.mock.calls).toEqual([['Anna ']]);
   fireEvent.click(screen.getByLabelText('Clear search'));
-  expect([store.getState().search.query, screen.getByRole('textbox')]).toMatchObject([
+  expect([store.getState().search.query, document.activeElement]).toMatchObject([
     '',
-    { value: '' },
+    { value: '', placeholder: 'Search people and groups' },
   ]);
 });
 

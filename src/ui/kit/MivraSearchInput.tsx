@@ -1,5 +1,5 @@
 /** The search box. The store keeps its text and what was found; the text itself stays here while the box is shown. */
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useDispatch, useSelector } from 'react-redux';
 import { styled } from 'styled-components';
 import { cleanSearchTerm } from '../../core/search-term';
@@ -21,6 +21,7 @@ let delayedSearch: ReturnType<typeof setTimeout> | undefined;
 export function MivraSearchInput({ search }: Props) {
   const dispatch = useDispatch();
   const [text, setText] = useState('');
+  const input = useRef<HTMLInputElement>(null);
   // A box that comes back is empty, and so is what it found.
   useEffect(() => () => void dispatch(clearSearch()), [dispatch]);
   const hasConversations = useSelector(
@@ -48,6 +49,7 @@ export function MivraSearchInput({ search }: Props) {
     <SearchBox role="search">
       <MivraIcon iconType="search" iconSize={20} />
       <input
+        ref={input}
         value={text}
         maxLength={MAX_LENGTH}
         placeholder={i18n('searchFor...')}
@@ -60,7 +62,11 @@ export function MivraSearchInput({ search }: Props) {
           iconType="exit"
           iconSize={24}
           aria-label={i18n('clearSearch')}
-          onClick={() => change('')}
+          onClick={() => {
+            change('');
+            // The button goes, and would take the focus with it.
+            input.current?.focus();
+          }}
         />
       )}
     </SearchBox>
