@@ -47,9 +47,15 @@ export async function setDisappearingMessagesByConvoId(
   await conversation?.updateExpireTimer(seconds && seconds > 0 ? seconds : undefined);
 }
 
-export async function clearNickNameByConvoId(conversationId: string): Promise<void> {
-  await getConversation(conversationId)?.setNickname(undefined);
+export async function setNickNameByConvoId(
+  conversationId: string,
+  nickname: string | undefined,
+): Promise<void> {
+  await getConversation(conversationId)?.setNickname(nickname);
 }
+
+export const clearNickNameByConvoId = (conversationId: string) =>
+  setNickNameByConvoId(conversationId, undefined);
 
 export async function markAllReadByConvoId(conversationId: string): Promise<void> {
   await getConversation(conversationId)?.markReadBouncy(Date.now());

@@ -9,6 +9,7 @@ import { AdminLeaveClosedGroupDialog } from '../dialogs/AdminLeaveClosedGroupDia
 import { BanOrUnBanUserDialog } from '../dialogs/BanOrUnBanUserDialog';
 import { EditGroupDialog } from '../dialogs/EditGroupDialog';
 import { InviteContactsDialog } from '../dialogs/InviteContactsDialog';
+import { MivraNicknameDialog } from '../dialogs/MivraNicknameDialog';
 import { RemoveModeratorsDialog } from '../dialogs/RemoveModeratorsDialog';
 import { UpdateGroupMembersDialog } from '../dialogs/UpdateGroupMembersDialog';
 import { UserDetailsDialog } from '../dialogs/UserDetailsDialog';
@@ -56,5 +57,6 @@ export const dialogs: Dialogs = {
   adminLeaveClosedGroup: AdminLeaveClosedGroupDialog,
   confirmModal: MivraConfirm,
   userDetailsModal: UserDetailsDialog,
+  nickNameModal: MivraNicknameDialog,
   messageMoreInfo: MessageMoreInfoModal,
 };

@@ -57,12 +57,12 @@ const getEntries = () =>
 test.each([
   [
     'friend',
-    'Notifications, All, Disabled, Pin Conversation, Block, Copy Mivra ID, Mark as read, Delete Messages, Delete Contact',
+    'Notifications, All, Disabled, Pin Conversation, Block, Copy Mivra ID, Mark as read, Change Nickname, Delete Messages, Delete Contact',
   ],
   ['stranger', 'Accept, Decline, Copy Mivra ID'],
   [
     'blocked',
-    'Pin Conversation, Unblock, Copy Mivra ID, Mark as read, Clear Nickname, Delete Messages, Delete Contact',
+    'Pin Conversation, Unblock, Copy Mivra ID, Mark as read, Change Nickname, Clear Nickname, Delete Messages, Delete Contact',
   ],
   ['us', 'Pin Conversation, Copy Mivra ID, Delete Messages, Delete Contact'],
   [

@@ -1,0 +1,35 @@
+/** Where a dialog asks what somebody or something is to be called. */
+import { MivraIconButton } from '../icons';
+import { Field } from '../kit/MivraInput';
+
+const MAX_LENGTH = 26;
+
+interface Props {
+  readonly name: string;
+  readonly placeholder: string;
+  readonly onChange: (name: string) => void;
+}
+
+export const NameField = ({ name, placeholder, onChange }: Props) => (
+  <Field style={{ marginTop: 12 }}>
+    <input
+      value={name}
+      // biome-ignore lint/a11y/noAutofocus: a dialog says where typing begins
+      autoFocus
+      placeholder={placeholder}
+      aria-label={placeholder}
+      onChange={({ target: { value } }) => {
+        // An older name may be longer, and can be made shorter.
+        if (value.length <= MAX_LENGTH || value.length < name.length) {
+          onChange(value);
+        }
+      }}
+    />
+    <MivraIconButton
+      iconType="exit"
+      iconSize={24}
+      aria-label={i18n('clear')}
+      onClick={() => onChange('')}
+    />
+  </Field>
+);
