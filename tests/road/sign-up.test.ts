@@ -5,7 +5,7 @@ import type { Page } from 'puppeteer-core';
 import { afterEach, expect, test } from 'vitest';
 import { getWalletAddress } from '../../src/core/wallet';
 import { openAndSetUpSQLCipher } from '../../src/main/database/opening';
-import { createAccount } from './support/accounts';
+import { createAccount, startUser } from './support/accounts';
 import { createHome, endPrograms, Program } from './support/program';
 import { findOwnId, press, signUp } from './support/sign-up';
 
@@ -51,6 +51,19 @@ test('an account outlives a kill right after sign-up, and comes back on another 
   await otherPage.keyboard.press('Enter');
   expect(await findOwnId(otherPage)).toBe(id);
   expect(await readOwnName(otherPage, id)).toBe('Ana');
+});
+
+test('whoever is not connected can begin to write: nothing covers the first chat', async () => {
+  const { page } = await startUser(await createAccount());
+  await page.locator('::-p-text(Connecting..)').wait();
+  await page.locator('textarea').fill(`c7${'a'.repeat(64)}`);
+  await press(page, 'Let’s Mivra');
+  const button = await page.locator('::-p-aria([name="Attachment"][role="button"])').waitHandle();
+  const isOnTop = await button.evaluate(element => {
+    const { x, y, width, height } = element.getBoundingClientRect();
+    return element.contains(document.elementFromPoint(x + width / 2, y + height / 2));
+  });
+  expect(isOnTop).toBe(true);
 });
 
 test('conversations that cannot be read end in advice, and no data is lost', async () => {

@@ -58,6 +58,10 @@ const Banner = styled.div`
   width: calc(clamp(290px, 27vw, 360px) - 16px);
   z-index: 20;
 
+  /* Without a list between them it would lie on the field for messages. */
+  nav + & {
+    bottom: 100px;
+  }
   span {
     flex: 1;
   }
