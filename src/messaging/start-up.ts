@@ -49,6 +49,7 @@ export function startMaintenance(): () => void {
   const timers = [
     setInterval(runAlone, DURATION.HOURS, async () => cleanUpOldDecryptedMedias()),
     setInterval(runAlone, DURATION.MINUTES, fetchReleaseFromFSAndUpdateMain),
+    setInterval(runAlone, DURATION.MINUTES, completeRemovals),
     setTimeout(runAlone, 5 * DURATION.MINUTES, forceRefreshRandomSnodePool),
     setInterval(runAlone, DURATION.HOURS, forceRefreshRandomSnodePool),
     setInterval(runAlone, DURATION.DAYS, triggerAvatarReUploadIfNeeded),
