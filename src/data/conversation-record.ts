@@ -46,8 +46,9 @@ export interface ConversationAttributes {
   isKickedFromGroup: StoredBoolean;
   is_medium_group: StoredBoolean;
   lastJoinedTimestamp: number;
-  /** When an admin sent us another invitation. An older removal may come after it. */
-  invitedAgainAt?: number;
+  /** By account id, when somebody last joined, left or was removed. Older news may come late, or once more. */
+  memberChanges?: Readonly<Record<string, number>>;
+  renamedAt?: number;
   subscriberCount: number;
 
   unreadCount: number;

@@ -79,7 +79,7 @@ async function createGroup(name: string): Promise<{ group: ConversationModel; ke
   const keys = (await generateCurve25519KeyPairWithoutPrefix()) as ECKeyPair;
   await Data.addClosedGroupEncryptionKeyPair(id, keys.toHexKeyPair());
   const members = [us.id, bob.id];
-  const details = { id, name, members, zombies: [], admins: [bob.id], activeAt: 1 };
+  const details = { id, name, members, admins: [bob.id], activeAt: 1 };
   return { group: await updateOrCreateClosedGroup(details), keys };
 }
 

@@ -44,7 +44,7 @@ export async function createClosedGroup(
     members: [...new Set([...members, us])],
     admins: [us],
   };
-  const group = await updateOrCreateClosedGroup({ ...details, id: groupId, zombies: [], activeAt });
+  const group = await updateOrCreateClosedGroup({ ...details, id: groupId, activeAt });
   await group.setIsApproved(true);
   const diff = { newName: groupName, joiningMembers: details.members };
   const notice = await addUpdateMessage(group, diff, us, activeAt);

@@ -1,5 +1,5 @@
 /** What a closed group's conversation holds, and the notices in it that tell of changes. */
-import { isUsFromCache } from '../../core/own-identity';
+import { getOurPubKeyStrFromCache, isUsFromCache } from '../../core/own-identity';
 import type { GroupUpdateRecord } from '../../data/message-record';
 import { getSwarmPollingInstance } from '../../network/polling';
 import { BlockedNumberController } from '../conversations/blocked-contacts';
@@ -11,12 +11,10 @@ import { innerRemoveAllClosedGroupEncryptionKeyPairs } from '../receiving/closed
 export interface GroupDetails {
   readonly id: string;
   readonly name: string;
-  /** Account ids, as in the lists below. */
+  /** Account ids, as in the list below. */
   readonly members: readonly string[];
-  readonly zombies: readonly string[];
-  /** Without them the group keeps its own. */
-  readonly admins?: readonly string[];
-  /** Changes that were sent up to this time, in milliseconds, don't count any more. */
+  readonly admins: readonly string[];
+  /** What was sent up to this time, in milliseconds, does not count any more. */
   readonly activeAt: number;
 }
 
@@ -34,7 +32,6 @@ export async function updateOrCreateClosedGroup({
   id,
   name,
   members,
-  zombies,
   admins,
   activeAt,
 }: GroupDetails): Promise<ConversationModel> {
@@ -44,17 +41,33 @@ export async function updateOrCreateClosedGroup({
     is_medium_group: true,
     name,
     members: [...members],
-    zombies: [...zombies],
-    ...(admins?.length && { groupAdmins: [...admins] }),
+    zombies: [],
+    groupAdmins: [...admins],
     left: false,
     isKickedFromGroup: false,
     active_at: activeAt,
     timestamp: activeAt,
     lastJoinedTimestamp: activeAt,
+    memberChanges: { [getOurPubKeyStrFromCache()]: activeAt },
   });
   await BlockedNumberController.setGroupBlocked(id, false);
   await group.commit();
   return group;
+}
+
+/** When somebody last joined, left or was removed, as far as we know. What is older does not count any more. */
+export function getLastChange(group: ConversationModel, memberId: string): number {
+  return group.get('memberChanges')?.[memberId] ?? 0;
+}
+
+/** Does not save the conversation. */
+export function noteMemberChanges(
+  group: ConversationModel,
+  memberIds: readonly string[],
+  sentAt: number,
+): void {
+  const changes = Object.fromEntries(memberIds.map(id => [id, sentAt]));
+  group.set({ memberChanges: { ...group.get('memberChanges'), ...changes } });
 }
 
 /** Saves the conversation as well. */
@@ -70,18 +83,16 @@ export async function addUpdateMessage(
     ...(leavingMembers && { left: [...leavingMembers] }),
     ...(kickedMembers && { kicked: [...kickedMembers] }),
   };
-  const notice = { group_update, sent_at: sentAt, expireTimer: 0 };
-  return isUsFromCache(sender)
-    ? group.addSingleOutgoingMessage(notice)
-    : group.addSingleIncomingMessage({ ...notice, source: sender });
+  const draft = { group_update, sent_at: sentAt, expireTimer: 0 };
+  const notice = await (isUsFromCache(sender)
+    ? group.addSingleOutgoingMessage(draft)
+    : group.addSingleIncomingMessage({ ...draft, source: sender }));
+  await group.commit();
+  return notice;
 }
 
-/** We read nothing more there. Does not save the conversation. */
-export async function markGroupAsLeftOrKicked(
-  group: ConversationModel,
-  isKicked: boolean,
-): Promise<void> {
-  group.set(isKicked ? { isKickedFromGroup: true } : { left: true });
-  getSwarmPollingInstance().removePubkey(group.id);
-  await innerRemoveAllClosedGroupEncryptionKeyPairs(group.id);
+/** For a group that we are out of. Its conversation must say so already: without the keys nobody reads why. */
+export async function stopReading(groupId: string): Promise<void> {
+  getSwarmPollingInstance().removePubkey(groupId);
+  await innerRemoveAllClosedGroupEncryptionKeyPairs(groupId);
 }

@@ -13,6 +13,7 @@ import { Data } from '../../data/data';
 import { getPendingMessages } from '../../data/pending-messages';
 import { getConversationController } from '../conversations/controller';
 import { conversationsSurroundings } from '../conversations/surroundings';
+import { getMessageQueue } from '../sending/message-queue';
 import { MessageSender } from '../sending/message-sender';
 import { sendingSurroundings } from '../sending/surroundings';
 import { handleMessageFinished } from './after-sending';
@@ -182,6 +183,13 @@ test('we cannot remove ourselves, and nothing changes then', async () => {
   await expect(keep(bob)).rejects.toThrow('Cannot remove members and leave');
   expect(getGroup().get('members')).toEqual([bob.id, carol.id, us.id]);
   expect(await getPendingMessages()).toEqual([]);
+});
+
+test('we have not left a group while nobody can be told', async () => {
+  const groupId = await createGroup();
+  vi.spyOn(getMessageQueue(), 'sendToGroup').mockRejectedValueOnce(new Error('The disk is full'));
+  await expect(leaveClosedGroup(groupId)).rejects.toThrow('The disk is full');
+  expect(getGroup().get('left')).toBe(false);
 });
 
 test('a group that we leave keeps its keys until it knows', async () => {

@@ -16,10 +16,15 @@ import { getConversationController } from '../conversations/controller';
 import { conversationsSurroundings } from '../conversations/surroundings';
 import { handleRequest, queueAllCached, whenHandled } from '../receiving/intake';
 import { receivingSurroundings } from '../receiving/surroundings';
-import { buildEncryptionKeyPairWrappers } from './key-distribution';
+import { MessageSender } from '../sending/message-sender';
+import { sendingSurroundings } from '../sending/surroundings';
+import { handleMessageFinished } from './after-sending';
+import { buildEncryptionKeyPairWrappers, readControlMessage } from './key-distribution';
 import { handleClosedGroupControlMessage } from './received-changes';
+import { initiateClosedGroupUpdate } from './update-group';
 
 vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
+vi.mock('../sending/message-sender', () => ({ MessageSender: { send: vi.fn() } }));
 
 const { Type } = OstrelService.DataMessage.ClosedGroupControlMessage;
 const { CLOSED_GROUP_MESSAGE } = OstrelService.Envelope.Type;
@@ -50,6 +55,10 @@ beforeEach(async () => {
   // Changes of the same moment count no more.
   joinedAt = Date.now() - 1000;
   fillPart(conversationsSurroundings, { addNotification: () => {} });
+  fillPart(sendingSurroundings, { handleMessageFinished });
+  vi.mocked(MessageSender.send)
+    .mockClear()
+    .mockResolvedValue({ effectiveTimestamp: 1, wrappedEnvelope: new Uint8Array() });
   fillPart(receivingSurroundings, {
     contentHandlers: {
       callMessage: vi.fn(),
@@ -83,7 +92,8 @@ async function tellGroup(
   timestamp = Date.now(),
 ): Promise<void> {
   const changes = { type: CLOSED_GROUP_MESSAGE, source: groupId, timestamp };
-  await receive(await writeEnvelope(sender, key.publicKeyData, { dataMessage }, changes), true);
+  const content = { dataMessage: { timestamp, ...dataMessage } };
+  await receive(await writeEnvelope(sender, key.publicKeyData, content, changes), true);
 }
 
 const change = (sender: Peer, update: Update, timestamp?: number) =>
@@ -314,4 +324,82 @@ test('what is written with a new key, or by a new member, shows once we know of 
   await change(member, { type: Type.MEMBERS_ADDED, members: bytes(stranger) });
   expect(await readTexts()).toEqual(['I am new here']);
   expect(await Data.getUnprocessedCount()).toBe(0);
+});
+
+/** The kinds of what we sent by ourselves, each with its recipient. */
+const readAnswers = () =>
+  vi
+    .mocked(MessageSender.send)
+    .mock.calls.map(([{ device, plainTextBuffer }]) => [
+      device,
+      readControlMessage(plainTextBuffer)?.type,
+    ]);
+
+const added = (peer: Peer): Update => ({ type: Type.MEMBERS_ADDED, members: bytes(peer) });
+const removed = (peer: Peer): Update => ({ type: Type.MEMBERS_REMOVED, members: bytes(peer) });
+
+/** Who sent what, and the later change that undoes it. We are the admin here. */
+const OUTDATED: readonly [string, () => [Peer, Update], () => [Peer, Update]][] = [
+  ['an addition', () => [member, added(stranger)], () => [us, removed(stranger)]],
+  ['a removal', () => [us, removed(member)], () => [creator, added(member)]],
+  ['a farewell', () => [member, { type: Type.MEMBER_LEFT }], () => [creator, added(member)]],
+  [
+    'a name',
+    () => [member, { type: Type.NAME_CHANGE, name: 'Climbers' }],
+    () => [creator, { type: Type.NAME_CHANGE, name: 'Hikers' }],
+  ],
+];
+
+test.each(OUTDATED)(
+  '%s does not count again in a new envelope',
+  async (_what, getOld, getLater) => {
+    await tellUs(creator, invitation({ admins: bytes(us) }), joinedAt);
+    const [sender, closedGroupControlMessage] = getOld();
+    const old = { timestamp: joinedAt + 1, closedGroupControlMessage };
+    await tellGroup(sender, old);
+    await change(...getLater());
+    const notices = await readNotices();
+    const answerCount = readAnswers().length;
+    await tellGroup(sender, old);
+    const { members, ...others } = await readState();
+    expect({ ...others, members: members.toSorted() }).toEqual({
+      ...unchanged(),
+      members: unchanged().members.toSorted(),
+    });
+    expect(await readNotices()).toEqual(notices);
+    // Above all nobody gets the key pair.
+    expect(readAnswers()).toHaveLength(answerCount);
+  },
+);
+
+test('what came late counts unless we have changed the same since', async () => {
+  await join();
+  await initiateClosedGroupUpdate(groupId, 'Climbers', [creator.id, member.id, us.id]);
+  await change(creator, { type: Type.NAME_CHANGE, name: 'Divers' }, joinedAt + 1);
+  await change(creator, removed(member), joinedAt + 1);
+  expect(await readState()).toEqual({
+    ...unchanged(),
+    name: 'Climbers',
+    members: [creator.id, us.id],
+  });
+});
+
+test('a removal counts also when whoever invited us had not heard of it', async () => {
+  await join();
+  await change(creator, removed(member), joinedAt - 1);
+  expect(await readState()).toEqual({ ...unchanged(), members: [creator.id, us.id] });
+});
+
+test('a key pair that another device of ours made for somebody whom we removed is replaced', async () => {
+  await tellUs(creator, invitation({ admins: bytes(us) }), joinedAt);
+  await change(us, removed(member), joinedAt + 1);
+  await change(us, await wrap(us, creator));
+  expect(readAnswers()).toEqual([]);
+  await change(us, await wrap(us, creator, member));
+  await vi.waitFor(() =>
+    expect(readAnswers()).toEqual([
+      [groupId, Type.MEMBERS_REMOVED],
+      [groupId, Type.ENCRYPTION_KEY_PAIR],
+    ]),
+  );
 });

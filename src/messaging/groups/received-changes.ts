@@ -12,9 +12,16 @@ import { addKeyPairToCacheAndDBIfNeeded } from '../receiving/closed-group-key-pa
 import { getSender, type ReceivedEnvelope } from '../receiving/envelope';
 import { removeFromCache } from '../receiving/envelope-cache';
 import { queueAllCachedFromSource } from '../receiving/intake';
-import { addUpdateMessage, markGroupAsLeftOrKicked } from './group-conversation';
+import {
+  addUpdateMessage,
+  type GroupDiff,
+  getLastChange,
+  noteMemberChanges,
+  stopReading,
+} from './group-conversation';
 import { openOurWrapper, sendLatestKeyPairToUsers } from './key-distribution';
 import { handleNewSecretGroup } from './received-group';
+import { replaceKeyPairOfRemoved } from './removals';
 
 type GroupUpdate = OstrelService.DataMessage.ClosedGroupControlMessage;
 const { Type } = OstrelService.DataMessage.ClosedGroupControlMessage;
@@ -83,11 +90,12 @@ async function handleClosedGroupEncryptionKeyPair(
     return 'drop';
   }
   const keyPair = await openOurWrapper(groupId, wrappers);
-  if (keyPair && (await addKeyPairToCacheAndDBIfNeeded(groupId, keyPair))) {
+  const isNew = keyPair && (await addKeyPairToCacheAndDBIfNeeded(groupId, keyPair));
+  await replaceKeyPairOfRemoved(group, wrappers, envelope.timestamp);
+  if (isNew) {
     log.info(`Got a new encryption keypair for group ${groupId}`);
-    return 'replay';
   }
-  return 'drop';
+  return isNew ? 'replay' : 'drop';
 }
 
 /** A change by a member of a group that we are in. */
@@ -98,7 +106,7 @@ interface Change {
 }
 
 async function handleChange(envelope: ReceivedEnvelope, update: GroupUpdate): Promise<Outcome> {
-  const change = await readChange(envelope);
+  const change = await readChange(envelope, update.type);
   if (!change) {
     return 'drop';
   }
@@ -120,11 +128,10 @@ async function handleChange(envelope: ReceivedEnvelope, update: GroupUpdate): Pr
 }
 
 /** Gives nothing, and says why, when the change does not count. One-to-one nobody can change a group. */
-async function readChange({
-  source,
-  senderIdentity: sender,
-  timestamp,
-}: ReceivedEnvelope): Promise<Change | undefined> {
+async function readChange(
+  { source, senderIdentity: sender, timestamp }: ReceivedEnvelope,
+  type: GroupUpdate['type'],
+): Promise<Change | undefined> {
   const group = getConversationController().get(source);
   if (!group || !sender) {
     log.warn('dropping message for nonexistent group');
@@ -133,7 +140,8 @@ async function readChange({
   if (!group.get('lastJoinedTimestamp')) {
     group.set({ lastJoinedTimestamp: getNowWithNetworkOffset() - OLDEST_CHANGE_MS });
   }
-  if (timestamp <= group.get('lastJoinedTimestamp')) {
+  // Who let us in may not have heard of a removal. One from long before is sealed to a key that we never had.
+  if (timestamp <= group.get('lastJoinedTimestamp') && type !== Type.MEMBERS_REMOVED) {
     log.warn(
       'Got a group update with an older timestamp than when we joined this group last time. Dropping it.',
     );
@@ -146,15 +154,17 @@ async function readChange({
     return undefined;
   }
   await getConversationController().getOrCreateAndWait(sender, 'private');
-  return { group, sender, sentAt: timestamp };
+  // By a time to come somebody could keep all others from changing it again.
+  return { group, sender, sentAt: Math.min(timestamp, getNowWithNetworkOffset()) };
 }
 
 async function handleClosedGroupNameChanged(
   { group, sender, sentAt }: Change,
   newName: string | undefined,
 ): Promise<Outcome> {
-  if (newName && newName !== group.get('name')) {
-    group.set({ name: newName });
+  const { name, renamedAt = 0 } = group.attributes;
+  if (newName && newName !== name && sentAt > renamedAt) {
+    group.set({ name: newName, renamedAt: sentAt });
     await addUpdateMessage(group, { newName }, sender, sentAt);
   }
   return 'drop';
@@ -165,16 +175,20 @@ async function handleClosedGroupMembersAdded(
   addedMembers: readonly string[],
 ): Promise<Outcome> {
   const { members, zombies } = group.attributes;
-  const joiningMembers = addedMembers.filter(id => !members.includes(id));
-  group.set({ zombies: zombies.filter(id => !addedMembers.includes(id)) });
+  const joiningMembers = addedMembers.filter(
+    id => !members.includes(id) && sentAt > getLastChange(group, id),
+  );
   if (joiningMembers.length === 0) {
     log.info(
       'no new members in this group update compared to what we have already. Skipping update',
     );
-    await group.commit();
     return 'drop';
   }
-  group.set({ members: [...members, ...joiningMembers] });
+  group.set({
+    members: [...members, ...joiningMembers],
+    zombies: zombies.filter(id => !joiningMembers.includes(id)),
+  });
+  noteMemberChanges(group, joiningMembers, sentAt);
   if (group.isAdmin(getOurPubKeyStrFromCache())) {
     await sendLatestKeyPairToUsers(group.id, joiningMembers);
   }
@@ -202,20 +216,18 @@ async function handleClosedGroupMembersRemoved(
     log.warn('Ignoring invalid closed group update. Only admins can remove members.');
     return 'drop';
   }
-  const { members, zombies, invitedAgainAt = 0 } = group.attributes;
-  const us = getOurPubKeyStrFromCache();
-  const isRemoved = (id: string) =>
-    removedMembers.includes(id) && !(id === us && sentAt < invitedAgainAt);
-  const kickedMembers = members.filter(isRemoved);
-  const stayingMembers = members.filter(id => !isRemoved(id));
+  const { members, zombies } = group.attributes;
+  const removedNow = removedMembers.filter(id => sentAt > getLastChange(group, id));
+  const stayingMembers = members.filter(id => !removedNow.includes(id));
+  const kickedMembers = members.filter(id => removedNow.includes(id));
   group.set({
     members: stayingMembers,
     zombies: zombies.filter(id => stayingMembers.includes(id)),
   });
-  if (!stayingMembers.includes(us)) {
-    await markGroupAsLeftOrKicked(group, true);
-  }
-  if (kickedMembers.length > 0) {
+  noteMemberChanges(group, removedNow, sentAt);
+  if (kickedMembers.includes(getOurPubKeyStrFromCache())) {
+    await endGroup({ group, sender, sentAt }, { kickedMembers });
+  } else if (kickedMembers.length > 0) {
     await addUpdateMessage(group, { kickedMembers }, sender, sentAt);
   } else {
     await group.commit();
@@ -223,22 +235,35 @@ async function handleClosedGroupMembersRemoved(
   return 'drop';
 }
 
-async function handleClosedGroupMemberLeft({ group, sender, sentAt }: Change): Promise<Outcome> {
+async function handleClosedGroupMemberLeft(change: Change): Promise<Outcome> {
+  const { group, sender, sentAt } = change;
   const { members, zombies } = group.attributes;
+  if (sentAt <= getLastChange(group, sender)) {
+    log.warn(`Dropping the farewell of ${sender}, who came back after it`);
+    return 'drop';
+  }
+  noteMemberChanges(group, [sender], sentAt);
   if (group.isAdmin(sender)) {
     // Nobody can go on without a creator.
-    await markGroupAsLeftOrKicked(group, !group.isAdmin(getOurPubKeyStrFromCache()));
     group.set({ members: [] });
-    await addUpdateMessage(group, { kickedMembers: members }, sender, sentAt);
+    await endGroup(change, { kickedMembers: members });
     return 'drop';
   }
   group.set({ members: members.filter(id => id !== sender) });
+  const diff = { leavingMembers: [sender] };
   if (isUsFromCache(sender)) {
     log.info('Got self-sent group update member left...');
-    await markGroupAsLeftOrKicked(group, false);
+    await endGroup(change, diff);
   } else {
     group.set({ zombies: [...new Set([...zombies, sender])] });
+    await addUpdateMessage(group, diff, sender, sentAt);
   }
-  await addUpdateMessage(group, { leavingMembers: [sender] }, sender, sentAt);
   return 'drop';
+}
+
+/** For us. Whoever ends a group of their own has left it; all others were removed. */
+async function endGroup({ group, sender, sentAt }: Change, diff: GroupDiff): Promise<void> {
+  group.set(isUsFromCache(sender) ? { left: true } : { isKickedFromGroup: true });
+  await addUpdateMessage(group, diff, sender, sentAt);
+  await stopReading(group.id);
 }

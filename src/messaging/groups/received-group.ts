@@ -10,7 +10,12 @@ import { getSwarmPollingInstance } from '../../network/polling';
 import { getConversationController } from '../conversations/controller';
 import type { ConversationModel } from '../conversations/conversation';
 import { addKeyPairToCacheAndDBIfNeeded } from '../receiving/closed-group-key-pairs';
-import { addUpdateMessage, updateOrCreateClosedGroup } from './group-conversation';
+import {
+  addUpdateMessage,
+  getLastChange,
+  noteMemberChanges,
+  updateOrCreateClosedGroup,
+} from './group-conversation';
 
 /** What an invitation and our own configuration both tell of a group. */
 export type NewGroupMessage = Pick<
@@ -39,12 +44,13 @@ export async function handleNewSecretGroup(
     return false;
   }
   const { id, members, expireTimer, keyPair } = newGroup;
-  if (!members.includes(getOurPubKeyStrFromCache())) {
+  const us = getOurPubKeyStrFromCache();
+  if (!members.includes(us)) {
     log.info('Got a new group message but apparently we are not a member of it. Dropping it.');
     return false;
   }
   const group = getConversationController().get(id);
-  if (group && !mayInvite(sender, group)) {
+  if (group && (!mayInvite(sender, group) || sentAt < getLastChange(group, us))) {
     log.warn(`Dropping an invitation by ${sender} into ${group.idForLogging()}`);
     return false;
   }
@@ -54,7 +60,8 @@ export async function handleNewSecretGroup(
   if (isJoining) {
     await joinGroup(newGroup, sender, sentAt);
   } else if (!isUsFromCache(sender)) {
-    group.set({ invitedAgainAt: sentAt });
+    // Should word of an older removal come after it, we stay.
+    noteMemberChanges(group, [us], sentAt);
     await group.commit();
     await group.updateExpireTimer(expireTimer, sender, getNowWithNetworkOffset());
   }
@@ -65,7 +72,7 @@ export async function handleNewSecretGroup(
 async function joinGroup(newGroup: NewGroup, sender: string, sentAt: number): Promise<void> {
   const { id, name, members, expireTimer } = newGroup;
   log.info(`Received a new ClosedGroup of id:${id}`);
-  const group = await updateOrCreateClosedGroup({ ...newGroup, zombies: [], activeAt: sentAt });
+  const group = await updateOrCreateClosedGroup({ ...newGroup, activeAt: sentAt });
   await addUpdateMessage(group, { newName: name, joiningMembers: members }, sender, sentAt);
   await group.updateExpireTimer(expireTimer, sender, sentAt);
 }

@@ -11,6 +11,7 @@ import type { ConversationModel } from '../conversations/conversation';
 import { addKeyPairToCacheAndDBIfNeeded } from '../receiving/closed-group-key-pairs';
 import { getMessageQueue } from '../sending/message-queue';
 import { ClosedGroupRemovedMembersMessage } from '../sending/messages/closed-group-control';
+import type { ClosedGroupMessageParams } from '../sending/messages/closed-group-message';
 import {
   generateAndSendNewEncryptionKeyPair,
   getPendingWrappers,
@@ -18,19 +19,24 @@ import {
   openOurWrapper,
 } from './key-distribution';
 
+/** Does not save the conversation. */
+export function demandNewKeyPair(
+  group: ConversationModel,
+  removedMembers: readonly string[],
+): void {
+  const alreadyDue = group.get('keyRotationDueFor') ?? [];
+  group.set({ keyRotationDueFor: [...new Set([...alreadyDue, ...removedMembers])] });
+}
+
 /** They are no members any more. Whatever is written after this call is sealed to the new pair. */
 export async function sendRemovedMembers(
   group: ConversationModel,
   removedMembers: readonly string[],
-  identifier?: string,
+  common: ClosedGroupMessageParams = { groupId: group.id, timestamp: getNowWithNetworkOffset() },
 ): Promise<void> {
-  const message = new ClosedGroupRemovedMembersMessage({
-    groupId: group.id,
-    timestamp: getNowWithNetworkOffset(),
-    identifier,
-    removedMembers,
-  });
-  await getMessageQueue().sendToGroup(message);
+  await getMessageQueue().sendToGroup(
+    new ClosedGroupRemovedMembersMessage({ ...common, removedMembers }),
+  );
   if (group.isAdmin(getOurPubKeyStrFromCache())) {
     log.info(
       `Sending group update: A user was removed from ${group.id} and we are the admin. Generating and sending a new EncryptionKeyPair`,
@@ -57,7 +63,29 @@ export async function takeOverNewKeyPair(
   }
 }
 
-/** For the start: goes on with removals that a crash or a failure kept from being completed. */
+/**
+ * When two devices of ours remove somebody at the same time, the new pair of each is also for the one whom the other
+ * removed. Whichever hears of it makes another pair.
+ */
+export async function replaceKeyPairOfRemoved(
+  group: ConversationModel,
+  wrappers: readonly KeyPairWrapper[],
+  sentAt: number,
+): Promise<void> {
+  const { members, zombies, memberChanges = {} } = group.attributes;
+  const holders = wrappers.map(({ publicKey }) => toHex(publicKey));
+  const removedHolders = holders.filter(id => {
+    const removedAt = !members.includes(id) && !zombies.includes(id) && memberChanges[id];
+    return removedAt && sentAt > removedAt;
+  });
+  if (removedHolders.length > 0 && group.isAdmin(getOurPubKeyStrFromCache())) {
+    demandNewKeyPair(group, removedHolders);
+    await group.commit();
+    await completeRemovals();
+  }
+}
+
+/** Goes on with removals that a crash, a failure or another device of ours kept from being completed. */
 export async function completeRemovals(): Promise<void> {
   for (const group of getConversationController().getConversations()) {
     if (group.get('keyRotationDueFor')?.length && !group.get('left')) {

@@ -23,18 +23,21 @@ const MOST_AHEAD_MS = DURATION.DAYS;
 
 /** Never fails. What is not handled now stays in the cache. */
 export async function innerHandleSwarmContentMessage(
-  envelope: ReceivedEnvelope,
+  received: ReceivedEnvelope,
   contentBytes: Uint8Array,
 ): Promise<void> {
   try {
     const content = OstrelService.Content.decode(contentBytes);
+    // Anybody can put an old message into a new envelope. The time within is signed.
+    const timestamp = content.dataMessage?.timestamp || received.timestamp;
+    const envelope = { ...received, timestamp };
     if (await isRefused(envelope, content)) {
       return;
     }
     const sender = await meetSender(envelope);
     await dispatch(envelope, content, sender);
   } catch (error) {
-    log.warn(`The content of ${getEnvelopeId(envelope)} stays in the cache:`, error);
+    log.warn(`The content of ${getEnvelopeId(received)} stays in the cache:`, error);
   }
 }
 

@@ -13,8 +13,9 @@ type KeyPairWrapper = OstrelService.DataMessage.ClosedGroupControlMessage.KeyPai
 abstract class ClosedGroupControlMessage extends ClosedGroupMessage {
   protected abstract controlProto(): Control;
 
+  /** The signed time keeps anybody from sending an old change once more as a new one. */
   dataProto(): OstrelService.DataMessage.Properties {
-    return { closedGroupControlMessage: this.controlProto() };
+    return { timestamp: this.timestamp, closedGroupControlMessage: this.controlProto() };
   }
 }
 

@@ -155,7 +155,7 @@ test.each([
   ],
 ])('%o changes the group', (message, control) => {
   expect(message.ttl()).toBe(14 * DAYS);
-  expectContent(message, { dataMessage: { closedGroupControlMessage: control } });
+  expectContent(message, { dataMessage: { timestamp, closedGroupControlMessage: control } });
 });
 
 const uuid = 'd4f0b7a2-0000-4000-8000-000000000000';
