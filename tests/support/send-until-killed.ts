@@ -3,9 +3,10 @@
  * killed. It ends when all are sent.
  */
 import { readFile } from 'node:fs/promises';
+import { DURATION } from '../../src/core/constants';
 import { getOurPubKeyStrFromCache } from '../../src/core/own-identity';
 import { pageGlobals } from '../../src/core/page-globals';
-import { sleepFor, waitUntil } from '../../src/core/promises';
+import { poll, sleepFor } from '../../src/core/promises';
 import { channels } from '../../src/data/channel';
 import { getPendingMessages } from '../../src/data/pending-messages';
 import { getConversationController } from '../../src/messaging/conversations/controller';
@@ -35,8 +36,11 @@ for (let next = await channels.getMessageCount(); next < Number(count); next += 
     await sleepFor(1);
   }
 }
-await waitUntil(async () => {
+const endWhenAllAreSent = async (finish: () => void) => {
   const unsent = await channels.getUnsentMessages(getOurPubKeyStrFromCache(), 0);
-  return unsent.length === 0 && (await getPendingMessages()).length === 0;
-}, 20_000);
+  if (unsent.length === 0 && (await getPendingMessages()).length === 0) {
+    finish();
+  }
+};
+await poll(endWhenAllAreSent, { timeoutMs: 5 * DURATION.MINUTES, interval: 50 });
 process.exit();
