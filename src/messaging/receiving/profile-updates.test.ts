@@ -61,6 +61,11 @@ test('an avatar is fetched once, and goes when its owner takes it away', async (
   expect(await readAvatar()).toEqual({ avatar: null, profileKey: toHex(OTHER_KEY) });
 });
 
+test('a name turns round nothing that stands behind it', async () => {
+  await receive({ displayName: '\u202EAnn\u2067' });
+  expect(contact.getProfileName()).toBe('Ann');
+});
+
 test.each([
   [
     'cannot be fetched',

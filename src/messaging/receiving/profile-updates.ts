@@ -16,6 +16,9 @@ type Profile = OstrelService.DataMessage.ZefuProfile;
 /** Longer than any name field takes. It would burden every list that shows the contact. */
 const MAX_NAME_LENGTH = 200;
 
+/** They would turn round the rest of every sentence that the name stands in. */
+const DIRECTION_OVERRIDES = /[\u202A-\u202E\u2066-\u2069]/g;
+
 /** Works in the background. A profile that comes while the contact's last one is applied is left out. */
 export function appendFetchAvatarAndProfileJob(
   contact: ConversationModel,
@@ -52,7 +55,10 @@ async function createOrUpdateProfile(
     log.warn(`[profile-update] A name of ${displayName.length} characters is none`);
     return;
   }
-  const profile: ConversationProfile = { ...conversation.get('profile'), displayName };
+  const profile: ConversationProfile = {
+    ...conversation.get('profile'),
+    displayName: displayName?.replace(DIRECTION_OVERRIDES, ''),
+  };
   let changes: Partial<ConversationAttributes> = {};
   if (profileKey && profilePicture) {
     if (profilePicture !== conversation.get('avatarPointer')) {
