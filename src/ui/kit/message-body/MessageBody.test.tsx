@@ -17,6 +17,11 @@ function drawn(text: string, props: Partial<Parameters<typeof MessageBody>[0]> =
 
 const FENCE = '```';
 
+test('a text of many pages is shown as it was written', () => {
+  const text = '*bold* https://mivra.test\n'.repeat(1000);
+  expect(drawn(text)).toBe(text);
+});
+
 test.each([
   ['*bold*', '<strong>bold</strong>'],
   ['a*b*c', 'a*b*c'],

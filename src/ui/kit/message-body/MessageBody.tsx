@@ -22,6 +22,9 @@ interface Props {
 /** The shortest stretches from one fence to the next. The line after one begins by itself. */
 const FENCED = /(```[\s\S]*?```)\n?/;
 
+/** Many pages. The page would stand still for seconds while it draws a longer one with thousands of links. */
+const MAX_FORMATTED_LENGTH = 20_000;
+
 export function MessageBody({
   text,
   disableJumbomoji,
@@ -29,8 +32,15 @@ export function MessageBody({
   isGroup,
   isConvoListItem,
 }: Props) {
-  const sizeClass = disableJumbomoji ? 'default' : getEmojiSizeClass(text);
   const disableDrag = useDisableDrag();
+  if (text.length > MAX_FORMATTED_LENGTH) {
+    return (
+      <Body className="text-selectable unformatted" dir="auto" onDragStart={disableDrag}>
+        {text}
+      </Body>
+    );
+  }
+  const sizeClass = disableJumbomoji ? 'default' : getEmojiSizeClass(text);
 
   const renderEmoji: TextRenderer = ({ key, ...props }) => (
     <Emojify key={key} {...props} sizeClass={sizeClass} renderNonEmoji={renderNewLines} />
@@ -63,6 +73,10 @@ export function MessageBody({
 const Body = styled.div`
   overflow-wrap: anywhere;
   user-select: text;
+
+  &.unformatted {
+    white-space: pre-wrap;
+  }
 
   a {
     color: inherit;
