@@ -87,7 +87,8 @@ export const StyledMessageContentContainer = styled.div`
     align-items: center;
     display: flex;
     gap: 8px;
-    max-width: 65%;
+    /* In a narrow window what the hover buttons leave, up to the width of three pictures. */
+    max-width: max(65%, min(364px, 100% - 90px));
     position: relative;
   }
   > .band.detail {

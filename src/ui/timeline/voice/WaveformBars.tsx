@@ -16,7 +16,13 @@ const MIN_PEAK_HEIGHT = 0.09;
 export function WaveformBars({ peaks, progress }: Props) {
   const played = progress * peaks.length;
   return (
-    <svg width={peaks.length * STEP} height={HEIGHT} aria-hidden="true">
+    <svg
+      viewBox={`0 0 ${peaks.length * STEP} ${HEIGHT}`}
+      preserveAspectRatio="none"
+      width="100%"
+      height={HEIGHT}
+      aria-hidden="true"
+    >
       {peaks.map((peak, index) => {
         const height = Math.max(peak, MIN_PEAK_HEIGHT) * HEIGHT;
         return (
