@@ -11,7 +11,7 @@ import {
   createInspectableBrowser,
   eventually,
 } from './support/inspector';
-import { createHome, endPrograms, Program } from './support/program';
+import { endPrograms, Program } from './support/program';
 
 /** The texts of the log lines that begin with `prefix`, in their order. */
 async function linesOf(program: Program, prefix: string): Promise<string[]> {
@@ -22,7 +22,8 @@ async function linesOf(program: Program, prefix: string): Promise<string[]> {
 let home: string;
 
 beforeEach(async () => {
-  home = await createHome();
+  // Without an account, the registration empties the item store as it opens, and the first start deletes the logs.
+  ({ home } = await createAccount());
 });
 afterEach(endPrograms);
 
@@ -87,8 +88,6 @@ test('the program goes on without the terminal that started it', async () => {
 });
 
 test('settings that the main process keeps never reach the item store', async () => {
-  // Without an account, the registration empties the store as it opens.
-  ({ home } = await createAccount());
   const program = await start();
   const page = await program.page('main');
   await page.waitForFunction(() => 'Events' in globalThis);
@@ -116,7 +115,6 @@ test('settings that the main process keeps never reach the item store', async ()
 });
 
 test('the stored zoom is applied, a little smaller on small screens', async () => {
-  ({ home } = await createAccount());
   const program = await start();
   const page = await program.page('main');
   await page.waitForFunction(() => 'Events' in globalThis);
@@ -172,7 +170,6 @@ test("the utility worker's base64 is that of the browser, but takes odd texts to
 });
 
 test('the close button ends the program in order, and the theme comes back with the next start', async () => {
-  ({ home } = await createAccount());
   const program = await start();
   const page = await program.page('main');
   await page.waitForFunction(() => 'Events' in globalThis);
@@ -181,7 +178,7 @@ test('the close button ends the program in order, and the theme comes back with 
   await program.run(page, ({ Storage }) => Storage.put('theme-setting', 'light'));
   await clickCloseButton(page);
   expect(await program.ended).toBe(0);
-  expect((await linesOf(program, 'shutdown:')).slice(-4)).toEqual([
+  expect(await linesOf(program, 'shutdown:')).toEqual([
     'shutdown: asking the main window to get ready',
     'shutdown: the main window is ready',
     'shutdown: the database is closed',

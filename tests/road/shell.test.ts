@@ -131,12 +131,11 @@ test('a page that loads anew gets only the answers to its own questions', async 
   expect(await answer).toBe('of the new page');
 });
 
-test('requests fail when the connection has ended', async () => {
+test('a message that is none ends the connection, and with it all requests', async () => {
   const { page } = await open('main');
   const errors = await page.evaluate(async () => {
-    // No message may be as long as this.
-    const tooLong = shell.request('writeUserFile', 'file', new Uint8Array(101 * 2 ** 20));
-    const first = await tooLong.catch(({ message }) => message);
+    const nameless = (shell.request as () => Promise<unknown>)();
+    const first = await nameless.catch(({ message }) => message);
     return [first, await shell.request('getUserDataPath').catch(({ message }) => message)];
   });
   expect(errors).toEqual(Array(2).fill('The connection to the main process ended'));

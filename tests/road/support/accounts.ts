@@ -1,5 +1,5 @@
 /** Users who are registered already. Each is made once a run, by the first test that asks for it. */
-import { cp, mkdir, readFile, rename, writeFile } from 'node:fs/promises';
+import { cp, mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import type { Page } from 'puppeteer-core';
 import type { LocalNetwork } from '../../../localnet';
@@ -34,7 +34,8 @@ export async function createAccount(
   if (isFirst) {
     await register(name, original);
   }
-  const id = await eventually(() => readFile(path.join(original, 'id'), 'utf8'));
+  // Whoever came first starts a program and signs up meanwhile.
+  const id = await eventually(() => readFile(path.join(original, 'id'), 'utf8'), 100, 100_000);
   const home = await createHome(network);
   // All but the file that names the network.
   await cp(original, home, { recursive: true, force: false });
@@ -47,6 +48,7 @@ async function register(name: Name, folder: string): Promise<void> {
   const page = await program.page('main');
   const { id } = await signUp(page, name);
   await program.quit();
+  await rm(path.join(program.userDataPath, 'logs'), { recursive: true });
   await writeFile(path.join(home, 'id'), id);
   await cp(home, `${folder}.copy`, { recursive: true });
   await rename(`${folder}.copy`, folder);

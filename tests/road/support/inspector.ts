@@ -63,9 +63,13 @@ export async function killBrowser(browser: Browser): Promise<void> {
   process.kill(main?.id ?? Number.NaN, 'SIGKILL');
 }
 
-/** Tries until it no longer throws. */
-export async function eventually<T>(attempt: () => T | Promise<T>, pauseMs = 50): Promise<T> {
-  const deadline = Date.now() + 30_000;
+/** Tries until it no longer throws. The time is that of a busy machine: it delays nothing but failures. */
+export async function eventually<T>(
+  attempt: () => T | Promise<T>,
+  pauseMs = 50,
+  patienceMs = 30_000,
+): Promise<T> {
+  const deadline = Date.now() + patienceMs;
   for (;;) {
     try {
       return await attempt();
