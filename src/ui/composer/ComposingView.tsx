@@ -46,15 +46,11 @@ export function ComposingView({
     }
   }, [editor, quotedId, stagedAttachments.length]);
 
-  const send = () =>
-    sendDraft(store, id, {
-      sendMessage: (key, message, onSending) =>
-        sendMessage(key, message, sending => {
-          onSending(sending);
-          editor.focus();
-        }),
-      stageFiles: onChoseAttachments,
-    });
+  function send() {
+    sendDraft(store, id, { sendMessage, stageFiles: onChoseAttachments });
+    // Who writes on while files are stored writes here.
+    editor.focus();
+  }
   function onChooseAttachment() {
     if (isPrivate && !isMe && !didApproveMe) {
       ToastUtils.pushNoMediaUntilApproved();

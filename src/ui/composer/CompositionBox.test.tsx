@@ -1,4 +1,4 @@
-import { act, fireEvent, screen } from '@testing-library/react';
+import { act, fireEvent, screen, waitFor } from '@testing-library/react';
 import { userEvent } from '@testing-library/user-event';
 import { expect, test, vi } from 'vitest';
 import { makeConversation } from '../../../tests/support/props';
@@ -52,6 +52,16 @@ test('blanks alone cannot be sent', () => {
   expect(screen.queryByLabelText('Send')).toBeNull();
   write('a');
   expect(screen.queryByLabelText('Send')).not.toBeNull();
+});
+
+test('who sends writes on, while files are still stored too', async () => {
+  open();
+  act(() => updateDraftForConversation({ conversationKey: 'alice', draft: 'a' }));
+  const textbox = screen.getByRole('textbox');
+  // Here it would take no focus without.
+  textbox.tabIndex = 0;
+  await userEvent.click(screen.getByLabelText('Send'));
+  await waitFor(() => expect(document.activeElement).toBe(textbox));
 });
 
 test('the last of several pasted pictures is staged', () => {
