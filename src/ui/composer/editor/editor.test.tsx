@@ -91,7 +91,8 @@ const getOutline = () => editor.read(() => $getRoot().getChildren().map(outline)
 describe('what is typed shows its markup, and is written with it', () => {
   test.each([
     ['*bold*', 'paragraph(* bold/b *)', '*bold*\n'],
-    ['_*x*_', 'paragraph(_ */i x/b/i */i _)', '*_x_*\n'],
+    ['_*x*_', 'paragraph(_ */i x/b/i */i _)', '_*x*_\n'],
+    ['*a _b_*', 'paragraph(* a /b _/b b/b/i _/b *)', '*a _b_*\n'],
     ['`*a*`', 'paragraph(` *a*/c `)', '`*a*`\n'],
     // Left as they are.
     ['(*x*)', 'paragraph((*x*))', '(*x*)\n'],
@@ -130,11 +131,19 @@ describe('what comes at once stays as it is', () => {
   test.each([
     ['markup', code],
     ['a long text', code.repeat(1000)],
-    ['a long line', '*a* '.repeat(MAX_FORMATTED_LENGTH)],
   ])('%s', (_title, text) => {
     change(() => $insertPlainText(text));
     expect(read()).toBe(`${text}\n`);
-    expect(editor.read(() => $getRoot().getAllTextNodes().length)).toBeLessThan(20);
+    expect(editor.read(() => $getRoot().getChildrenSize())).toBeLessThan(20);
+    // Browsers would lose some of them.
+    expect(getOutline()).not.toContain('\n');
+  });
+
+  test('a long line, which would take long to format', () => {
+    const line = '*a* '.repeat(MAX_FORMATTED_LENGTH);
+    change(() => $insertPlainText(line));
+    expect(getOutline()).toBe(`paragraph(${line})`);
+    expect(read()).toBe(`${line}\n`);
   });
 
   test('also in a block of code', () => {
@@ -188,6 +197,15 @@ describe('a draft', () => {
     expect(getOutline()).toBe('list(listitem(a mention  b))');
     expect(cleanMentions(read())).toBe('- a@c7bob b\n');
   });
+});
+
+test('a format without markers gets its own', () => {
+  type('a b');
+  change(selection => {
+    selection.anchor.offset -= 1;
+    selection.formatText('bold');
+  });
+  expect(read()).toBe('a *b*\n');
 });
 
 test('who is picked takes the place of what was written of the name', async () => {

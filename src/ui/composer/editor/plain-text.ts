@@ -1,9 +1,12 @@
 /** Text that comes at once, pasted or from a draft, and stays as it is. */
 import {
   $addUpdateTag,
+  $createLineBreakNode,
+  $createTextNode,
   $getSelection,
   $hasUpdateTag,
   $isRangeSelection,
+  type LexicalNode,
   type PasteCommandType,
   type RangeSelection,
 } from 'lexical';
@@ -22,7 +25,7 @@ export const $isAsItIs = (): boolean => $hasUpdateTag(AS_IT_IS);
 
 export function $insertPlainText(text: string): void {
   $addUpdateTag(AS_IT_IS);
-  splitLines(text).forEach((line, index) => {
+  splitText(text).forEach((piece, index) => {
     if (index > 0) {
       $changeSelection(selection =>
         $findCodeBlock(selection.anchor.getNode())
@@ -30,7 +33,7 @@ export function $insertPlainText(text: string): void {
           : selection.insertParagraph(),
       );
     }
-    $changeSelection(selection => selection.insertText(line));
+    $changeSelection(selection => selection.insertNodes($createLines(piece)));
   });
 }
 
@@ -42,14 +45,21 @@ function $changeSelection(change: (selection: RangeSelection) => void): void {
   }
 }
 
+/** Browsers lose a line feed at the end of a text, so each has a node of its own. */
+const $createLines = (text: string): LexicalNode[] =>
+  text
+    .split(/(\n)/)
+    .filter(Boolean)
+    .map(part => (part === '\n' ? $createLineBreakNode() : $createTextNode(part)));
+
 /** The lines of a long text stay together in pieces, as thousands of paragraphs would take long to draw. */
-function splitLines(text: string): string[] {
+function splitText(text: string): string[] {
   if (text.length <= MAX_FORMATTED_LENGTH) {
     return text.split('\n');
   }
   const end = text.indexOf('\n', MAX_FORMATTED_LENGTH + 1);
   const isLast = end < 0 || text.length - end <= MAX_FORMATTED_LENGTH;
-  return isLast ? [text] : [text.slice(0, end), ...splitLines(text.slice(end + 1))];
+  return isLast ? [text] : [text.slice(0, end), ...splitText(text.slice(end + 1))];
 }
 
 /** Takes the text alone: formats without visible markers, pictures and tables would not be sent as they look. */

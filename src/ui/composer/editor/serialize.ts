@@ -20,10 +20,6 @@ import { $isCodeBlockNode, $isMarkerToken, $isMentionNode } from './nodes';
 export const serializeEditor = (): string => serializeNode($getRoot());
 
 export function serializeNode(node: LexicalNode): string {
-  if ($isMarkerToken(node)) {
-    // The format between two of them brings them back.
-    return '';
-  }
   if ($isTextNode(node)) {
     return serializeText(node);
   }
@@ -48,7 +44,17 @@ export function serializeNode(node: LexicalNode): string {
   return '';
 }
 
-const serializeChildren = (node: ElementNode) => node.getChildren().map(serializeNode).join('');
+function serializeChildren(node: ElementNode): string {
+  let isAfterMarker = false;
+  return node
+    .getChildren()
+    .map(child => {
+      isAfterMarker = $isTextNode(child) && (isAfterMarker || $isMarkerToken(child));
+      // Its formats come from the markers, which are written as they stand.
+      return isAfterMarker ? child.getTextContent() : serializeNode(child);
+    })
+    .join('');
+}
 
 function serializeList(list: ListNode): string {
   const lines = list.getChildren().map((child, index) => {
@@ -58,7 +64,7 @@ function serializeList(list: ListNode): string {
   return `${lines.join('\n')}\n`;
 }
 
-/** From the inside out. */
+/** For formats from the keyboard, as by Ctrl + B. From the inside out. */
 const MARKERS: readonly (readonly [TextFormatType, string])[] = [
   ['code', '`'],
   ['italic', '_'],

@@ -87,11 +87,16 @@ function $replaceRun(run: readonly TextNode[], pieces: readonly Piece[]): readon
       .setFormat(format)
       .setMode(isMarker ? 'token' : 'normal'),
   );
-  first.getParentOrThrow().splice(first.getIndexWithinParent(), run.length, nodes);
+  const parent = first.getParentOrThrow();
+  const start = first.getIndexWithinParent();
+  parent.splice(start, run.length, nodes);
 
   points.forEach((point, index) => {
     let offset = offsets[index];
     if (offset === undefined) {
+      if (point.key === parent.getKey() && point.offset > start) {
+        point.set(point.key, point.offset + nodes.length - run.length, 'element');
+      }
       return;
     }
     for (const node of nodes) {
