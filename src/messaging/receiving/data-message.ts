@@ -25,13 +25,7 @@ export async function handleSwarmDataMessage(
   dataMessage: OstrelService.DataMessage,
   senderConversation: ConversationModel,
 ): Promise<void> {
-  const { closedGroupControlMessage, syncTarget, timestamp: signedTime } = dataMessage;
-  if (signedTime && signedTime !== envelope.timestamp) {
-    // Every member of a group could seal another one's words once more.
-    log.warn(`${getEnvelopeId(envelope)} was written at another time. Dropping it.`);
-    await removeFromCache(envelope);
-    return;
-  }
+  const { closedGroupControlMessage, syncTarget } = dataMessage;
   const message = await cleanIncomingDataMessage(envelope, dataMessage);
   if (closedGroupControlMessage) {
     await receivingSurroundings

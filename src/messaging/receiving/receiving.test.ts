@@ -112,6 +112,14 @@ test('a text is stored once, and its envelope is done', async () => {
   expect(await Data.getUnprocessedCount()).toBe(0);
 });
 
+test('an old message in a new envelope is the same message', async () => {
+  const timestamp = Date.now() - DURATION.HOURS;
+  const content = { dataMessage: { body: 'Yes', timestamp } };
+  await receive(content, { timestamp });
+  await receive(content);
+  expect(await readTexts()).toEqual(['Yes']);
+});
+
 /** What no honest program sends. */
 const BAD_INPUT: [string, () => Promise<unknown>][] = [
   ['bytes that are no envelope', () => handleRequest(Uint8Array.of(1, 2, 3), {}, 'x')],
@@ -175,10 +183,6 @@ const BAD_INPUT: [string, () => Promise<unknown>][] = [
   [
     'a message from the far future',
     () => receive(text('Bad'), { timestamp: Date.now() + 400 * DURATION.DAYS }),
-  ],
-  [
-    'an old message with a new time on its envelope',
-    () => receive({ dataMessage: { body: 'Bad', timestamp: Date.now() - DURATION.HOURS } }),
   ],
   [
     'a group’s message outside of the group',
