@@ -15,6 +15,7 @@ import { getIdentityKeyPair, getOurPubKeyStrFromCache } from '../../core/own-ide
 import { PubKey } from '../../core/pubkey';
 import { OstrelService } from '../../core/schema';
 import { openSealedPayload } from '../../core/sealed-payload';
+import { getSodiumRenderer } from '../../core/sodium';
 import { Data } from '../../data/data';
 import { getNowWithNetworkOffset } from '../../network/network-time';
 import { getConversationController } from '../conversations/controller';
@@ -88,13 +89,28 @@ export async function generateAndSendNewEncryptionKeyPair(
   if (!keyPair) {
     throw new Error('generateAndSendNewEncryptionKeyPair: failed to generate new keypair');
   }
+  const readers = await findReachable(targetMembers);
   await getMessageQueue().sendToGroup(
     new ClosedGroupEncryptionPairMessage({
       groupId: group.id,
       timestamp: getNowWithNetworkOffset(),
-      encryptedKeyPairs: await buildEncryptionKeyPairWrappers(targetMembers, keyPair),
+      encryptedKeyPairs: await buildEncryptionKeyPairWrappers(readers, keyPair),
     }),
   );
+}
+
+/** Any member may add an id that is no key. It must not keep the new pair from all others. */
+async function findReachable(members: readonly string[]): Promise<string[]> {
+  const sodium = await getSodiumRenderer();
+  return members.filter(id => {
+    try {
+      sodium.crypto_box_seal(new Uint8Array(), new PubKey(id).withoutPrefixToArray());
+      return true;
+    } catch {
+      log.warn(`Nothing can be sealed to ${id}, who counts as a member`);
+      return false;
+    }
+  });
 }
 
 /** Of the newest pair that is on its way to the group. */

@@ -133,6 +133,20 @@ test('who stays gets a new key pair, which counts once the group has it', async 
   expect(keys[1]?.publicHex).toBe(await openWrapper(update, bob));
 });
 
+test('members who are no accounts keep nobody from being removed', async () => {
+  await createGroup();
+  // Any member can add them.
+  const nobodies = [`c7${'0'.repeat(64)}`, 'ab'.repeat(16)];
+  getGroup().set({ members: [bob.id, carol.id, us.id, ...nobodies] });
+  await initiateClosedGroupUpdate(getGroup().id, 'Hikers', [bob.id, us.id, ...nobodies]);
+  await isAllSent();
+  expect(typesSent()).toEqual([Type.MEMBERS_REMOVED, Type.ENCRYPTION_KEY_PAIR]);
+  expect(sent[1]?.update.wrappers.map(({ publicKey }) => toHex(publicKey))).toEqual([
+    bob.id,
+    us.id,
+  ]);
+});
+
 test('a removal whose new key pair nobody took is made good at the next start', async () => {
   await createGroup();
   isRefused = (_to, update) => update.type === Type.ENCRYPTION_KEY_PAIR;
