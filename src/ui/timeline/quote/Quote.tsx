@@ -149,7 +149,7 @@ const Line = styled.span`
   display: flex;
   gap: 5px;
   min-width: 0;
-  opacity: 0.8;
+  opacity: 0.85;
 
   > :last-child {
     flex: 1;
