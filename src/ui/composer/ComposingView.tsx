@@ -70,7 +70,15 @@ export function ComposingView({
     }
   }
   return (
-    <Strip>
+    <Strip
+      onMouseDown={event => {
+        // Also where the send button was a moment ago.
+        if (!(event.target as Element).closest('button, input, textarea, [contenteditable]')) {
+          event.preventDefault();
+          editor.focus();
+        }
+      }}
+    >
       {isTypingEnabled && <AttachmentMenu onChooseFiles={onChooseAttachment} />}
       <input
         ref={chooser}

@@ -54,14 +54,17 @@ test('blanks alone cannot be sent', () => {
   expect(screen.queryByLabelText('Send')).not.toBeNull();
 });
 
-test('who sends writes on, while files are still stored too', async () => {
+test('who clicks here writes on, while files are still stored too', async () => {
   open();
   act(() => updateDraftForConversation({ conversationKey: 'alice', draft: 'a' }));
   const textbox = screen.getByRole('textbox');
   // Here it would take no focus without.
   textbox.tabIndex = 0;
-  await userEvent.click(screen.getByLabelText('Send'));
-  await waitFor(() => expect(document.activeElement).toBe(textbox));
+  for (const place of [screen.getByLabelText('Send'), textbox.parentElement as HTMLElement]) {
+    act(() => textbox.blur());
+    await userEvent.click(place);
+    await waitFor(() => expect(document.activeElement).toBe(textbox));
+  }
 });
 
 test('the last of several pasted pictures is staged', () => {
