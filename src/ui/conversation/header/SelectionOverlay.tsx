@@ -91,10 +91,13 @@ const Bar = styled.div`
   border-radius: 16px;
   display: flex;
   flex: none;
+  /* Long texts take a second line. */
+  flex-wrap: wrap;
   gap: 8px;
+  justify-content: flex-end;
   margin: 0 16px;
   min-height: 60px;
-  padding: 0 10px 0 14px;
+  padding: 10px 10px 10px 14px;
 
   > span {
     flex: 1;
