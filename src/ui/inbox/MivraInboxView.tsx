@@ -48,6 +48,8 @@ function Inbox() {
 
 const Columns = styled.div`
   background: var(--color-inbox-background);
+  /* What stands in it may refer to its width, which holds at every zoom. */
+  container-type: inline-size;
   display: flex;
   height: 100%;
 `;

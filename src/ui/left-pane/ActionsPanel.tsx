@@ -23,6 +23,9 @@ import { NewChatMenu } from './NewChatMenu';
 import { OnionStatusLight } from './OnionStatusLight';
 import { SectionButton } from './SectionButton';
 
+/** In a narrow window it gives way to the messages, before the list does. */
+export const RAIL_WIDTH = 'clamp(90px, 100cqw - 660px, 125px)';
+
 export function ActionsPanel() {
   const ourId = useSelector(getOurNumber);
   const isVynHolder = useConversationVynHolder(ourId);
@@ -100,7 +103,7 @@ const Rail = styled.nav`
   flex: none;
   flex-direction: column;
   padding: 20px 0 16px;
-  width: 125px;
+  width: ${RAIL_WIDTH};
 `;
 
 const Us = styled.div`

@@ -6,6 +6,8 @@ import { getIsOnline, updateIsOnline } from '../../state/network-status';
 import { getTheme } from '../../state/theme';
 import { useNetworkStatus } from '../../state/view-hooks';
 import { MivraIcon } from '../icons';
+import { RAIL_WIDTH } from './ActionsPanel';
+import { PANEL_WIDTH } from './Panel';
 
 export function NetworkBanner() {
   const dispatch = useDispatch();
@@ -51,11 +53,11 @@ const Banner = styled.div`
   display: flex;
   font-size: 13px;
   gap: 12px;
-  left: 133px;
+  left: calc(${RAIL_WIDTH} + 8px);
   min-height: 50px;
   padding: 10px 14px;
   position: absolute;
-  width: calc(clamp(290px, 27vw, 360px) - 16px);
+  width: calc(${PANEL_WIDTH} - 16px);
   z-index: 20;
 
   /* Without a list between them it would lie on the field for messages. */
@@ -64,6 +66,10 @@ const Banner = styled.div`
   }
   span {
     flex: 1;
+  }
+  img {
+    min-width: 0;
+    object-fit: contain;
   }
 
   @media (prefers-reduced-motion: reduce) {

@@ -51,7 +51,7 @@ export function OverlayMessage() {
           maxLength={66}
           onChange={setText}
         />
-        <MivraButton text="Let’s Mivra" style={{ width: '100%' }} onClick={start} />
+        <MivraButton text="Let’s Mivra" style={{ minWidth: 0, width: '100%' }} onClick={start} />
         <h3>Your ID</h3>
         <OwnDetails />
       </Content>
@@ -100,7 +100,7 @@ function OwnDetails() {
         buttonColor={MivraButtonColor.Secondary}
         iconType="qr"
         iconSize={24}
-        style={{ width: '100%' }}
+        style={{ minWidth: 0, width: '100%' }}
         onClick={() => setIsQrShown(true)}
       />
     </>

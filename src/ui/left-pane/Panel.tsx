@@ -1,6 +1,9 @@
 /** The ground of whatever stands beside the navigation rail. */
 import { styled } from 'styled-components';
 
+/** In a narrow window it leaves 370 px to the messages, beside the narrowest rail. */
+export const PANEL_WIDTH = 'clamp(160px, 100cqw - 460px, clamp(290px, 27vw, 360px))';
+
 export const Panel = styled.section`
   background: var(--color-conversation-list);
   border-radius: 20px;
@@ -12,5 +15,5 @@ export const Panel = styled.section`
   overflow: hidden;
   padding: 10px 8px 0;
   position: relative;
-  width: clamp(290px, 27vw, 360px);
+  width: ${PANEL_WIDTH};
 `;

@@ -13,6 +13,7 @@ import {
 import { useLayoutEffect, useRef } from 'react';
 import { styled } from 'styled-components';
 import { log } from '../../../core/log';
+import { oneLine } from '../../kit/Text';
 import { registerDraft } from './draft';
 import { MentionPlugin } from './MentionPlugin';
 import type { Mention } from './mention-form';
@@ -99,7 +100,9 @@ const Text = styled.div`
   &:has(> p:only-child > br:only-child)::before {
     color: var(--color-text-subtle);
     content: attr(data-placeholder);
+    max-width: 100%;
     position: absolute;
+    ${oneLine}
   }
 
   p,

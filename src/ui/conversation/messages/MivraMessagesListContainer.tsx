@@ -94,7 +94,7 @@ const Messages = styled.div`
   flex-direction: column-reverse;
   mask-image: linear-gradient(#0000, #000 18px);
   min-height: 0;
-  min-width: 370px;
+  min-width: min(370px, 100%);
   overflow-x: hidden;
   overflow-y: auto;
   /* With the scroll bar's place, which is kept free in short conversations, it is the same on both sides. */
