@@ -16,7 +16,7 @@ import { closeToast } from '../../state/toasts';
 import { createClosedGroup } from '../groups/create-group';
 import { initiateClosedGroupUpdate } from '../groups/update-group';
 import { inviteContacts } from './invite-contacts';
-import { createSecretGroup, keepMembers } from './secret-groups';
+import { createSecretGroup, removeMembers } from './secret-groups';
 
 vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
 vi.mock('../groups/create-group', () => ({ createClosedGroup: vi.fn(async () => {}) }));
@@ -65,10 +65,10 @@ test('those who left by themselves take places, too', async () => {
 
 test('only a change of the members is sent', async () => {
   get(group).set({ members: [us, alice], zombies: [] });
-  await keepMembers(group, [us, alice]);
+  await removeMembers(group, [bob]);
   expect(initiateClosedGroupUpdate).not.toHaveBeenCalled();
   get(group).set({ zombies: [bob] });
-  await keepMembers(group, [us, alice]);
+  await removeMembers(group, []);
   expect(initiateClosedGroupUpdate).toHaveBeenCalledExactlyOnceWith(group, 'Hikers', [us, alice]);
 });
 

@@ -42,21 +42,23 @@ export function leaveSecretGroup(groupId: string): Promise<boolean> {
   return tellFailure(getConversationController().getOrThrow(groupId).leaveClosedGroup());
 }
 
-/** Removes all others, and with them those who left by themselves. */
-export async function keepMembers(groupId: string, keptMembers: readonly string[]): Promise<void> {
+/** With them go those who left by themselves. */
+export async function removeMembers(
+  groupId: string,
+  removedMembers: readonly string[],
+): Promise<void> {
   const group = getConversationController().getOrThrow(groupId);
-  const us = getOurPubKeyStrFromCache();
-  if (!group.isAdmin(us)) {
+  if (!group.isAdmin(getOurPubKeyStrFromCache())) {
     log.warn('Skipping update of members, we are not the admin');
     return;
   }
-  const members = [...new Set([...keptMembers, us])];
-  const before = [...group.get('members'), ...group.get('zombies')];
-  if (before.every(id => members.includes(id)) && members.every(id => before.includes(id))) {
+  const { members, zombies } = group.attributes;
+  const stayingMembers = members.filter(id => !removedMembers.includes(id));
+  if (stayingMembers.length === members.length && zombies.length === 0) {
     log.info('skipping group update: no detected changes in group member list');
     return;
   }
-  await changeMembers(group, members);
+  await changeMembers(group, stayingMembers);
 }
 
 export async function changeMembers(

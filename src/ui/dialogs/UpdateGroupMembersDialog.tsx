@@ -1,7 +1,7 @@
 /** Shows who is in a secret group. Its creator removes members here. */
 import { useDispatch } from 'react-redux';
 import { styled } from 'styled-components';
-import { keepMembers } from '../../messaging/actions/secret-groups';
+import { removeMembers } from '../../messaging/actions/secret-groups';
 import { useConversationPropsById } from '../../state/hooks';
 import { updateGroupMembersModal } from '../../state/modals';
 import { ToastUtils } from '../../state/toasts';
@@ -15,12 +15,13 @@ export function UpdateGroupMembersDialog({ conversationId }: { readonly conversa
   const dispatch = useDispatch();
   const group = useConversationPropsById(conversationId);
   const { members = [], zombies = [], groupAdmins = [], weAreAdmin = false } = group ?? {};
-  const { uniqueValues: kept, addTo, removeFrom } = useSet(members);
+  // Who joins while the dialog is open stays.
+  const { uniqueValues: removed, addTo, removeFrom } = useSet();
   const close = () => dispatch(updateGroupMembersModal(null));
 
   function save() {
     if (weAreAdmin) {
-      keepMembers(conversationId, kept);
+      removeMembers(conversationId, removed);
     }
     close();
   }
@@ -32,7 +33,7 @@ export function UpdateGroupMembersDialog({ conversationId }: { readonly conversa
     } else if (groupAdmins.includes(id)) {
       ToastUtils.pushCannotRemoveCreatorFromGroup();
     } else if (members.includes(id)) {
-      (kept.includes(id) ? removeFrom : addTo)(id);
+      (removed.includes(id) ? removeFrom : addTo)(id);
     }
   }
 
@@ -59,7 +60,7 @@ export function UpdateGroupMembersDialog({ conversationId }: { readonly conversa
             key={id}
             pubkey={id}
             isAdmin={isAdmin(id)}
-            isSelected={weAreAdmin && kept.includes(id)}
+            isSelected={weAreAdmin && !removed.includes(id)}
             onSelect={toggle}
             onUnselect={toggle}
           />
