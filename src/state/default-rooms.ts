@@ -50,3 +50,9 @@ export const { updateDefaultRooms, updateDefaultRoomsInProgress, updateDefaultBa
 
 export const getDefaultRooms = (state: { readonly defaultRooms: DefaultRoomState }) =>
   state.defaultRooms;
+
+/** Anybody can name a room like another one. Its address, which ends in the server's key, is its own. */
+export const findDefaultRoom = (
+  state: { readonly defaultRooms: DefaultRoomState },
+  completeUrl: string | undefined,
+) => state.defaultRooms.rooms.find(room => room.completeUrl === completeUrl);

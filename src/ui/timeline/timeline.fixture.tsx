@@ -307,16 +307,18 @@ export default {
       ]),
     ),
   invitations: store => {
-    const invite = (id: string, serverName: string, sender: string) => {
+    const { name = '', picture: base64Data } = rooms[1] ?? {};
+    const completeUrl = 'http://rooms.test/garden';
+    store.dispatch(updateDefaultRooms([{ id: 'garden', name, base64Data, completeUrl }]));
+    const invite = (id: string, serverName: string, sender: string, acceptUrl = '') => {
       const direction = sender === OUR_ID ? ('outgoing' as const) : ('incoming' as const);
-      const address = { url: 'http://rooms.test', acceptUrl: 'http://rooms.test/garden' };
+      const address = { url: 'http://rooms.test', acceptUrl };
       const invitation = { serverName, ...address, direction, ...row };
       return notice(id, { propsForGroupInvitation: invitation }, sender);
     };
-    const { name = '', picture: base64Data } = rooms[1] ?? {};
-    store.dispatch(updateDefaultRooms([{ id: 'garden', name, base64Data, completeUrl: '' }]));
     return show(store, group, [
-      invite('a', name, MAREN),
+      invite('a', name, MAREN, completeUrl),
+      invite('d', name, MAREN),
       invite('b', 'Society for the Protection of Very Long Names', MAREN),
       invite('c', 'Lake', OUR_ID),
     ]);

@@ -12,6 +12,7 @@ import {
   openConversationExternal,
   toggleSelectedMessageId,
 } from '../../state/conversations';
+import { updateDefaultRooms } from '../../state/default-rooms';
 import type {
   GroupUpdateChange,
   PropsForMessage,
@@ -20,6 +21,7 @@ import type {
 import { updateReactListModal } from '../../state/modals';
 import { getSelectedMessageIds } from '../../state/timeline';
 import { MessageBody } from '../kit/message-body/MessageBody';
+import { GroupInvitation } from './cards/GroupInvitation';
 import { Message } from './Message';
 import { MessageDateBreak } from './MessageDateBreak';
 import { GroupUpdateMessage } from './notices/GroupUpdateMessage';
@@ -255,4 +257,24 @@ test('the list of reactions shows all, then those of one emoji, and goes with th
   expect(rows()).toEqual(['Bob🐳', 'YouRemove🐳']);
   change(undefined);
   expect(store.getState().modals.reactListModalState).toBeNull();
+});
+
+test('an invitation shows the picture of the room that it leads to, whatever that is called', () => {
+  const { store } = openTimeline([{ id: '1' }]);
+  const completeUrl = `http://rooms.test/main?public_key=${'ab'.repeat(32)}`;
+  const room = { id: 'main', name: 'Mivra', completeUrl, base64Data: 'AAAA' };
+  store.dispatch(updateDefaultRooms([room]));
+  const countPictures = (acceptUrl: string) => {
+    const row = {
+      messageId: '1',
+      receivedAt: NOW,
+      isUnread: false,
+      direction: 'incoming',
+    } as const;
+    const address = { serverName: room.name, url: 'http://rooms.test', acceptUrl };
+    const { container } = render(<GroupInvitation {...row} {...address} />, store);
+    return container.querySelectorAll('img').length;
+  };
+  expect(countPictures(completeUrl)).toBe(1);
+  expect(countPictures('http://elsewhere.test/main')).toBe(0);
 });

@@ -5,7 +5,7 @@ import {
   describeSharedContacts,
   type QuotedKind,
 } from '../../../messaging/conversations/quote-kinds';
-import { getDefaultRooms } from '../../../state/default-rooms';
+import { findDefaultRoom } from '../../../state/default-rooms';
 import type { StoreState } from '../../../state/store';
 import { MivraIcon } from '../../icons';
 import { Avatar, AvatarSize } from '../../kit/Avatar';
@@ -20,7 +20,7 @@ interface Props {
 export function QuotedKindCard({ kind, isIncoming }: Props) {
   switch (kind['@type']) {
     case 'OpenGroupInvitation':
-      return <Invitation name={String(kind.groupName ?? '')} />;
+      return <Invitation name={String(kind.groupName ?? '')} url={kind.groupUrl} />;
     case 'Payment':
       return (
         <Lines
@@ -43,10 +43,8 @@ export function QuotedKindCard({ kind, isIncoming }: Props) {
   }
 }
 
-function Invitation({ name }: { readonly name: string }) {
-  const room = useSelector((state: StoreState) =>
-    getDefaultRooms(state).rooms.find(each => each.name === name),
-  );
+function Invitation({ name, url }: { readonly name: string; readonly url?: string }) {
+  const room = useSelector((state: StoreState) => findDefaultRoom(state, url));
   return (
     <>
       <Avatar size={AvatarSize.M} pubkey="" base64Data={room?.base64Data} forcedName={name} />

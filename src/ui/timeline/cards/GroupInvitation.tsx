@@ -2,7 +2,7 @@
 import { useSelector } from 'react-redux';
 import { styled } from 'styled-components';
 import { acceptOpenGroupInvitation } from '../../../messaging/actions/accept-invitation';
-import { getDefaultRooms } from '../../../state/default-rooms';
+import { findDefaultRoom } from '../../../state/default-rooms';
 import type { PropsForGroupInvitation } from '../../../state/message-props';
 import type { StoreState } from '../../../state/store';
 import { getMessageRow } from '../../../state/timeline';
@@ -20,7 +20,7 @@ export function GroupInvitation({
   direction,
 }: PropsForGroupInvitation) {
   const message = useSelector((state: StoreState) => getMessageRow(state, messageId));
-  const room = useSelector(getDefaultRooms).rooms.find(({ name }) => name === serverName);
+  const room = useSelector((state: StoreState) => findDefaultRoom(state, acceptUrl));
   if (!serverName || !message) {
     return null;
   }
