@@ -31,6 +31,7 @@ const { ENCRYPTION_KEY_PAIR } = OstrelService.DataMessage.ClosedGroupControlMess
 
 export type KeyPairWrapper = OstrelService.DataMessage.ClosedGroupControlMessage.KeyPairWrapper;
 
+/** Whoever can't get one is left out. Anybody may have added an id that nothing can be sealed to. */
 export async function buildEncryptionKeyPairWrappers(
   targetMembers: readonly string[],
   { publicKeyData, privateKeyData }: ECKeyPair,
@@ -39,13 +40,19 @@ export async function buildEncryptionKeyPairWrappers(
     publicKey: publicKeyData,
     privateKey: privateKeyData,
   }).finish();
-  return Promise.all(
+  const wrappers = await Promise.all(
     targetMembers.map(async id => {
       const member = new PubKey(id);
-      const encryptedKeyPair = await MessageEncrypter.encryptUsingMivraProtocol(member, content);
-      return { publicKey: member.toArray(), encryptedKeyPair };
+      try {
+        const encryptedKeyPair = await MessageEncrypter.encryptUsingMivraProtocol(member, content);
+        return { publicKey: member.toArray(), encryptedKeyPair };
+      } catch (error) {
+        log.error(`${id} gets no key pair:`, error);
+        return undefined;
+      }
     }),
   );
+  return wrappers.filter(wrapper => wrapper !== undefined);
 }
 
 /** Gives nothing, and says why, when there is no pair for us. */
@@ -149,15 +156,17 @@ export async function sendLatestKeyPairToUsers(
     targetUsers.map(async id => {
       log.info(`Sending latest closed group encryption key pair to: ${id}`);
       await getConversationController().getOrCreateAndWait(id, 'private');
-      const message = new ClosedGroupEncryptionPairReplyMessage({
-        groupId,
-        timestamp: getNowWithNetworkOffset(),
-        encryptedKeyPairs: await buildEncryptionKeyPairWrappers(
-          [id],
-          ECKeyPair.fromHexKeyPair(keyPair),
-        ),
-      });
-      await getMessageQueue().sendToPubKey(new PubKey(id), message);
+      const encryptedKeyPairs = await buildEncryptionKeyPairWrappers(
+        [id],
+        ECKeyPair.fromHexKeyPair(keyPair),
+      );
+      if (encryptedKeyPairs.length > 0) {
+        const timestamp = getNowWithNetworkOffset();
+        await getMessageQueue().sendToPubKey(
+          new PubKey(id),
+          new ClosedGroupEncryptionPairReplyMessage({ groupId, timestamp, encryptedKeyPairs }),
+        );
+      }
     }),
   );
 }

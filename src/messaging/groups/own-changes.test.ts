@@ -29,6 +29,9 @@ vi.mock('../sending/message-sender', () => ({ MessageSender: { send: vi.fn() } }
 const { Type } = OstrelService.DataMessage.ClosedGroupControlMessage;
 type Update = OstrelService.DataMessage.ClosedGroupControlMessage;
 
+/** Nothing can be sealed to it. */
+const NOBODY = `c7${'0'.repeat(64)}`;
+
 let us: TestAccount;
 let bob: Peer;
 let carol: Peer;
@@ -122,7 +125,9 @@ test('a group works once everybody is invited', async () => {
 
 test('who stays gets a new key pair, which counts once the group has it', async () => {
   await createGroup();
-  await keep(bob, us);
+  // A member can add anything that looks like an id.
+  getGroup().set({ members: [...getGroup().get('members'), NOBODY] });
+  await initiateClosedGroupUpdate(getGroup().id, 'Hikers', [bob.id, us.id, NOBODY]);
   await isAllSent();
   expect(typesSent()).toEqual([Type.MEMBERS_REMOVED, Type.ENCRYPTION_KEY_PAIR]);
   const { update, keyCountBefore } = sent[1] ?? expect.unreachable();

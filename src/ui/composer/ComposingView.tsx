@@ -40,8 +40,8 @@ export function ComposingView({
   // Whoever opens a conversation, quotes or stages something wants to write.
   // biome-ignore lint/correctness/useExhaustiveDependencies: they call for the focus
   useEffect(() => {
-    // Files may take a while, and the user may write elsewhere by then.
-    if (!document.activeElement?.matches('input, textarea')) {
+    // Files may take a while, and the user may write elsewhere by then, or answer a dialog.
+    if (!document.activeElement?.matches('input, textarea, [aria-modal], [aria-modal] *')) {
       editor.focus();
     }
   }, [editor, quotedId, stagedAttachments.length]);

@@ -6,9 +6,11 @@ import { useConversationPropsById } from '../../state/hooks';
 import { updateGroupMembersModal } from '../../state/modals';
 import { ToastUtils } from '../../state/toasts';
 import { useSet } from '../../state/view-hooks';
+import { MEMBER_ROW_HEIGHT } from '../kit/MemberChoice';
 import { MemberListItem } from '../kit/MemberListItem';
 import { MivraButtonColor } from '../kit/MivraButton';
 import { MivraWrapperModal } from '../kit/MivraWrapperModal';
+import { VirtualRows } from '../kit/VirtualRows';
 import { useEnter } from './use-enter';
 
 export function UpdateGroupMembersDialog({ conversationId }: { readonly conversationId: string }) {
@@ -39,6 +41,7 @@ export function UpdateGroupMembersDialog({ conversationId }: { readonly conversa
 
   const isAdmin = (id: string) => groupAdmins.includes(id);
   const adminsFirst = [...members.filter(isAdmin), ...members.filter(id => !isAdmin(id))];
+  const rows = [...adminsFirst, ...zombies].map(id => ({ id, height: MEMBER_ROW_HEIGHT }));
   return (
     <MivraWrapperModal
       title="Group Members"
@@ -54,42 +57,44 @@ export function UpdateGroupMembersDialog({ conversationId }: { readonly conversa
         onClickCancelHandler: close,
       }}
     >
-      <List>
-        {adminsFirst.map(id => (
-          <MemberListItem
-            key={id}
-            pubkey={id}
-            isAdmin={isAdmin(id)}
-            isSelected={weAreAdmin && !removed.includes(id)}
-            onSelect={toggle}
-            onUnselect={toggle}
-          />
-        ))}
+      <Place>
+        <List style={{ height: (members.length + zombies.length) * MEMBER_ROW_HEIGHT }}>
+          <VirtualRows rows={rows} aria-label="Group Members">
+            {({ id }, tabIndex) => (
+              <MemberListItem
+                pubkey={id}
+                isAdmin={isAdmin(id)}
+                isZombie={zombies.includes(id)}
+                isSelected={weAreAdmin && !removed.includes(id)}
+                onSelect={toggle}
+                onUnselect={toggle}
+                tabIndex={tabIndex}
+              />
+            )}
+          </VirtualRows>
+        </List>
         {members.length === 0 && i18n('noMembersInThisGroup')}
         {weAreAdmin && zombies.length > 0 && <p>{i18n('removeResidueMembers')}</p>}
-        {zombies.map(id => (
-          <MemberListItem
-            key={id}
-            pubkey={id}
-            isZombie
-            isSelected={weAreAdmin}
-            onSelect={toggle}
-            onUnselect={toggle}
-          />
-        ))}
-      </List>
+      </Place>
     </MivraWrapperModal>
   );
 }
 
-const List = styled.div`
-  display: grid;
-  gap: 4px;
-  grid-template-columns: minmax(0, 1fr);
+const Place = styled.div`
+  display: flex;
+  flex-direction: column;
+  max-height: 55cqh;
   width: min(420px, 75cqw);
 
   p {
     color: var(--color-text-subtle);
     margin: 10px 14px 0;
   }
+`;
+
+/** Scrolls by itself where there is no room for all. */
+const List = styled.div`
+  display: flex;
+  flex-direction: column;
+  min-height: 0;
 `;

@@ -43,6 +43,11 @@ export default {
     meet(store, { groupAdmins: [OUR_ID], weAreAdmin: true, zombies: [contactId(4)] });
     return show(<UpdateGroupMembersDialog conversationId={GROUP_ID} />);
   },
+  'a hundred members': store => {
+    const members = Array.from({ length: 100 }, (_, number) => contactId(number));
+    meet(store, { members, groupAdmins: [contactId(4)], weAreAdmin: true }, 100);
+    return show(<UpdateGroupMembersDialog conversationId={GROUP_ID} />);
+  },
   "members of another's group": store => {
     meet(store, { groupAdmins: [contactId(0)] });
     return show(<UpdateGroupMembersDialog conversationId={GROUP_ID} />);
