@@ -143,6 +143,7 @@ const List = styled.div`
   flex: 1 0 240px;
   flex-direction: column;
   margin-top: 6px;
+  min-height: 0;
 `;
 
 /** A little above the middle. */
