@@ -1,5 +1,5 @@
 /** Two parts above each other, with a divider that can be dragged. */
-import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { type ReactNode, useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useSelector } from 'react-redux';
 import { styled } from 'styled-components';
 import { getCallIsInFullScreen } from '../../state/calls';
@@ -24,17 +24,20 @@ export function SplitViewContainer({ top, bottom, disableTop }: Props) {
   const separatorYPosition = useRef<number>(undefined);
   const isDragging = useRef(false);
 
+  const resize = useCallback((difference: number) => {
+    const highest = (view.current?.clientHeight ?? 0) - MIN_HEIGHT_BOTTOM;
+    setTopHeight(
+      height => height && Math.max(MIN_HEIGHT_TOP, Math.min(height + difference, highest)),
+    );
+  }, []);
+
   useEffect(() => {
     function moveTo(y: number) {
       const previousY = separatorYPosition.current;
-      if (previousY === undefined) {
-        return;
+      if (previousY !== undefined) {
+        separatorYPosition.current = y;
+        resize(y - previousY);
       }
-      separatorYPosition.current = y;
-      const highest = (view.current?.clientHeight ?? 0) - MIN_HEIGHT_BOTTOM;
-      setTopHeight(
-        height => height && Math.max(MIN_HEIGHT_TOP, Math.min(height + y - previousY, highest)),
-      );
     }
     const drag = (event: MouseEvent) => isDragging.current && moveTo(event.clientY);
     const drop = () => {
@@ -53,7 +56,7 @@ export function SplitViewContainer({ top, bottom, disableTop }: Props) {
       document.removeEventListener('mouseup', drop);
       window.removeEventListener('resize', fit);
     };
-  }, []);
+  }, [resize]);
 
   return (
     <Column ref={view}>
@@ -70,7 +73,7 @@ export function SplitViewContainer({ top, bottom, disableTop }: Props) {
               const step = { ArrowUp: -KEY_STEP, ArrowDown: KEY_STEP }[event.key];
               if (step) {
                 event.preventDefault();
-                setTopHeight(height => height && Math.max(MIN_HEIGHT_TOP, height + step));
+                resize(step);
               }
             }}
             onMouseDown={event => {
