@@ -66,21 +66,21 @@ test('whoever is not connected can begin to write: nothing covers the first chat
   expect(isOnTop).toBe(true);
 });
 
-test('conversations that cannot be read end in advice, and no data is lost', async () => {
+test('conversations that cannot be read end in advice, and a full disk hides none', async () => {
   const { home, id } = await createAccount();
   const program = await Program.start(home);
   await findOwnId(await program.page('main'));
   await program.quit();
-  const breakRecords = (from: string, to: string) => {
+  const change = (statements: string) => {
     const { key } = JSON.parse(
       readFileSync(path.join(program.userDataPath, 'config.json'), 'utf8'),
     );
     const file = path.join(program.userDataPath, 'sql', 'db.sqlite');
     const database = openAndSetUpSQLCipher(file, { key });
-    database.prepare('UPDATE conversations SET json = replace(json, ?, ?)').run(from, to);
+    database.exec(statements);
     database.close();
   };
-  breakRecords('{', '<');
+  change("UPDATE conversations SET json = replace(json, '{', '<')");
   const broken = await Program.start(home);
   const advice = await broken.page('main');
   await advice.locator('::-p-text(Mivra cannot go on)').wait();
@@ -88,7 +88,10 @@ test('conversations that cannot be read end in advice, and no data is lost', asy
   await (await broken.page('debug-log')).locator('::-p-text(main window could not start)').wait();
   await broken.quit();
 
-  breakRecords('<', '{');
+  change(`
+    UPDATE conversations SET json = replace(json, '<', '{');
+    CREATE TRIGGER full BEFORE INSERT ON items BEGIN SELECT RAISE(FAIL, 'disk full'); END;
+  `);
   const mended = await Program.start(home);
   expect(await findOwnId(await mended.page('main'))).toBe(id);
 });

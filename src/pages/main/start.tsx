@@ -55,7 +55,7 @@ async function start(): Promise<void> {
   logFailure(loadMediaWhileHidden());
   install({ Events: { ...settings, shutdown } });
   await logFailure(completeAccount());
-  if (await isNewVersion()) {
+  if (await logFailure(isNewVersion())) {
     await logFailure(Data.cleanupOrphanedAttachments());
     await logFailure(deleteAllLogs());
   }
@@ -77,7 +77,7 @@ async function start(): Promise<void> {
   if (Registration.isDone() && !isSignInByLinking()) {
     await connect();
     openInbox();
-    await countLaunch();
+    await logFailure(countLaunch());
   } else {
     show(<MivraRegistrationView />);
   }
@@ -109,10 +109,11 @@ async function removeExpiredHashes(): Promise<void> {
 }
 
 /** For what the start can do without. */
-async function logFailure(work: Promise<unknown>): Promise<void> {
+async function logFailure<Result>(work: Promise<Result>): Promise<Result | undefined> {
   try {
-    await work;
+    return await work;
   } catch (error) {
     log.error('The start goes on without one of its steps:', error);
+    return undefined;
   }
 }
