@@ -40,4 +40,14 @@ const Columns = styled.div`
   flex: none;
   height: 100%;
   position: relative;
+
+  /* The last rows can come out from under the connection's banner, and do so when the keyboard leads there. */
+  &:has(> [role='status']) {
+    ul {
+      margin-bottom: 70px;
+    }
+    li {
+      scroll-margin-bottom: 70px;
+    }
+  }
 `;
