@@ -403,3 +403,12 @@ test('a key pair that another device of ours made for somebody whom we removed i
     ]),
   );
 });
+
+test('a group has a hundred members at most, however many somebody adds', async () => {
+  await join();
+  const ids = Array.from({ length: 120 }, () => Uint8Array.from([0xc7, ...bytes32()]));
+  await change(member, { type: Type.MEMBERS_ADDED, members: [...ids, ...ids] });
+  const { members } = await readState();
+  expect(members).toHaveLength(100);
+  expect(new Set(members).size).toBe(100);
+});

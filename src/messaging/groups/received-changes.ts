@@ -1,4 +1,5 @@
 /** Changes to closed groups that others have made, or another device of ours. Who may make which is checked here. */
+import { VALIDATION } from '../../core/constants';
 import { toHex } from '../../core/encoding';
 import { log } from '../../core/log';
 import { getOurPubKeyStrFromCache, isUsFromCache } from '../../core/own-identity';
@@ -111,7 +112,7 @@ async function handleChange(envelope: ReceivedEnvelope, update: GroupUpdate): Pr
     return 'drop';
   }
   log.info(`Got a group update for group ${change.group.id}, type: ${Type[update.type]}`);
-  const members = update.members.map(id => new PubKey(toHex(id)).key);
+  const members = [...new Set(update.members.map(id => new PubKey(toHex(id)).key))];
   switch (update.type) {
     case Type.NAME_CHANGE:
       return handleClosedGroupNameChanged(change, update.name);
@@ -175,9 +176,10 @@ async function handleClosedGroupMembersAdded(
   addedMembers: readonly string[],
 ): Promise<Outcome> {
   const { members, zombies } = group.attributes;
-  const joiningMembers = addedMembers.filter(
-    id => !members.includes(id) && sentAt > getLastChange(group, id),
-  );
+  // With too many members no node would take the message that brings them a new key pair.
+  const joiningMembers = addedMembers
+    .filter(id => !members.includes(id) && sentAt > getLastChange(group, id))
+    .slice(0, Math.max(0, VALIDATION.CLOSED_GROUP_SIZE_LIMIT - members.length));
   if (joiningMembers.length === 0) {
     log.info(
       'no new members in this group update compared to what we have already. Skipping update',
