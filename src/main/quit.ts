@@ -4,7 +4,6 @@ import { rmSync } from 'node:fs';
 import type { Shell } from '../shell/main/shell';
 import { callDatabase } from './database/client';
 import { passwordIsSettled } from './database-key';
-import { ephemeralConfig } from './ephemeral-config';
 import { userDataPath } from './user-config';
 import { getWindow } from './windows';
 
@@ -33,7 +32,6 @@ export async function quit(shell: Shell, { restart, erase }: QuitOptions = {}): 
     const outcome = await new Promise<string>(resolve => {
       settleMainWindow = resolve;
       setTimeout(resolve, GET_READY_TIMEOUT_MS, 'did not answer');
-      window.push('askTheme');
       window.push('getReadyForShutdown');
     });
     console.log(`shutdown: the main window ${outcome}`);
@@ -66,7 +64,6 @@ export async function eraseUserData(shell: Shell): Promise<void> {
 }
 
 export function answerShutdownMessages(shell: Shell): void {
-  shell.onSend('answerTheme', (_window, theme) => ephemeralConfig.set('theme', theme));
   shell.onSend('readyForShutdown', (_window, error) =>
     settleMainWindow(error ? `is ready, but failed: ${error}` : 'is ready'),
   );

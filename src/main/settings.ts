@@ -1,8 +1,10 @@
 /** The choices that the main process keeps for the windows. */
 import type { Shell } from '../shell/main/shell';
+import { ephemeralConfig } from './ephemeral-config';
 import { userConfig } from './user-config';
 
 export function answerSettingsMessages(shell: Shell): void {
+  shell.onSend('noteTheme', (_window, theme) => ephemeralConfig.set('theme', theme));
   shell.onSyncRequest('getMediaPermissions', () => isSet('mediaPermissions'));
   shell.onSend('setMediaPermissions', async (_window, allowed) => {
     userConfig.set('mediaPermissions', allowed);

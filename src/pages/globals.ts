@@ -5,13 +5,14 @@
 import type { Logger } from '../core/log';
 import type { SharedPageGlobals, TranslationFunction } from '../core/page-globals';
 import type * as settings from '../data/settings';
+import type * as programSettings from '../messaging/actions/program-settings';
 import type { clipboard } from '../shell/page/clipboard';
 import type * as windowCalls from '../shell/page/window-calls';
 import type * as windowInfo from '../shell/page/window-info';
 
-/** Answers what the main process asks once the item store is there; the main window's start script installs it. */
-export interface WindowEvents {
-  getThemeSetting(): string;
+/** The main window's start script installs it once the item store is there. */
+export interface WindowEvents extends Readonly<typeof programSettings> {
+  /** The main process asks for it. */
   shutdown(): Promise<void>;
 }
 

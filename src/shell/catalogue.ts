@@ -37,7 +37,7 @@ export interface Sends {
   /** On macOS. The browser itself asks the system once a page first uses camera or microphone. */
   askForMediaAccess(): void;
   setAutoUpdateEnabled(enabled: boolean): void;
-  answerTheme(theme: string): void;
+  noteTheme(theme: string): void;
   readyForShutdown(error?: string): void;
   abortHttp(abortId: number): void;
   /** Opens a web address (http or https) in the system's browser. */
@@ -87,7 +87,6 @@ export interface SyncRequests {
 
 /** Main process to a page, fire and forget. */
 export interface Pushes {
-  askTheme(): void;
   getReadyForShutdown(): void;
   /** The answer to a database job: its id, an error text or null, then the result. */
   sqlReply(jobId: number, error: string | null, result: unknown): void;

@@ -175,7 +175,7 @@ test('the close button ends the program in order, and the theme comes back with 
   await page.waitForFunction(() => 'Events' in globalThis);
   const isDark = () => matchMedia('(prefers-color-scheme: dark)').matches;
   expect(await page.evaluate(isDark)).toBe(true);
-  await program.run(page, ({ Storage }) => Storage.put('theme-setting', 'light'));
+  await page.evaluate(() => (globalThis as unknown as PageGlobals).Events.setThemeSetting('light'));
   await clickCloseButton(page);
   expect(await program.ended).toBe(0);
   expect(await linesOf(program, 'shutdown:')).toEqual([

@@ -78,8 +78,8 @@ async function open(name: PageName, options: Partial<WindowOptions> = {}) {
 }
 
 test('a page and the main process exchange messages in every style', async () => {
-  const answerTheme = vi.fn();
-  desktop.onSend('answerTheme', (_window, theme) => answerTheme(theme));
+  const noteTheme = vi.fn();
+  desktop.onSend('noteTheme', (_window, theme) => noteTheme(theme));
   desktop.onRequest('login', (_window, passPhrase) => {
     throw Object.assign(new TypeError(`not ${passPhrase}`), { code: 'WRONG' });
   });
@@ -87,9 +87,11 @@ test('a page and the main process exchange messages in every style', async () =>
 
   expect(await page.title()).toBe('Grüße');
   expect(await page.evaluate(() => location.search)).toBe('?name=a+%26+b');
-  await page.evaluate(() => shell.onPush('askTheme', () => shell.send('answerTheme', 'dark')));
-  window.push('askTheme');
-  await eventually(() => expect(answerTheme).toHaveBeenCalledWith('dark'));
+  await page.evaluate(() =>
+    shell.onPush('getReadyForShutdown', () => shell.send('noteTheme', 'dark')),
+  );
+  window.push('getReadyForShutdown');
+  await eventually(() => expect(noteTheme).toHaveBeenCalledWith('dark'));
   const error = await page.evaluate(() =>
     shell.request('login', 'this').catch(({ name, message, code }) => [name, message, code]),
   );

@@ -10,13 +10,19 @@ import {
   setMediaPermissions,
 } from '../../data/settings';
 import { SettingsKey } from '../../data/settings-key';
+import { send } from '../../shell/page/connection';
 import { setAutoHideMenuBar, setMenuBarVisibility } from '../../shell/page/window-calls';
 import { ToastUtils } from '../../state/toasts';
 
 const { settingsMenuBar, settingsSpellCheck } = SettingsKey;
 
 export const getThemeSetting = () => Storage.get('theme-setting', 'dark');
-export const setThemeSetting = (theme: string) => Storage.put('theme-setting', theme);
+
+/** The main process notes it for the first moment of the next start, which may follow upon a crash. */
+export function setThemeSetting(theme: string): Promise<void> {
+  send('noteTheme', theme);
+  return Storage.put('theme-setting', theme);
+}
 
 export const getHideMenuBar = () => Storage.get<boolean>(settingsMenuBar);
 

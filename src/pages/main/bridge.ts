@@ -32,7 +32,6 @@ export function installBridge({ seedNodes }: NetworkFile): void {
   const messages = requestSync('getTranslations');
   install({ ...windowCalls, open: () => null, eval: () => undefined });
   install({ closeAbout: () => send('closeAbout') });
-  onPush('askTheme', answerTheme);
   install({ ...settings, getLocalValue: Storage.get, setLocalValue: Storage.put });
   onPush('getReadyForShutdown', answerShutdown);
 
@@ -62,18 +61,9 @@ export function installBridge({ seedNodes }: NetworkFile): void {
   });
 }
 
-/** Absent until the start script has the item store. */
-const getEvents = () => (globalThis as Partial<Pick<PageGlobals, 'Events'>>).Events;
-
-function answerTheme(): void {
-  const theme = getEvents()?.getThemeSetting();
-  if (theme) {
-    send('answerTheme', theme);
-  }
-}
-
 async function answerShutdown(): Promise<void> {
-  const events = getEvents();
+  // Absent until the start script has the item store.
+  const events = (globalThis as Partial<Pick<PageGlobals, 'Events'>>).Events;
   if (!events) {
     log.error('preload shutdown handler: shutdown method not found');
     send('readyForShutdown');

@@ -1,7 +1,7 @@
 /** The narrow column at the window's edge: who we are, whether we are connected, and the way to every section. */
 import { useDispatch, useSelector } from 'react-redux';
 import { styled } from 'styled-components';
-import { Storage } from '../../data/item-store';
+import { setThemeSetting } from '../../messaging/actions/program-settings';
 import { getVersion } from '../../shell/page/window-info';
 import { getUnreadMessageCount } from '../../state/conversation-list';
 import { closeRightPanel } from '../../state/conversations';
@@ -86,7 +86,7 @@ function ThemeSwitch() {
           aria-label={label}
           aria-pressed={name === theme}
           onClick={() => {
-            Storage.put('theme-setting', name);
+            setThemeSetting(name);
             dispatch(applyTheme(name));
           }}
         >
