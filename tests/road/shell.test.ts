@@ -1,5 +1,5 @@
 /** The desktop shell by itself, in real windows. */
-import { mkdir, mkdtemp, rm, symlink, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readdir, readFile, rm, symlink, writeFile } from 'node:fs/promises';
 import http from 'node:http';
 import type { AddressInfo } from 'node:net';
 import os from 'node:os';
@@ -52,7 +52,8 @@ beforeEach(async () => {
 afterEach(async () => {
   await desktop.quit();
   vi.unstubAllEnvs();
-  await rm(folder, { recursive: true });
+  // Helpers of a browser that was killed may still write there.
+  await rm(folder, { recursive: true, maxRetries: 10 });
 });
 
 async function start(): Promise<void> {
@@ -294,6 +295,28 @@ test('what a page stores survives a restart', async () => {
   await start();
   const { page } = await open('main');
   expect(await page.evaluate(() => localStorage.getItem('wallet'))).toBe('kept');
+});
+
+test('the browser stores neither what is typed into a page nor the files that it shows', async () => {
+  const secret = 'correct horse battery staple';
+  const profile = path.join(folder, 'browser');
+  const { page } = await open('main');
+  await page.evaluate(() => document.body.append(document.createElement('textarea')));
+  await page.locator('textarea').click();
+  await page.keyboard.type(secret);
+  // A browser notes it a second later.
+  await new Promise(resolve => setTimeout(resolve, 2000));
+  await desktop.quit();
+
+  const entries = await readdir(profile, { recursive: true, withFileTypes: true });
+  for (const entry of entries.filter(it => it.isFile())) {
+    const content = await readFile(path.join(entry.parentPath, entry.name));
+    expect(content.includes(secret) || content.includes(secret, 0, 'utf16le'), entry.name).toBe(
+      false,
+    );
+  }
+  // The folder for large files, which it fills only when memory is short.
+  expect(entries.find(({ name }) => name === 'blob_storage')?.isFile()).toBe(true);
 });
 
 test('a second start on the same folder only makes itself known to the first', async () => {

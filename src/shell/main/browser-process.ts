@@ -1,6 +1,6 @@
 /** Starts the browser without a window, and opens app windows in it. */
 import { type ChildProcess, spawn } from 'node:child_process';
-import { mkdir, writeFile } from 'node:fs/promises';
+import { mkdir, rm, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { type BrowserConnection, connectToBrowser } from './browser-connection';
@@ -60,7 +60,7 @@ export async function startBrowser(
   port: number,
   isDark: boolean,
 ): Promise<BrowserProcess> {
-  await preventMemoryDumps(profilePath);
+  await keepPagesOffDisk(profilePath);
   const child = spawn(
     executable,
     [
@@ -121,12 +121,24 @@ function environment(profilePath: string): NodeJS.ProcessEnv {
 const dumpsPath = (profilePath: string) => path.join(profilePath, 'no-dumps');
 
 /**
- * After a crash, Chromium on Linux stores a page's memory, with keys and messages, in a folder of the user's own
- * browser. No switch turns that off, but it gives up where a file stands in the way of one of its folders.
+ * Folders in which Chromium stores in the clear what a page holds: all its memory after a crash, which on Linux would lie
+ * with the user's own browser; what was typed into its fields, be it a recovery phrase; and decrypted files, once memory
+ * is short. No switch turns that off, but it gives up where a file stands in the way.
  */
-async function preventMemoryDumps(profilePath: string): Promise<void> {
-  await mkdir(dumpsPath(profilePath), { recursive: true });
-  await writeFile(path.join(dumpsPath(profilePath), 'new'), '');
+async function keepPagesOffDisk(profilePath: string): Promise<void> {
+  const folders = [
+    path.join(dumpsPath(profilePath), 'new'),
+    path.join(profilePath, 'Default', 'Sessions'),
+    path.join(profilePath, 'Default', 'blob_storage'),
+  ];
+  for (const folder of folders) {
+    await mkdir(path.dirname(folder), { recursive: true });
+    await writeFile(folder, '').catch(async () => {
+      // Earlier versions let the browser make it.
+      await rm(folder, { recursive: true });
+      await writeFile(folder, '');
+    });
+  }
 }
 
 /** Rejects when the process ends, which matters only while it starts. */
