@@ -22,7 +22,7 @@ async function linesOf(program: Program, prefix: string): Promise<string[]> {
 let home: string;
 
 beforeEach(async () => {
-  // Without an account, the registration empties the item store as it opens, and the first start deletes the logs.
+  // Without an account, the registration empties the item store as it opens, and the start deletes the logs.
   ({ home } = await createAccount());
 });
 afterEach(endPrograms);
@@ -178,6 +178,8 @@ test('the close button ends the program in order, and the theme comes back with 
   await page.evaluate(() => (globalThis as unknown as PageGlobals).Events.setThemeSetting('light'));
   await clickCloseButton(page);
   expect(await program.ended).toBe(0);
+  // Only a new version deletes the logs, not the first start after a sign-up.
+  expect(await linesOf(program, 'background page')).toHaveLength(1);
   expect(await linesOf(program, 'shutdown:')).toEqual([
     'shutdown: asking the main window to get ready',
     'shutdown: the main window is ready',

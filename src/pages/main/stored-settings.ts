@@ -47,6 +47,7 @@ export async function countLaunch(): Promise<void> {
 /** Registration empties the item store, so this is needed again after it. What the user has chosen stays. */
 export async function storeDefaults(): Promise<void> {
   const defaults = {
+    version: getVersion(),
     [SettingsKey.settingsMenuBar]: true,
     [SettingsKey.settingsLinkPreview]: false,
   };
