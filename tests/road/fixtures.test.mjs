@@ -10,4 +10,4 @@ test('all fixtures draw without an error on the console, in both themes', async 
     expect(await page.$('.state > *')).not.toBeNull();
   }
   await end();
-}, 180_000);
+});

@@ -10,8 +10,8 @@ export default defineConfig({
     fileParallelism: lacksDisplay,
     // Each starts browsers, whose processes fill a machine soon.
     maxWorkers: 4,
-    testTimeout: 120_000,
-    hookTimeout: 120_000,
+    testTimeout: 180_000,
+    hookTimeout: 180_000,
     silent: 'passed-only',
   },
 });
