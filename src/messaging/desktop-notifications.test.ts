@@ -129,9 +129,10 @@ test('what is read, or comes while the user looks at the window, is told no more
 });
 
 test('what comes while notifications are off waits, and a preview shows in spite of the focus', () => {
-  Notifications.disable();
   add(from('Alice', 'one'));
-  vi.runAllTimers();
+  Notifications.disable();
+  add(from('Alice', 'two'));
+  expect(vi.getTimerCount()).toBe(0);
   expect(shown).toEqual([]);
   Notifications.enable();
   vi.runAllTimers();

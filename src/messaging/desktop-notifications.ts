@@ -1,7 +1,6 @@
 /** Tells the user by one desktop notification, which sums up all that came while the window had no focus. */
 import { log } from '../core/log';
 import { isAudioNotificationSupported, isMacOS } from '../core/operating-system';
-import { debounce } from '../core/rate-limits';
 import { Storage } from '../data/item-store';
 import { SettingsKey } from '../data/settings-key';
 import { drawAttention, showWindow } from '../shell/page/window-calls';
@@ -54,7 +53,15 @@ let isEnabled = false;
 let currentNotifications: readonly DesktopNotification[] = [];
 let lastNotificationDisplayed: Notification | undefined;
 
-const updateSoon = debounce(() => update(document.hasFocus()), UPDATE_DELAY_MS);
+let nextUpdate: ReturnType<typeof setTimeout> | undefined;
+
+/** Once nothing has changed for a while. */
+function updateSoon(): void {
+  clearTimeout(nextUpdate);
+  if (isEnabled) {
+    nextUpdate = setTimeout(() => update(document.hasFocus()), UPDATE_DELAY_MS);
+  }
+}
 
 function update(isAppFocused: boolean): void {
   lastNotificationDisplayed?.close();
@@ -173,6 +180,7 @@ export const Notifications = {
   /** What shows already stays. */
   disable(): void {
     isEnabled = false;
+    clearTimeout(nextUpdate);
   },
 
   clearByConversationID(id: string): void {
