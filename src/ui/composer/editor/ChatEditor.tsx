@@ -3,13 +3,7 @@
 import { createEmptyHistoryState, registerHistory } from '@lexical/history';
 import { ListItemNode, ListNode, registerList } from '@lexical/list';
 import { QuoteNode, registerRichText } from '@lexical/rich-text';
-import {
-  COMMAND_PRIORITY_LOW,
-  createEditor,
-  type LexicalEditor,
-  mergeRegister,
-  PASTE_COMMAND,
-} from 'lexical';
+import { createEditor, type LexicalEditor, mergeRegister } from 'lexical';
 import { useLayoutEffect, useRef } from 'react';
 import { styled } from 'styled-components';
 import { log } from '../../../core/log';
@@ -18,7 +12,7 @@ import { registerDraft } from './draft';
 import { MentionPlugin } from './MentionPlugin';
 import type { Mention } from './mention-form';
 import { CodeBlockNode, MentionNode } from './nodes';
-import { $pasteText } from './plain-text';
+import { NAMESPACE, registerPlainText } from './plain-text';
 import { registerTextFormating } from './text-formating';
 
 /** Changes that come closer together are undone together. */
@@ -26,7 +20,7 @@ const UNDO_STEP_MS = 1000;
 
 export const createChatEditor = (): LexicalEditor =>
   createEditor({
-    namespace: 'ChatEditor',
+    namespace: NAMESPACE,
     nodes: [ListNode, ListItemNode, QuoteNode, MentionNode, CodeBlockNode],
     onError: error => log.error('The editor failed:', error),
     theme: { text: { bold: 'bold', code: 'code', italic: 'italic', strikethrough: 'struck' } },
@@ -49,7 +43,7 @@ export function ChatEditor({ editor, conversationKey, isEditable, placeholder, f
       registerRichText(editor),
       registerHistory(editor, createEmptyHistoryState(), UNDO_STEP_MS),
       registerList(editor),
-      editor.registerCommand(PASTE_COMMAND, $pasteText, COMMAND_PRIORITY_LOW),
+      registerPlainText(editor),
       registerTextFormating(editor),
       // The last: all that was there before it would be looked at as if it had been typed.
       registerDraft(editor, conversationKey),

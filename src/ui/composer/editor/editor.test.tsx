@@ -6,10 +6,13 @@ import {
   $isElementNode,
   $isRangeSelection,
   $isTextNode,
+  CONTROLLED_TEXT_INSERTION_COMMAND,
   INSERT_PARAGRAPH_COMMAND,
   KEY_BACKSPACE_COMMAND,
+  type LexicalCommand,
   type LexicalEditor,
   type LexicalNode,
+  PASTE_COMMAND,
   type RangeSelection,
   UNDO_COMMAND,
 } from 'lexical';
@@ -151,6 +154,21 @@ describe('what comes at once stays as it is', () => {
     change(() => $insertPlainText('a\n\nb'));
     expect(read()).toBe('```\na\n\nb\n```');
   });
+});
+
+test.each([
+  ['pasted', PASTE_COMMAND, 'clipboardData'],
+  ['dropped', CONTROLLED_TEXT_INSERTION_COMMAND, 'dataTransfer'],
+] as const)('what is %s from elsewhere is text alone', (_title, command, field) => {
+  const content: Record<string, string> = {
+    'text/plain': 'a b',
+    'text/html': '<p>a <b>b</b></p>',
+    'application/x-lexical-editor': '{"namespace":"Other","nodes":[]}',
+  };
+  const data = { getData: (type: string) => content[type] ?? '', types: Object.keys(content) };
+  const event = Object.assign(new InputEvent('beforeinput'), { [field]: data });
+  change(() => editor.dispatchCommand(command as LexicalCommand<InputEvent>, event));
+  expect(getOutline()).toBe('paragraph(a b)');
 });
 
 describe('a draft', () => {

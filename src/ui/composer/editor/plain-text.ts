@@ -6,11 +6,18 @@ import {
   $getSelection,
   $hasUpdateTag,
   $isRangeSelection,
+  COMMAND_PRIORITY_LOW,
+  CONTROLLED_TEXT_INSERTION_COMMAND,
+  type LexicalEditor,
   type LexicalNode,
-  type PasteCommandType,
+  mergeRegister,
+  PASTE_COMMAND,
   type RangeSelection,
 } from 'lexical';
 import { $findCodeBlock } from './nodes';
+
+/** Tells what is copied here from what other programs copy. */
+export const NAMESPACE = 'ChatEditor';
 
 /** More text than that in one piece is not formatted: it would hold up the window at every key. */
 export const MAX_FORMATTED_LENGTH = 5000;
@@ -62,15 +69,33 @@ function splitText(text: string): string[] {
   return isLast ? [text] : [text.slice(0, end), ...splitText(text.slice(end + 1))];
 }
 
-/** Takes the text alone: formats without visible markers, pictures and tables would not be sent as they look. */
-export function $pasteText(event: PasteCommandType): boolean {
-  const data = 'clipboardData' in event ? event.clipboardData : null;
+/** Pastes and drops the text alone: formats without visible markers, pictures and tables would not be sent as they look. */
+export const registerPlainText = (editor: LexicalEditor): (() => void) =>
+  mergeRegister(
+    editor.registerCommand(
+      PASTE_COMMAND,
+      event => {
+        const isText = 'clipboardData' in event && $insertTextOf(event.clipboardData);
+        if (isText) {
+          event.preventDefault();
+        }
+        return isText;
+      },
+      COMMAND_PRIORITY_LOW,
+    ),
+    editor.registerCommand(
+      CONTROLLED_TEXT_INSERTION_COMMAND,
+      event => typeof event !== 'string' && $insertTextOf(event.dataTransfer),
+      COMMAND_PRIORITY_LOW,
+    ),
+  );
+
+function $insertTextOf(data: DataTransfer | null): boolean {
   const text = data?.getData('text/plain');
   // What comes from an editor of ours brings its mentions.
-  if (!text || data?.types.includes('application/x-lexical-editor')) {
+  if (!text || data?.getData('application/x-lexical-editor').includes(`"${NAMESPACE}"`)) {
     return false;
   }
-  event.preventDefault();
   $insertPlainText(text.replaceAll('\r\n', '\n'));
   return true;
 }
