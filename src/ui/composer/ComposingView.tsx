@@ -78,6 +78,7 @@ export function ComposingView({
           editor.focus();
         }
       }}
+      onDrop={({ dataTransfer }) => onChoseAttachments([...dataTransfer.files])}
     >
       {isTypingEnabled && <AttachmentMenu onChooseFiles={onChooseAttachment} />}
       <input

@@ -77,6 +77,13 @@ test('the last of several pasted pictures is staged', () => {
   expect(onChoseAttachments).toHaveBeenCalledExactlyOnceWith([files[1]]);
 });
 
+test('files dropped on the text are staged', () => {
+  open();
+  const files = [new File([], 'a.pdf')];
+  fireEvent.drop(screen.getByRole('textbox'), { dataTransfer: { files } });
+  expect(onChoseAttachments).toHaveBeenLastCalledWith(files);
+});
+
 test('files are not for those who have not accepted us', async () => {
   open({ didApproveMe: false });
   await userEvent.click(screen.getByLabelText('Attachment'));
