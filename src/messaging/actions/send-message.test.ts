@@ -29,7 +29,7 @@ afterEach(closeAccount);
 const getQuote = () => store.getState().conversations.quotedMessage;
 const getQuestion = () => store.getState().modals.confirmModal;
 
-test('a message goes where it was written, and only there the quote ends', () => {
+test('a message goes where it was written, and the quote that it took ends', () => {
   const send = [alice, bob].map(id => vi.spyOn(get(id), 'sendMessage').mockResolvedValue());
   const onSending = vi.fn();
   sendMessage(bob, { body: 'Hello Bob' }, onSending);
@@ -37,7 +37,7 @@ test('a message goes where it was written, and only there the quote ends', () =>
   expect(onSending).toHaveBeenCalledOnce();
   expect(getQuote()).toEqual(quote);
 
-  sendMessage(alice, { body: 'Hello Alice' }, onSending);
+  sendMessage(alice, { body: 'Hello Alice', quote }, onSending);
   expect(send[0]).toHaveBeenCalledOnce();
   expect(getQuote()).toBeUndefined();
 });
@@ -55,7 +55,7 @@ test.each([
   ['abbey able', false],
 ])('%j needs a confirmation: %s', async (body, isAsked) => {
   const send = vi.spyOn(get(alice), 'sendMessage').mockResolvedValue();
-  sendMessage(alice, { body }, () => {});
+  sendMessage(alice, { body, quote }, () => {});
   expect(Boolean(getQuestion())).toBe(isAsked);
   expect(send).toHaveBeenCalledTimes(isAsked ? 0 : 1);
   expect(getQuote()).toEqual(isAsked ? quote : undefined);

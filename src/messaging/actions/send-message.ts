@@ -1,8 +1,9 @@
 /** Sends what the user wrote, wherever in the window that was. */
 import { log } from '../../core/log';
 import { getCurrentRecoveryPhrase } from '../../data/item-store';
-import { getSelectedConversationKey, quoteMessage } from '../../state/conversations';
+import { quoteMessage } from '../../state/conversations';
 import { MivraButtonColor } from '../../state/look';
+import { getQuotedMessage } from '../../state/timeline';
 import { getConversationController } from '../conversations/controller';
 import type { OutgoingMessageParams } from '../conversations/outgoing-params';
 import { askToConfirm } from './confirmation';
@@ -24,7 +25,8 @@ export function sendMessage(
     const sending = conversation.sendMessage(message);
     sending.catch(error => log.error('A message could not be sent:', error));
     const state = globalThis.inboxStore?.getState();
-    if (state && getSelectedConversationKey(state) === conversationKey) {
+    // By now the user may answer another message, or write elsewhere.
+    if (state && getQuotedMessage(state)?.id === message.quote?.id) {
       globalThis.inboxStore?.dispatch(quoteMessage());
     }
     onSending(sending);

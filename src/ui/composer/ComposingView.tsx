@@ -47,7 +47,7 @@ export function ComposingView({
   }, [editor, quotedId, stagedAttachments.length]);
 
   function send() {
-    sendDraft(store, id, { sendMessage, stageFiles: onChoseAttachments });
+    sendDraft(store, id, sendMessage);
     // Who writes on while files are stored writes here.
     editor.focus();
   }

@@ -3,11 +3,13 @@ import messages from '../../../_locales/en/messages.json';
 import { makeConversation } from '../../../tests/support/props';
 import { createTestStore } from '../../../tests/support/stage';
 import { setupi18n } from '../../core/i18n';
+import { stageFiles } from '../../messaging/actions/stage-files';
 import { getFileAndStoreLocally } from '../../messaging/attachments/outgoing-files';
 import type { ConversationModelProps } from '../../state/conversation-props';
 import { conversationAdded, quoteMessage } from '../../state/conversations';
 import {
   addStagedAttachmentsInConversation,
+  captionStagedAttachment,
   getStagedAttachmentsState,
 } from '../../state/staged-attachments';
 import type { MivraStore } from '../../state/store';
@@ -15,11 +17,11 @@ import { closeToast, getToasts } from '../../state/toasts';
 import { getDraftForConversation, updateDraftForConversation } from './drafts';
 import { type SendMessage, sendDraft } from './send-draft';
 
+vi.mock('../../messaging/actions/stage-files', () => ({ stageFiles: vi.fn() }));
 vi.mock('../../messaging/attachments/outgoing-files', () => ({ getFileAndStoreLocally: vi.fn() }));
 
 const conversationKey = 'alice';
 const sendMessage = vi.fn<SendMessage>();
-const stageFiles = vi.fn();
 const file = new File([], 'a.jpg');
 let store: MivraStore;
 
@@ -57,11 +59,13 @@ const stage = (fileName: string) =>
       ],
     }),
   );
+const caption = (filename: string, caption: string) =>
+  captionStagedAttachment({ conversationKey, filename, caption });
 const getStaged = () =>
   getStagedAttachmentsState(store.getState()).stagedAttachments[conversationKey]?.map(
     ({ fileName }) => fileName,
   );
-const send = () => sendDraft(store, conversationKey, { sendMessage, stageFiles });
+const send = () => sendDraft(store, conversationKey, sendMessage);
 
 test('text, files and the answered message go out together, and leave the composer', async () => {
   stage('a.jpg');
@@ -89,13 +93,20 @@ test('what comes while files are stored stays, and nothing goes twice', async ()
 
 test('a message that could not be kept comes back, before what was written since', async () => {
   stage('a.jpg');
+  store.dispatch(caption('a.jpg', 'A whale'));
+  vi.mocked(stageFiles).mockImplementation(async () => void stage('a.jpg'));
   sendMessage.mockImplementation((_key, _message, onSending) => {
     onSending(Promise.reject(new Error('disk full')));
     write('More\n');
   });
   await send();
+  await vi.waitFor(() =>
+    expect(
+      getStagedAttachmentsState(store.getState()).stagedAttachments[conversationKey],
+    ).toMatchObject([{ file, caption: 'A whale' }]),
+  );
   expect(read()).toBe('Hello\nMore\n');
-  expect(stageFiles).toHaveBeenCalledExactlyOnceWith([file]);
+  expect(stageFiles).toHaveBeenCalledExactlyOnceWith(conversationKey, [file]);
 });
 
 test('who thinks better of it finds everything as it was', async () => {

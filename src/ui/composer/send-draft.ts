@@ -1,11 +1,13 @@
 /** Sends what is written and staged in a conversation. */
 import { log } from '../../core/log';
 import type { QuoteRecord } from '../../data/message-record';
+import { stageFiles } from '../../messaging/actions/stage-files';
 import { getFileAndStoreLocally } from '../../messaging/attachments/outgoing-files';
 import type { OutgoingMessageParams } from '../../messaging/conversations/outgoing-params';
 import type { ConversationModelProps } from '../../state/conversation-props';
 import { getConversationLookup } from '../../state/conversations';
 import {
+  captionStagedAttachment,
   getStagedAttachmentsState,
   removeStagedAttachmentInConversation,
 } from '../../state/staged-attachments';
@@ -25,18 +27,13 @@ export type SendMessage = (
   onSending: (sending: Promise<void>) => void,
 ) => void;
 
-interface Roads {
-  readonly sendMessage: SendMessage;
-  readonly stageFiles: (files: readonly File[]) => void;
-}
-
 /** Where files are still being stored: to send again would send them twice. */
 const beingSent = new Set<string>();
 
 export async function sendDraft(
   { getState, dispatch }: MivraStore,
   conversationKey: string,
-  { sendMessage, stageFiles }: Roads,
+  sendMessage: SendMessage,
 ): Promise<void> {
   const state = getState();
   const draft = getDraftForConversation(conversationKey);
@@ -61,13 +58,19 @@ export async function sendDraft(
       dispatch(removeStagedAttachmentInConversation({ conversationKey, filename }));
     }
   }
-  function giveBack() {
+  async function giveBack() {
     const drafts = [draft, getDraftForConversation(conversationKey)];
     updateDraftForConversation({
       conversationKey,
       draft: drafts.filter(text => text.trim()).join(''),
     });
-    stageFiles(staged.map(({ file }) => file));
+    await stageFiles(
+      conversationKey,
+      staged.map(({ file }) => file),
+    );
+    for (const { fileName: filename, caption = '' } of staged) {
+      dispatch(captionStagedAttachment({ conversationKey, filename, caption }));
+    }
   }
 
   beingSent.add(conversationKey);
