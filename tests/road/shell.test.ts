@@ -304,16 +304,18 @@ test('the browser stores neither what is typed into a page nor the files that it
   await page.evaluate(() => document.body.append(document.createElement('textarea')));
   await page.locator('textarea').click();
   await page.keyboard.type(secret);
-  // A browser notes it a second later.
-  await new Promise(resolve => setTimeout(resolve, 2000));
+  // Browsers take note of it every five seconds.
+  await new Promise(resolve => setTimeout(resolve, 6000));
   await desktop.quit();
 
   const entries = await readdir(profile, { recursive: true, withFileTypes: true });
-  for (const entry of entries.filter(it => it.isFile())) {
-    const content = await readFile(path.join(entry.parentPath, entry.name));
-    expect(content.includes(secret) || content.includes(secret, 0, 'utf16le'), entry.name).toBe(
-      false,
-    );
+  const forms = [Buffer.from(secret), Buffer.from(secret, 'utf16le')];
+  for (const { parentPath, name } of entries.filter(entry => entry.isFile())) {
+    const content = await readFile(path.join(parentPath, name));
+    expect(
+      forms.some(form => content.includes(form)),
+      name,
+    ).toBe(false);
   }
   // The folder for large files, which it fills only when memory is short.
   expect(entries.find(({ name }) => name === 'blob_storage')?.isFile()).toBe(true);
