@@ -35,7 +35,8 @@ async function storePictures(
   pictures: FilePictures | undefined,
 ): Promise<Pick<AttachmentRecord, 'width' | 'height' | 'thumbnail' | 'screenshot'>> {
   if (!pictures?.thumbnail) {
-    return { thumbnail: null, screenshot: null };
+    // Nor does a size count that only the sender knows of: whoever has one is shown as it is.
+    return { width: undefined, height: undefined, thumbnail: null, screenshot: null };
   }
   const { width, height, thumbnail, screenshot } = pictures;
   const ofThumbnail = { width: THUMBNAIL_SIDE, height: THUMBNAIL_SIDE };

@@ -2,6 +2,7 @@
 import { MAX_ATTACHMENT_FILESIZE_BYTES } from '../../core/constants';
 import { sniffImageType } from './image-type';
 import { IMAGE_GIF, IMAGE_JPEG, IMAGE_PNG, IMAGE_UNKNOWN, isImage } from './kinds';
+import { assertDecodable } from './picture-size';
 import { callPictureWorker } from './picture-worker/bridge';
 import type { PictureLimits } from './picture-worker/fit-picture';
 import type { ScaledPicture } from './picture-worker/jobs';
@@ -68,10 +69,11 @@ export async function autoScaleForAvatar(file: ScalableFile): Promise<ScaledFile
   return autoScale(file, AVATAR_LIMITS);
 }
 
-/** The GIF of a contact is taken whatever its size. */
+/** The GIF of a contact is taken however many bytes it has. */
 export async function autoScaleForIncomingAvatar(content: Uint8Array): Promise<ScaledFile> {
   const contentType = sniffImageType(content) ?? IMAGE_UNKNOWN;
   const blob = new Blob([content as BlobPart], { type: contentType });
+  await assertDecodable(blob);
   return contentType === IMAGE_GIF
     ? { contentType, blob }
     : autoScale({ contentType, blob }, AVATAR_LIMITS);
@@ -93,6 +95,7 @@ export async function scaleForSending(blob: Blob): Promise<ScaledPicture> {
 
 /** The size of a picture, and its thumbnail. A small GIF is its own one, and so moves. */
 export async function describePicture(blob: Blob): Promise<ScaledPicture> {
+  await assertDecodable(blob);
   const limits = toLimits(THUMBNAIL_LIMITS);
   const picture = await scale(blob, NO_LIMITS, limits);
   return blob.type === IMAGE_GIF && blob.size <= limits.maxSize

@@ -1,6 +1,10 @@
 /** Makes files in the page, and sends and reads them without the screens. */
+import { concatUInt8Array } from '../../../src/core/concat-bytes';
+import { crc32 } from '../../../src/core/crc32';
 import { sha256 } from '../../../src/core/sha256';
+import { storeAvatar } from '../../../src/messaging/attachments/avatars';
 import { readAttachmentData } from '../../../src/messaging/attachments/local-files';
+import { processNewAttachment } from '../../../src/messaging/attachments/new-attachment';
 import { getFileAndStoreLocally } from '../../../src/messaging/attachments/outgoing-files';
 import { getConversationController } from '../../../src/messaging/conversations/controller';
 import { getLastMessagesByConversation } from '../../../src/messaging/conversations/load-messages';
@@ -136,4 +140,38 @@ export async function trust(contactId: string): Promise<void> {
   const contact = await getConversationController().getOrCreateAndWait(contactId, 'private');
   contact.set({ isTrustedForAttachmentDownload: true });
   await contact.commit();
+}
+
+/** Black, with a few kilobytes for a hundred million pixels. */
+async function makeGiantPng(): Promise<Uint8Array> {
+  const side = 10_000;
+  const rows = new Blob([new Uint8Array(side * (1 + side / 8))]);
+  const packed = await new Response(
+    rows.stream().pipeThrough(new CompressionStream('deflate')),
+  ).arrayBuffer();
+  const toBytes = (...numbers: number[]) =>
+    new Uint8Array(numbers.flatMap(it => [it >>> 24, it >>> 16, it >>> 8, it]));
+  const chunk = (name: string, data: Uint8Array) => {
+    const named = concatUInt8Array(new TextEncoder().encode(name), data);
+    return concatUInt8Array(toBytes(data.length), named, toBytes(crc32(named)));
+  };
+  return concatUInt8Array(
+    toBytes(0x89504e47, 0x0d0a1a0a),
+    chunk('IHDR', concatUInt8Array(toBytes(side, side), Uint8Array.of(1, 0, 0, 0, 0))),
+    chunk('IDAT', new Uint8Array(packed)),
+    chunk('IEND', new Uint8Array()),
+  );
+}
+
+/** What becomes of it as a file and as an avatar. Its sender says that it is small. */
+export async function receiveGiant() {
+  const data = await makeGiantPng();
+  const { width, thumbnail } = await processNewAttachment({
+    data,
+    contentType: 'image/png',
+    width: 100,
+    height: 100,
+  });
+  const avatar = await storeAvatar(data).catch((error: Error) => error.message);
+  return { size: data.length, width, thumbnail, avatar };
 }

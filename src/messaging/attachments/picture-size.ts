@@ -1,0 +1,23 @@
+/** Keeps out pictures of others that are small files, but would fill the memory once they are decoded. */
+
+/** 8192 each way, which take a quarter of a gigabyte. */
+const MAX_PIXELS = 2 ** 26;
+
+/** Fails for one that is too large, or is no picture. The browser reads the size without decoding the rest. */
+export async function assertDecodable(picture: Blob): Promise<void> {
+  const url = URL.createObjectURL(picture);
+  const image = new Image();
+  try {
+    await new Promise((resolve, reject) => {
+      image.onload = resolve;
+      image.onerror = () => reject(new Error('A picture cannot be read'));
+      image.src = url;
+    });
+  } finally {
+    URL.revokeObjectURL(url);
+  }
+  const { naturalWidth, naturalHeight } = image;
+  if (naturalWidth * naturalHeight > MAX_PIXELS) {
+    throw new Error(`A picture of ${naturalWidth} by ${naturalHeight} pixels is too large`);
+  }
+}
