@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { render } from '../../../../tests/support/render';
-import { MessageBodyHighlight } from './MessageBodyHighlight';
+import { getPlainText, MessageBodyHighlight } from './MessageBodyHighlight';
 
 test.each([
   ['', ''],
@@ -16,4 +16,10 @@ test.each([
   }
   expect(container.textContent).toBe(shown);
   expect(container.querySelector('a')).toBeNull();
+});
+
+test('a message full of markup does not halt the search that finds it', () => {
+  const start = performance.now();
+  expect(getPlainText(`${'*_'.repeat(35_000)}cat`)).toBe('cat');
+  expect(performance.now() - start).toBeLessThan(1000);
 });

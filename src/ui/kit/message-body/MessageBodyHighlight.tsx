@@ -52,20 +52,12 @@ function cleanPiece(piece: string): string {
 }
 
 export function getPlainText(text: string): string {
-  return (
-    text
-      .replace(/<<(left|right)>>/g, '')
-      .replace(/^>\s?/gm, '')
-      // Bold and italic, bold, italic, struck, code.
-      .replace(/([*_]){3}(.+?)\1{3}/g, '$2')
-      .replace(/([*_]){2}(.+?)\1{2}/g, '$2')
-      .replace(/([*_])(\S(?:.*?\S)?)\1/g, '$2')
-      .replace(/~~(.+?)~~/g, '$1')
-      .replace(/`(.+?)`/g, '$1')
-      .replace(/[*_~`]+/g, '')
-      .replace(/\s{2,}/g, ' ')
-      .trim()
-  );
+  return text
+    .replace(/<<(left|right)>>/g, '')
+    .replace(/^>\s?/gm, '')
+    .replace(/[*_~`]+/g, '')
+    .replace(/\s{2,}/g, ' ')
+    .trim();
 }
 
 const SnippetHighlight = styled.strong`
