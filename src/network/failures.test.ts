@@ -87,7 +87,8 @@ describe('the status on the path', () => {
     [200, 'anything', {}],
     [406, '', { error: CLOCK, aborts: true }],
     [421, '', { error: NEW_TARGET, aborts: true, counted: [TARGET], swarm: [21, 22] }],
-    [421, newSwarm, { error: NEW_TARGET, aborts: true, counted: [TARGET], swarm: [23, 24, 25] }],
+    // No guard can name the nodes that get our messages.
+    [421, newSwarm, { error: NEW_TARGET, aborts: true, counted: [TARGET], swarm: [21, 22] }],
     [500, 'oops', pathFailure(500)],
     [8888, '', pathFailure(8888)],
     [500, 'Kirv Server error', { ...pathFailure(500), error: 'Kirv Server error', aborts: true }],

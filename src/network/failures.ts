@@ -94,7 +94,8 @@ export async function processOnionRequestErrorOnPath({
     throw new AbortRetryError(CLOCK_OUT_OF_SYNC_MESSAGE_ERROR);
   }
   if (httpStatusCode === 421) {
-    return handle421InvalidSwarm({ body: text, snodeEd25519: destinationEd25519, associatedWith });
+    // Nobody has sealed the text: a lying guard could lead all our messages to nodes of its own.
+    return handle421InvalidSwarm({ body: '', snodeEd25519: destinationEd25519, associatedWith });
   }
 
   log.warn(`[path] Got status: ${httpStatusCode}`);
