@@ -50,7 +50,7 @@ test('a picture that would fill the memory is never decoded', async () => {
   expect(received).toEqual({
     size: expect.any(Number),
     thumbnail: null,
-    avatar: 'A picture of 10000 by 10000 pixels is too large',
+    refusals: Array(2).fill('A picture of 10000 by 10000 pixels is too large'),
   });
   expect(received.size).toBeLessThan(100_000);
 });

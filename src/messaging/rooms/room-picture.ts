@@ -5,6 +5,7 @@ import { callUtilsWorker } from '../../core/worker/bridge';
 import { OpenGroupData } from '../../data/open-groups';
 import { IMAGE_UNKNOWN } from '../attachments/kinds';
 import { processNewAttachment } from '../attachments/new-attachment';
+import { assertDecodable } from '../attachments/picture-size';
 import { getConversationController } from '../conversations/controller';
 import type { ConversationModel } from '../conversations/conversation';
 import { downloadPreviewOpenGroupV2, uploadImageForRoomOpenGroupV2 } from './room-calls';
@@ -17,10 +18,9 @@ export async function setRoomPicture(
   base64: string,
   name?: string,
 ): Promise<void> {
-  const { path } = await processNewAttachment({
-    data: await callUtilsWorker('fromBase64ToArrayBuffer', base64),
-    contentType: IMAGE_UNKNOWN,
-  });
+  const data = await callUtilsWorker('fromBase64ToArrayBuffer', base64);
+  await assertDecodable(new Blob([data as BlobPart]));
+  const { path } = await processNewAttachment({ data, contentType: IMAGE_UNKNOWN });
   await conversation.setMivraProfile({
     displayName: name || conversation.get('name') || i18n('unknown'),
     avatar: path,

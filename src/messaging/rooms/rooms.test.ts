@@ -24,6 +24,8 @@ import { joinOpenGroupV2WithUIEvents } from './join-room';
 import { getOpenGroupManager } from './room-manager';
 import { postMessage } from './room-message';
 
+// Only browsers read pictures.
+vi.mock('../attachments/picture-size', () => ({ assertDecodable: async () => {} }));
 vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
 
 let network: LocalNetwork;

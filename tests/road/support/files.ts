@@ -1,6 +1,7 @@
 /** Makes files in the page, and sends and reads them without the screens. */
 import { concatUInt8Array } from '../../../src/core/concat-bytes';
 import { crc32 } from '../../../src/core/crc32';
+import { fromUInt8ArrayToBase64 } from '../../../src/core/encoding';
 import { sha256 } from '../../../src/core/sha256';
 import { storeAvatar } from '../../../src/messaging/attachments/avatars';
 import { readAttachmentData } from '../../../src/messaging/attachments/local-files';
@@ -8,6 +9,7 @@ import { processNewAttachment } from '../../../src/messaging/attachments/new-att
 import { getFileAndStoreLocally } from '../../../src/messaging/attachments/outgoing-files';
 import { getConversationController } from '../../../src/messaging/conversations/controller';
 import { getLastMessagesByConversation } from '../../../src/messaging/conversations/load-messages';
+import { setRoomPicture } from '../../../src/messaging/rooms/room-picture';
 
 export const makers = {
   async photo(): Promise<Blob> {
@@ -163,7 +165,7 @@ async function makeGiantPng(): Promise<Uint8Array> {
   );
 }
 
-/** What becomes of it as a file and as an avatar. Its sender says that it is small. */
+/** What becomes of it as a file, an avatar and the picture of a room. Its sender says that it is small. */
 export async function receiveGiant() {
   const data = await makeGiantPng();
   const { width, thumbnail } = await processNewAttachment({
@@ -172,6 +174,18 @@ export async function receiveGiant() {
     width: 100,
     height: 100,
   });
-  const avatar = await storeAvatar(data).catch((error: Error) => error.message);
-  return { size: data.length, width, thumbnail, avatar };
+  const room = await getConversationController().getOrCreateAndWait(
+    'publicChat:main@http://rooms.test',
+    'group',
+  );
+  const refusals = await Promise.allSettled([
+    storeAvatar(data),
+    setRoomPicture(room, fromUInt8ArrayToBase64(data)),
+  ]);
+  return {
+    size: data.length,
+    width,
+    thumbnail,
+    refusals: refusals.map(it => it.status === 'rejected' && it.reason.message),
+  };
 }
