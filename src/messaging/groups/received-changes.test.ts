@@ -108,7 +108,8 @@ async function tellUs(sender: Peer, update: Update, timestamp = Date.now()): Pro
 const invitation = (changes: Partial<Update> = {}): Update => ({
   type: Type.NEW,
   publicKey: fromHexToArray(groupId),
-  name: 'Hikers',
+  // The mark would turn round what stands behind the name.
+  name: 'Hikers\u2067',
   members: bytes(creator, member, us),
   admins: bytes(creator),
   encryptionKeyPair: { publicKey: keyPair.publicKeyData, privateKey: keyPair.privateKeyData },
@@ -242,7 +243,7 @@ test.each(REFUSED)('%s changes nothing', async (_what, send) => {
 const APPLIED: readonly [string, () => Promise<void>, () => object, () => object | undefined][] = [
   [
     'a name by a member',
-    () => change(member, { type: Type.NAME_CHANGE, name: 'Climbers' }),
+    () => change(member, { type: Type.NAME_CHANGE, name: '\u202EClimbers' }),
     () => ({ name: 'Climbers' }),
     () => ({ name: 'Climbers' }),
   ],

@@ -5,6 +5,7 @@ import { log } from '../../core/log';
 import { getOurPubKeyStrFromCache, isUsFromCache } from '../../core/own-identity';
 import { PubKey } from '../../core/pubkey';
 import { OstrelService } from '../../core/schema';
+import { removeDirectionOverrides } from '../../core/text-direction';
 import { getNowWithNetworkOffset } from '../../network/network-time';
 import { BlockedNumberController } from '../conversations/blocked-contacts';
 import { getConversationController } from '../conversations/controller';
@@ -115,7 +116,7 @@ async function handleChange(envelope: ReceivedEnvelope, update: GroupUpdate): Pr
   const members = [...new Set(update.members.map(id => new PubKey(toHex(id)).key))];
   switch (update.type) {
     case Type.NAME_CHANGE:
-      return handleClosedGroupNameChanged(change, update.name);
+      return handleClosedGroupNameChanged(change, removeDirectionOverrides(update.name ?? ''));
     case Type.MEMBERS_ADDED:
       return handleClosedGroupMembersAdded(change, members);
     case Type.MEMBERS_REMOVED:
@@ -161,7 +162,7 @@ async function readChange(
 
 async function handleClosedGroupNameChanged(
   { group, sender, sentAt }: Change,
-  newName: string | undefined,
+  newName: string,
 ): Promise<Outcome> {
   const { name, renamedAt = 0 } = group.attributes;
   if (newName && newName !== name && sentAt > renamedAt) {

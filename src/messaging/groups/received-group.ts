@@ -5,6 +5,7 @@ import { log } from '../../core/log';
 import { getOurPubKeyStrFromCache, isUsFromCache } from '../../core/own-identity';
 import { PubKey } from '../../core/pubkey';
 import type { OstrelService } from '../../core/schema';
+import { removeDirectionOverrides } from '../../core/text-direction';
 import { getNowWithNetworkOffset } from '../../network/network-time';
 import { getSwarmPollingInstance } from '../../network/polling';
 import { getConversationController } from '../conversations/controller';
@@ -91,13 +92,14 @@ function mayInvite(sender: string, conversation: ConversationModel): boolean {
 /** Gives nothing, and says why, when something is missing. */
 function readNewGroup({
   publicKey,
-  name,
+  name: sentName,
   members = [],
   admins = [],
   encryptionKeyPair,
   expireTimer,
 }: NewGroupMessage): NewGroup | undefined {
   const id = toHex(publicKey ?? new Uint8Array());
+  const name = removeDirectionOverrides(sentName ?? '');
   const faults: Readonly<Record<string, boolean>> = {
     'name is empty': !name,
     'publicKey is empty': !id,

@@ -6,6 +6,7 @@ import { getOurPubKeyStrFromCache } from '../../core/own-identity';
 import { decryptProfile } from '../../core/profile-cipher';
 import { allowOnlyLatestProcess, allowOnlyOneAtATime } from '../../core/promises';
 import type { OstrelService } from '../../core/schema';
+import { removeDirectionOverrides } from '../../core/text-direction';
 import type { ConversationAttributes, ConversationProfile } from '../../data/conversation-record';
 import { downloadAvatar, storeAvatar } from '../attachments/avatars';
 import { getConversationController } from '../conversations/controller';
@@ -15,9 +16,6 @@ type Profile = OstrelService.DataMessage.ZefuProfile;
 
 /** Longer than any name field takes. It would burden every list that shows the contact. */
 const MAX_NAME_LENGTH = 200;
-
-/** They would turn round the rest of every sentence that the name stands in. */
-const DIRECTION_OVERRIDES = /[\u202A-\u202E\u2066-\u2069]/g;
 
 /** Works in the background. A profile that comes while the contact's last one is applied is left out. */
 export function appendFetchAvatarAndProfileJob(
@@ -57,7 +55,7 @@ async function createOrUpdateProfile(
   }
   const profile: ConversationProfile = {
     ...conversation.get('profile'),
-    displayName: displayName?.replace(DIRECTION_OVERRIDES, ''),
+    displayName: displayName && removeDirectionOverrides(displayName),
   };
   let changes: Partial<ConversationAttributes> = {};
   if (profileKey && profilePicture) {

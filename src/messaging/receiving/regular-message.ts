@@ -1,6 +1,7 @@
 /** A received data message, with its parts in the form in which they are stored. */
 import { fromUInt8ArrayToBase64 } from '../../core/encoding';
 import type { OstrelService } from '../../core/schema';
+import { removeDirectionOverrides } from '../../core/text-direction';
 import type {
   AttachmentRecord,
   LinkPreviewRecord,
@@ -40,6 +41,7 @@ export interface RegularMessage {
 
 export function toRegularMessage(message: OstrelService.DataMessage): RegularMessage {
   const { body, attachments, preview, quote, flags, expireTimer, profile, profileKey } = message;
+  const { openGroupInvitation: invitation } = message;
   return {
     body: body ?? '',
     attachments: attachments.map(cleanAttachment),
@@ -54,7 +56,10 @@ export function toRegularMessage(message: OstrelService.DataMessage): RegularMes
     profile,
     profileKey: profileKey?.length ? profileKey : undefined,
     reaction: message.reaction,
-    openGroupInvitation: message.openGroupInvitation,
+    openGroupInvitation: invitation && {
+      url: invitation.url,
+      name: removeDirectionOverrides(invitation.name),
+    },
     payment: message.payment,
     sharedContact: message.sharedContact,
   };

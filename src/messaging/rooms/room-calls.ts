@@ -1,6 +1,7 @@
 /** All that we ask a room's server for, but for messages. Calls give false, or nothing, when the server refuses. */
 import { log } from '../../core/log';
 import type { PubKey } from '../../core/pubkey';
+import { removeDirectionOverrides } from '../../core/text-direction';
 import { callUtilsWorker } from '../../core/worker/bridge';
 import { spare } from '../../core/worker/transfer';
 import type { OnionReply } from '../../network/onion-requests';
@@ -53,7 +54,11 @@ function readRoomInfo(description: unknown): OpenGroupV2RoomInfo | undefined {
   if (!id || !name) {
     return undefined;
   }
-  return { id: String(id), name: String(name), ...(imageId ? { imageId: String(imageId) } : {}) };
+  return {
+    id: String(id),
+    name: removeDirectionOverrides(String(name)),
+    ...(imageId ? { imageId: String(imageId) } : {}),
+  };
 }
 
 /** Gives nothing when nobody is there, too. */

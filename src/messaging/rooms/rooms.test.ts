@@ -93,7 +93,7 @@ async function read(roomId: string): Promise<unknown[]> {
 }
 
 test('joins by an address as people paste it, and shows what others write, once and in order', async () => {
-  network.changeRoom('lobby', 'name', 'The Lobby');
+  network.changeRoom('lobby', 'name', '\u202EThe Lobby');
   network.changeRoom('lobby', 'picture', 'iVBORw0KGgo=');
   const early = await write('first');
   network.changeRoom('lobby', 'message', early);
