@@ -13,6 +13,7 @@ describe('translations', () => {
     [['Bob'], 'Bob has $count$ cats'],
     [['Bob', '3', 'more'], 'Bob has 3 cats'],
     ['Bob', 'Bob has $count$ cats'],
+    [['אבי', '3'], '\u2068אבי\u2069 has 3 cats'],
     ['', '$name$ has $count$ cats'],
     [undefined, '$name$ has $count$ cats'],
   ])('with %j', (substitutions, text) => expect(i18n('members', substitutions)).toBe(text));

@@ -1,6 +1,7 @@
 /** Translations: a key and its substitutions become a text in the user's language. */
 import { log } from './log';
 import type { TranslationFunction, TranslationKey } from './page-globals';
+import { isolateDirection } from './text-direction';
 
 /** The shortest stretch between two dollar signs that holds something and no line break. */
 const PLACEHOLDER = /\$.+?\$/g;
@@ -26,7 +27,7 @@ export function setupi18n(
     let next = 0;
     return message.replace(PLACEHOLDER, placeholder => {
       next += 1;
-      return texts[next - 1] ?? placeholder;
+      return isolateDirection(texts[next - 1] ?? placeholder);
     });
   }
 

@@ -6,3 +6,11 @@ const DIRECTION_OVERRIDES = /[\u202A-\u202E\u2066-\u2069]/g;
 /** For each name that comes from others. */
 export const removeDirectionOverrides = (name: string): string =>
   name.replace(DIRECTION_OVERRIDES, '');
+
+/** The blocks of such scripts, and the mark that counts as a letter of theirs. */
+const RIGHT_TO_LEFT =
+  /[\u0590-\u08FF\u200F\uFB1D-\uFDFF\uFE70-\uFEFC\u{10800}-\u{10FFF}\u{1E800}-\u{1EFFF}]/u;
+
+/** Lets it stand in a sentence that runs from left to right. */
+export const isolateDirection = (text: string): string =>
+  RIGHT_TO_LEFT.test(text) ? `\u2068${text}\u2069` : text;

@@ -134,6 +134,9 @@ const Body = styled.div`
 
   /* In a preview everything stands on its one line. */
   &:is(span) {
+    /* It may be a sentence of ours. Unlike dir="auto", this goes past the names that are isolated in it. */
+    unicode-bidi: plaintext;
+
     .markdown-list,
     li {
       display: inline;

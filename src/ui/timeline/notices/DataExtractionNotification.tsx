@@ -14,9 +14,7 @@ export function DataExtractionNotification(props: PropsForDataExtractionNotifica
     <ReadableMessage messageId={messageId} receivedAt={receivedAt} isUnread={isUnread}>
       <NoticeLine>
         {isSavedMedia && <MivraIcon iconType="upload" iconSize="small" />}
-        <span dir="auto">
-          {i18n(isSavedMedia ? 'savedTheFile' : 'tookAScreenshot', name || source)}
-        </span>
+        <span>{i18n(isSavedMedia ? 'savedTheFile' : 'tookAScreenshot', name || source)}</span>
       </NoticeLine>
     </ReadableMessage>
   );

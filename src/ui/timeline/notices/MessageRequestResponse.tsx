@@ -11,7 +11,7 @@ export function MessageRequestResponse(props: PropsForMessageRequestResponse) {
   return (
     <ReadableMessage messageId={messageId} receivedAt={receivedAt} isUnread={isUnread}>
       <NoticeLine>
-        <span dir="auto">{isFromUs ? describeOurs(name) : i18n('messageRequestAccepted')}</span>
+        <span>{isFromUs ? describeOurs(name) : i18n('messageRequestAccepted')}</span>
       </NoticeLine>
     </ReadableMessage>
   );

@@ -10,7 +10,7 @@ interface Props {
 
 export function NotificationBubble({ notificationText, iconType }: Props) {
   return (
-    <Pill dir="auto">
+    <Pill>
       {iconType && <MivraIcon iconType={iconType} iconSize={20} />}
       <span>{notificationText}</span>
     </Pill>
