@@ -1,5 +1,5 @@
 /** The emoji that the user reacted with last, the latest one nearest to the bubble. */
-import { useState } from 'react';
+import { useLayoutEffect, useRef, useState } from 'react';
 import { keyframes, styled } from 'styled-components';
 import { nativeEmojiData } from '../../../core/emoji';
 import { getRecentReactions } from '../../../data/item-store';
@@ -12,8 +12,12 @@ interface Props {
 export function MessageReactBar({ isIncoming, action }: Props) {
   // What is chosen meanwhile must not move the others under the pointer.
   const [recent] = useState(getRecentReactions);
+  const bar = useRef<HTMLDivElement>(null);
+  const [isAbove, setIsAbove] = useState(false);
+  useLayoutEffect(() => setIsAbove(leavesRow(bar.current)), []);
+  const place = `${isIncoming ? 'incoming' : 'outgoing'} ${isAbove ? 'above' : 'beside'}`;
   return (
-    <Bar className={isIncoming ? 'incoming' : 'outgoing'}>
+    <Bar ref={bar} className={place}>
       {recent.map(emoji => (
         <button
           key={emoji}
@@ -26,6 +30,13 @@ export function MessageReactBar({ isIncoming, action }: Props) {
       ))}
     </Bar>
   );
+}
+
+/** Beside a wide bubble there may be no room for it. */
+function leavesRow(bar: Element | null): boolean {
+  const row = bar?.closest('[id^="msg-"]')?.getBoundingClientRect();
+  const { left = 0, right = 0 } = bar?.getBoundingClientRect() ?? {};
+  return row !== undefined && (left < row.left || right > row.right);
 }
 
 const grow = keyframes`
@@ -41,16 +52,32 @@ const Bar = styled.div`
   gap: 2px;
   padding: 5px;
   position: absolute;
-  top: -5px;
   z-index: 1;
 
-  /* Over the other button, away from the bubble. */
-  &.incoming {
-    left: 40px;
-  }
   &.outgoing {
     flex-direction: row-reverse;
+  }
+
+  /* Over the other button, away from the bubble. */
+  &.beside {
+    top: -5px;
+  }
+  &.beside.incoming {
+    left: 40px;
+  }
+  &.beside.outgoing {
     right: 40px;
+  }
+
+  /* Over the bubble. */
+  &.above {
+    bottom: calc(100% + 4px);
+  }
+  &.above.incoming {
+    right: 0;
+  }
+  &.above.outgoing {
+    left: 0;
   }
 
   > button {
