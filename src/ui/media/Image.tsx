@@ -54,7 +54,11 @@ export function Image<Attachment extends Picture>({
   const isShown = !isPending && !loading && urlToLoad !== '';
   return (
     <Tile
-      style={{ width, height }}
+      // In a grid that lacks the room all tiles shrink alike.
+      style={{
+        width: `calc(${width} * var(--tile-unit, 1px))`,
+        height: `calc(${height} * var(--tile-unit, 1px))`,
+      }}
       className={isShown ? (forceSquare ? 'filled' : 'fitted') : undefined}
       data-attachmentindex={attachmentIndex}
     >

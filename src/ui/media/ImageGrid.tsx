@@ -48,36 +48,39 @@ const ARRANGEMENTS: readonly (readonly Size[])[] = [
   ],
 ];
 const MAX_TILES = 5;
+const GRID_CLASSES: Readonly<Record<number, string>> = { 1: 'of-one', 3: 'of-three' };
 
 export function ImageGrid({ pictures, isVisible, onError, onClick }: Props) {
   const sizes = ARRANGEMENTS[Math.min(pictures.length, MAX_TILES) - 1] ?? [];
   const isAlone = pictures.length === 1;
   const hidden = pictures.length - MAX_TILES;
   return (
-    <Grid className={pictures.length === 3 ? 'of-three' : undefined}>
-      {sizes.map(([width, height], tile) => {
-        const picture = pictures[tile] as GridPicture;
-        const { attachment, index } = picture;
-        const isAnimated = isAlone && attachment.contentType === 'image/gif';
-        return (
-          <Image
-            key={index}
-            attachment={attachment}
-            attachmentIndex={index}
-            url={
-              isVisible ? (isAnimated ? attachment.url : getThumbnailUrl(attachment)) : undefined
-            }
-            alt={getAlt(attachment)}
-            width={width}
-            height={height}
-            forceSquare={!isAnimated}
-            playIconOverlay={isVideoTypeSupported(attachment.contentType)}
-            overlayText={hidden > 0 && tile === MAX_TILES - 1 ? `+${hidden}` : undefined}
-            onError={() => onError(picture)}
-            onClick={() => onClick(picture)}
-          />
-        );
-      })}
+    <Grid className={GRID_CLASSES[pictures.length]}>
+      <div>
+        {sizes.map(([width, height], tile) => {
+          const picture = pictures[tile] as GridPicture;
+          const { attachment, index } = picture;
+          const isAnimated = isAlone && attachment.contentType === 'image/gif';
+          return (
+            <Image
+              key={index}
+              attachment={attachment}
+              attachmentIndex={index}
+              url={
+                isVisible ? (isAnimated ? attachment.url : getThumbnailUrl(attachment)) : undefined
+              }
+              alt={getAlt(attachment)}
+              width={width}
+              height={height}
+              forceSquare={!isAnimated}
+              playIconOverlay={isVideoTypeSupported(attachment.contentType)}
+              overlayText={hidden > 0 && tile === MAX_TILES - 1 ? `+${hidden}` : undefined}
+              onError={() => onError(picture)}
+              onClick={() => onClick(picture)}
+            />
+          );
+        })}
+      </div>
     </Grid>
   );
 }
@@ -89,15 +92,23 @@ const getAlt = ({ contentType }: PropsForAttachment): string =>
   i18n(isVideoTypeSupported(contentType) ? 'videoAttachmentAlt' : 'imageAttachmentAlt');
 
 const Grid = styled.div`
-  display: flex;
-  flex-wrap: wrap;
-  gap: 8px;
-  width: fit-content;
-  max-width: 306px;
+  --width: 306;
+  container-type: inline-size;
+  max-width: 100%;
+  width: calc(var(--width) * 1px);
 
-  &.of-three {
+  &.of-one {
+    --width: 200;
+  }
+
+  > div {
+    --tile-unit: calc(100cqw / var(--width));
+    display: flex;
+    flex-wrap: wrap;
+    gap: calc(8 * var(--tile-unit));
+  }
+  &.of-three > div {
     flex-direction: column;
-    height: 206px;
-    width: 306px;
+    height: calc(206 * var(--tile-unit));
   }
 `;

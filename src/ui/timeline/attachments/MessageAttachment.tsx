@@ -106,6 +106,7 @@ function Backdrop({ url }: { readonly url: string }) {
 const Files = styled.div`
   display: grid;
   gap: 8px;
+  grid-template-columns: minmax(0, auto);
 
   .backdrop {
     display: none;
