@@ -14,3 +14,7 @@ const RIGHT_TO_LEFT =
 /** Lets it stand in a sentence that runs from left to right. */
 export const isolateDirection = (text: string): string =>
   RIGHT_TO_LEFT.test(text) ? `\u2068${text}\u2069` : text;
+
+/** Each by itself: else the first one would decide the order of all. */
+export const joinNames = (names: readonly string[]): string =>
+  names.map(isolateDirection).join(', ');

@@ -1,6 +1,7 @@
 /** A message in one line, for the list of conversations and for desktop notifications. */
 import { getOurPubKeyStrFromCache } from '../../core/own-identity';
 import { PubKey } from '../../core/pubkey';
+import { joinNames } from '../../core/text-direction';
 import type { MessageModel } from './message';
 import { type GroupUpdate, getGroupUpdateAsArray } from './message-props';
 import {
@@ -97,11 +98,11 @@ function describeGroupUpdate({ name, joined, left, kicked }: GroupUpdate): strin
   const parts = [];
   if (joined?.length) {
     const key = joined.length > 1 ? 'multipleJoinedTheGroup' : 'joinedTheGroup';
-    parts.push(i18n(key, joined.map(getFullName).join(', ')));
+    parts.push(i18n(key, joinNames(joined.map(getFullName))));
   }
   if (kicked?.length) {
     const key = kicked.length > 1 ? 'multipleKickedFromTheGroup' : 'kickedFromTheGroup';
-    parts.push(i18n(key, kicked.map(getShortName).join(', ')));
+    parts.push(i18n(key, joinNames(kicked.map(getShortName))));
   }
   return parts.join(' ');
 }

@@ -36,6 +36,8 @@ export function Text({
 
 export const oneLine = css`
   overflow: hidden;
+  /* A name that runs from right to left stands where the others do. */
+  text-align: -webkit-match-parent;
   text-overflow: ellipsis;
   white-space: nowrap;
 `;

@@ -1,4 +1,5 @@
 /** A group got another name or other members. */
+import { joinNames } from '../../../core/text-direction';
 import { useConversationsUsernameWithQuoteOrFullPubkey, useIsMe } from '../../../state/hooks';
 import type { GroupUpdateChange, PropsForGroupUpdateMessage } from '../../../state/message-props';
 import { ReadableMessage } from '../ReadableMessage';
@@ -16,7 +17,7 @@ export function GroupUpdateMessage(props: PropsForGroupUpdateMessage) {
 
 function useChangeText(change: GroupUpdateChange): string {
   const ids = membersOf(change);
-  const names = useConversationsUsernameWithQuoteOrFullPubkey(ids).join(', ');
+  const names = joinNames(useConversationsUsernameWithQuoteOrFullPubkey(ids));
   const isOne = ids.length === 1;
   const isFirstMe = useIsMe(ids[0]);
   // Older records may say "you" in place of our id.
