@@ -35,7 +35,6 @@ export function ContextMenu({ id, entries, isAbove, onClose }: Props) {
       id={id}
       className={isAbove ? 'above' : undefined}
       animation={{ enter: 'grow', exit: 'shrink' }}
-      disableBoundariesCheck={isAbove}
       onMouseLeave={isAbove ? hideContextMenus : undefined}
       onVisibilityChange={isVisible => {
         // Each menu hears of every closing.
@@ -65,11 +64,14 @@ export function showContextMenu(
   root.style.setProperty('--window-zoom', String(root.currentCSSZoom ?? 1));
   const { left, bottom } = event.currentTarget.getBoundingClientRect();
   const isByKeyboard = event.type === 'click' && event.detail === 0;
-  contextMenu.show({
-    id,
-    event,
-    position: place ?? (isByKeyboard ? { x: left, y: bottom } : null),
-  });
+  const { x, y } = place ?? {
+    x: isByKeyboard ? left : event.clientX,
+    y: isByKeyboard ? bottom : event.clientY,
+  };
+  root.style.setProperty('--menu-x', `${x}px`);
+  root.style.setProperty('--menu-y', `${y}px`);
+  // From there the styles take it to its place.
+  contextMenu.show({ id, event, position: { x: 0, y: 0 } });
 }
 
 export const hideContextMenus = (): void => contextMenu.hideAll();
@@ -163,6 +165,8 @@ const StyledMenu = styled(Menu)`
   --contexify-arrow-color: var(--color-text);
   --contexify-activeArrow-color: var(--color-text);
 
+  /* Never at the very edge of the window. */
+  translate: max(8px, min(var(--menu-x), 100vw - 100% - 8px)) max(8px, min(var(--menu-y), 100vh - 100% - 8px));
   zoom: calc(1 / var(--window-zoom, 1));
 
   > * {
@@ -170,7 +174,7 @@ const StyledMenu = styled(Menu)`
   }
 
   &.above {
-    translate: 0 -100%;
+    translate: var(--menu-x) calc(var(--menu-y) - 100%);
   }
 
   &.contexify_willEnter-grow {
