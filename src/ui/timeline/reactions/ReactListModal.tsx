@@ -98,6 +98,7 @@ const Panel = styled.section`
     align-items: center;
     border-bottom: 1px solid var(--color-mivra-border);
     display: flex;
+    flex: none;
     gap: 8px;
     overflow-x: auto;
     padding: 14px 20px;
@@ -119,8 +120,13 @@ const Panel = styled.section`
       background: var(--color-emoji-panel-bg);
       border-color: var(--color-mivra-border);
     }
+    /* Stays in reach however many reactions there are. */
     > button:last-child {
+      background: var(--color-modal-bg);
+      flex: none;
       margin-left: auto;
+      position: sticky;
+      right: 0;
     }
   }
 
