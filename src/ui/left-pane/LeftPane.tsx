@@ -36,18 +36,17 @@ function LeftPaneSection() {
 }
 
 const Columns = styled.div`
-  display: flex;
+  display: grid;
   flex: none;
+  /* The connection's banner takes its room from the list: what stands there last may be the button to go on. */
+  grid-template-rows: minmax(0, 1fr) auto;
   height: 100%;
   position: relative;
 
-  /* The last rows can come out from under the connection's banner, and do so when the keyboard leads there. */
-  &:has(> [role='status']) {
-    ul {
-      margin-bottom: 70px;
-    }
-    li {
-      scroll-margin-bottom: 70px;
-    }
+  > nav {
+    grid-row: 1 / -1;
+  }
+  > :not(nav) {
+    grid-column: 2;
   }
 `;

@@ -48,21 +48,21 @@ const Banner = styled.div`
   align-items: center;
   background: var(--color-offline-content-bg);
   border-radius: 16px;
-  bottom: 20px;
   box-shadow: 0 12px 32px #0000003d;
   display: flex;
   font-size: 13px;
   gap: 12px;
-  left: calc(${RAIL_WIDTH} + 8px);
+  margin-bottom: 10px;
   min-height: 50px;
   padding: 10px 14px;
-  position: absolute;
-  width: calc(${PANEL_WIDTH} - 16px);
-  z-index: 20;
+  width: ${PANEL_WIDTH};
 
   /* Without a list between them it would lie on the field for messages. */
   nav + & {
     bottom: 100px;
+    left: calc(${RAIL_WIDTH} + 8px);
+    position: absolute;
+    z-index: 20;
   }
   span {
     flex: 1;
