@@ -11,7 +11,6 @@ export enum MivraButtonColor {
   Green = 'green',
   White = 'white',
   Warning = 'warning',
-  Disable = 'disable',
   None = '',
 }
 

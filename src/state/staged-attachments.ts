@@ -58,16 +58,6 @@ const stagedAttachmentsSlice = createSlice({
         return isFirst;
       });
     },
-    removeAllStagedAttachmentsInConversation(
-      { stagedAttachments },
-      { payload: { conversationKey } }: PayloadAction<OfConversation>,
-    ) {
-      const staged = stagedAttachments[conversationKey];
-      if (staged?.length) {
-        staged.forEach(releaseUrls);
-        delete stagedAttachments[conversationKey];
-      }
-    },
     removeStagedAttachmentInConversation(
       { stagedAttachments },
       { payload }: PayloadAction<OfConversation & { readonly filename: string }>,
@@ -104,7 +94,6 @@ export const stagedAttachmentsReducer = stagedAttachmentsSlice.reducer;
 export const {
   addStagedAttachmentsInConversation,
   captionStagedAttachment,
-  removeAllStagedAttachmentsInConversation,
   removeStagedAttachmentInConversation,
 } = stagedAttachmentsSlice.actions;
 

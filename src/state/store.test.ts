@@ -14,7 +14,6 @@ import {
 import {
   addStagedAttachmentsInConversation,
   getStagedAttachmentsForCurrentConversation,
-  removeAllStagedAttachmentsInConversation,
   removeStagedAttachmentInConversation,
   type StagedAttachment,
 } from './staged-attachments';
@@ -110,8 +109,4 @@ test('staged files have names of their own, a voice note comes alone, and their 
   expect(revoked).toEqual(['blob:1', 'blob:2']);
   remove('film');
   expect(staged()).toEqual({ a: [] });
-  add(picture);
-  store.dispatch(removeAllStagedAttachmentsInConversation({ conversationKey: 'a' }));
-  expect(staged()).toEqual({});
-  expect(revoked).toHaveLength(4);
 });

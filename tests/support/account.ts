@@ -11,6 +11,7 @@ import { initData } from '../../src/data/channel';
 import { Data } from '../../src/data/data';
 import { Storage } from '../../src/data/item-store';
 import { getConversationController } from '../../src/messaging/conversations/controller';
+import { getConversationUnsafe } from '../../src/messaging/conversations/registry';
 import { openTestDatabase, type TestDatabase } from './database';
 import { createPeer, type Peer } from './peer';
 import { InProcessWorker } from './utils-worker';
@@ -30,7 +31,7 @@ export async function openTestAccount(given?: Peer): Promise<TestAccount> {
     getItemById: async () => ({ value: peer.identity }),
     getNumber: () => toHex(peer.identity.pubKey),
     getSetting: Storage.get,
-    getConversation: id => getConversationController().getUnsafe(id)?.attributes,
+    getConversation: id => getConversationUnsafe(id)?.attributes,
     getLatestClosedGroupEncryptionKeyPair: Data.getLatestClosedGroupEncryptionKeyPair,
   });
   await Storage.fetch();

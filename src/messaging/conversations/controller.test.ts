@@ -18,6 +18,7 @@ import { Data } from '../../data/data';
 import { OpenGroupData } from '../../data/open-groups';
 import { BlockedNumberController } from './blocked-contacts';
 import { getConversationController } from './controller';
+import { getConversationUnsafe } from './registry';
 
 vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
 
@@ -44,7 +45,7 @@ test('conversations come back at the next start, each with its summary', async (
   await expect(controller.load()).rejects.toThrow('ConversationController: Already loaded!');
   controller.reset();
   expect(() => controller.get(alice)).toThrow('needs complete initial fetch');
-  expect(controller.getUnsafe(alice)).toBeUndefined();
+  expect(getConversationUnsafe(alice)).toBeUndefined();
   await controller.load();
   expect(get(alice).attributes).toMatchObject({ lastMessage: 'hi', profileName: 'Al' });
   expect(

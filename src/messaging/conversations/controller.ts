@@ -55,10 +55,6 @@ export class ConversationController {
     return conversation;
   }
 
-  getUnsafe(id: string): ConversationModel | undefined {
-    return getConversationUnsafe(id);
-  }
-
   /** Gives a new conversation before it is stored, and a known one whatever its type. */
   getOrCreate(id: string, type: ConversationType): ConversationModel {
     if (typeof id !== 'string') {
@@ -129,11 +125,6 @@ export class ConversationController {
     await deleteExternalFilesOfConversation(conversation.attributes);
     registry.conversations.delete(id);
     globalThis.inboxStore?.dispatch(conversationRemoved(id));
-  }
-
-  /** Forgets the model only. */
-  unsafeDelete({ id }: ConversationModel): void {
-    registry.conversations.delete(id);
   }
 
   /** For another account in the same window; `load` comes next. */

@@ -33,7 +33,7 @@ import type { RoomLocation } from '../attachments/surroundings';
 import { BlockedNumberController } from './blocked-contacts';
 import { getConversationModelProps } from './conversation-props';
 import { changeExpireTimer } from './expire-timer';
-import { getLastMessageInConversation, getUnreadByConversation } from './load-messages';
+import { getLastMessageInConversation } from './load-messages';
 import { MessageModel, type NewMessage } from './message';
 import { sendMessageRequestResponse } from './message-requests';
 import { notify, notifyIncomingCall } from './notifications';
@@ -135,10 +135,6 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
     return this.isPrivate() && Boolean(this.get('isVynHolder'));
   }
 
-  isWalletAddress(): string | null {
-    return this.get('walletAddress');
-  }
-
   hasReactions(): boolean {
     return this.isPrivate() ? this.isApproved() : !this.isOpenGroupV2();
   }
@@ -238,10 +234,6 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
       throw new Error('tried to run toOpenGroup for not public group v2');
     }
     return getOpenGroupV2FromConversationId(this.id);
-  }
-
-  async getUnread(): Promise<MessageModel[]> {
-    return getUnreadByConversation(this.id);
   }
 
   async getUnreadCount(): Promise<number> {

@@ -80,20 +80,12 @@ export class MessageModel extends RecordModel<MessageAttributes> {
     return ((this.get('flags') ?? 0) & EXPIRATION_TIMER_UPDATE) !== 0;
   }
 
-  isPayment(): boolean {
-    return Boolean(this.get('payment'));
-  }
-
   isSharedContact(): boolean {
     return Boolean(this.get('sharedContact'));
   }
 
   isGroupInvitation(): boolean {
     return Boolean(this.get('groupInvitation'));
-  }
-
-  isMessageRequestResponse(): boolean {
-    return Boolean(this.get('messageRequestResponse'));
   }
 
   isDataExtractionNotification(): boolean {

@@ -4,7 +4,6 @@ import { makeConversation } from '../../../tests/support/props';
 import { render } from '../../../tests/support/render';
 import { createTestStore } from '../../../tests/support/stage';
 import { Data } from '../../data/data';
-import * as messageRequests from '../../messaging/actions/message-requests';
 import { getMessageById } from '../../messaging/conversations/load-messages';
 import type { MessageModel } from '../../messaging/conversations/message';
 import type { ConversationModelProps } from '../../state/conversation-props';
@@ -14,11 +13,9 @@ import {
   openConversationExternal,
   toggleSelectedMessageId,
 } from '../../state/conversations';
-import { setOverlayMode } from '../../state/section';
 import { ConversationHeaderWithDetails } from './header/ConversationHeader';
 import { SelectionOverlay } from './header/SelectionOverlay';
 import { MivraFileDropzone } from './MivraFileDropzone';
-import { ConversationMessageRequestButtons } from './requests/ConversationMessageRequestButtons';
 import { ConversationRequestinfo } from './requests/ConversationRequestinfo';
 
 vi.mock('../../messaging/conversations/load-messages');
@@ -89,17 +86,6 @@ test('the hint shows below what a stranger wrote, until we answer', async () => 
   await screen.findByText(/^Replying to their message/);
   store.dispatch(conversationsChanged([makeConversation({ id })]));
   await waitFor(() => expect(container.textContent).toBe(''));
-});
-
-test('a stranger can be accepted in the conversation', async () => {
-  vi.mocked(Data.getMessageCountByType).mockResolvedValue(1);
-  const accept = vi.spyOn(messageRequests, 'acceptMessageRequest').mockResolvedValue();
-  const store = openConversation({ isApproved: false });
-  store.dispatch(setOverlayMode('message-requests'));
-  render(<ConversationMessageRequestButtons />, store);
-  fireEvent.click(await screen.findByText('Accept'));
-  expect(accept).toHaveBeenCalledExactlyOnceWith(id);
-  await waitFor(() => expect(store.getState().section.overlayMode).toBeUndefined());
 });
 
 test('without a message of theirs there is no hint', async () => {

@@ -125,15 +125,6 @@ export function Identicon({ size, pubkey, isGroup }: IdenticonProps) {
   return <AvatarPlaceHolder pubkey={pubkey} diameter={size} isGroup={isGroup} />;
 }
 
-interface ClosedGroupAvatarProps {
-  readonly closedGroupId: string;
-  readonly size: AvatarSize;
-}
-
-export function ClosedGroupAvatar({ closedGroupId, size }: ClosedGroupAvatarProps) {
-  return <Identicon size={size} pubkey={closedGroupId} isGroup />;
-}
-
 /** Marks an admin: stands over the upper left of the element that holds it. */
 export function CrownIcon() {
   return <Crown src="images/mivra/Crown.svg" alt="" />;

@@ -1,7 +1,7 @@
 import { type Fixtures, row } from '../../../tests/fixtures/fixtures';
 import { MivraButton, MivraButtonColor, MivraButtonType } from './MivraButton';
 
-const { Default, DefaultOutline, Brand, Medium } = MivraButtonType;
+const { Default, Brand, Medium } = MivraButtonType;
 const { Primary, Secondary, Danger, Red, Success, Enable } = MivraButtonColor;
 
 const all = (disabled: boolean) =>
@@ -22,7 +22,7 @@ const all = (disabled: boolean) =>
 export default {
   'every shape and role': () => all(false),
   disabled: () => all(true),
-  'with an icon, an outline, or neither': () => (
+  'with an icon, or bare': () => (
     <div style={row}>
       <MivraButton
         text="Show ID"
@@ -30,7 +30,6 @@ export default {
         iconType="KeyboardBackspaceArrow"
         iconSize={22}
       />
-      <MivraButton text="Outline" buttonType={DefaultOutline} />
       <MivraButton icon>bare</MivraButton>
     </div>
   ),

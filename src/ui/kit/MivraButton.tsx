@@ -115,8 +115,7 @@ const Button = styled.button`
   user-select: none;
   white-space: nowrap;
 
-  &.default,
-  &.default-outline {
+  &.default {
     border-radius: 13px;
     font-size: 18px;
     font-weight: 600;
@@ -172,12 +171,9 @@ const Button = styled.button`
       color: var(--green-word);
     }
   }
-  &.default-outline.primary {
-    box-shadow: inset 0 0 0 1px var(--color-button-green);
-  }
 
   &:hover:not(.disabled) {
-    &.primary:not(.default-outline) {
+    &.primary {
       background: var(--color-primary-btn-hover-bg);
     }
     &:is(.default, .brand, .medium):is(.secondary, .danger) {

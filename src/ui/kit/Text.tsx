@@ -48,20 +48,6 @@ const TextBlock = styled.div<{ $isSubtle?: boolean; $isOneLine?: boolean }>`
   ${({ $isOneLine }) => $isOneLine && oneLine}
 `;
 
-interface H3Props extends Omit<ComponentPropsWithoutRef<'div'>, 'children'> {
-  readonly text: ReactNode;
-}
-
-export function H3({ text, ...rest }: H3Props) {
-  return <Heading {...rest}>{text}</Heading>;
-}
-
-const Heading = styled.div`
-  font-size: var(--font-size-md);
-  font-weight: 700;
-  transition: color var(--default-duration);
-`;
-
 function spacer(margin: string) {
   return styled.div`
     flex: none;

@@ -2,11 +2,7 @@
 
 export enum MivraButtonType {
   Default = 'default',
-  DefaultOutline = 'default-outline',
   Brand = 'brand',
-  BrandOutline = 'brand-outline',
   Medium = 'medium',
   Square = 'square',
-  SquareOutline = 'square-outline',
-  Simple = 'simple',
 }

@@ -1,12 +1,11 @@
 import { type Fixtures, row } from '../../../tests/fixtures/fixtures';
 import { CopyIconButton } from './CopyIconButton';
 import { DropDownAndToggleButton } from './DropDownAndToggleButton';
-import { MivraDropDownItemType, MivraDropdown } from './MivraDropdown';
 import { MivraRadioGroup } from './MivraRadio';
 import { MivraToggle } from './MivraToggle';
-import { PillContainerHoverable, PillDivider, PillTooltipWrapper } from './Pill';
+import { PillContainerHoverable } from './Pill';
 import { MivraSpinner, Spinner } from './Spinner';
-import { H3, Text } from './Text';
+import { Text } from './Text';
 
 const nothing = () => {};
 
@@ -39,20 +38,6 @@ export default {
       <CopyIconButton content="" iconSize={22} onClick={nothing} />
     </div>
   ),
-  'an open list': () => (
-    <div style={{ height: 200, padding: 14, width: 300 }}>
-      <MivraDropdown
-        label="Group"
-        labelIcon="peopleGrp"
-        expanded
-        options={[
-          { content: 'Edit', icon: 'pencil', active: true },
-          { content: 'Copy', icon: 'copy' },
-          { content: 'Leave', icon: 'leave', type: MivraDropDownItemType.Danger },
-        ]}
-      />
-    </div>
-  ),
   loading: () => (
     <div style={row}>
       <Spinner size="small" />
@@ -62,13 +47,9 @@ export default {
   ),
   'texts and tiles': () => (
     <div style={{ padding: 14, width: 360 }}>
-      <H3 text="A heading" />
       <Text text="A text that is long enough to need a second line in this narrow box" />
       <Text subtle ellipsisOverflow text="A subtle one that is cut at the end of its only line" />
-      <PillTooltipWrapper padding="10px 0">
-        <PillContainerHoverable>Harbour Market</PillContainerHoverable>
-      </PillTooltipWrapper>
-      <PillDivider />
+      <PillContainerHoverable>Harbour Market</PillContainerHoverable>
     </div>
   ),
 } satisfies Fixtures;

@@ -5,7 +5,7 @@ import { downloadAttachment } from '../../../src/messaging/attachments/download'
 import { attachmentsSurroundings } from '../../../src/messaging/attachments/surroundings';
 import { uploadToFileServer } from '../../../src/messaging/attachments/upload';
 import { sendViaOnionToNonSnode } from '../../../src/network/server-requests';
-import { removeAllStagedAttachmentsInConversation } from '../../../src/state/staged-attachments';
+import { removeStagedAttachmentInConversation } from '../../../src/state/staged-attachments';
 import { makers } from './files';
 
 /** Just below the largest size that may be sent. */
@@ -72,6 +72,10 @@ export async function stagePhotos(conversationKey: string): Promise<number> {
   });
   await stageFiles(conversationKey, files);
   isOver = true;
-  globalThis.inboxStore?.dispatch(removeAllStagedAttachmentsInConversation({ conversationKey }));
+  for (const { name: filename } of files) {
+    globalThis.inboxStore?.dispatch(
+      removeStagedAttachmentInConversation({ conversationKey, filename }),
+    );
+  }
   return longest;
 }

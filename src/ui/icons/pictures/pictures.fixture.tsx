@@ -9,7 +9,6 @@ import { DeclineMessageRequest } from './DeclineMessageRequest';
 import { IncomingMsgTailIcon } from './IncomingMsgTailIcon';
 import { MediaFileIcon } from './MediaFileIcon';
 import { MicrophoneIcon } from './MicrophoneIcon';
-import { MivraLogo } from './MivraLogo';
 import { NewChatIcon } from './NewChatIcon';
 import { OutgoingMsgTailIcon } from './OutgoingMsgTailIcon';
 import { PasteIcon } from './PasteIcon';
@@ -45,7 +44,6 @@ export default {
       <SmileSymbolIcon />
       <VerifyPadgeIcon />
       <VerifyPadgeIcon size={18} />
-      <MivraLogo />
       <ChatwithTxtIcon />
       <ContactEmptyIcon isDark={store.getState().theme === 'dark'} />
     </div>
