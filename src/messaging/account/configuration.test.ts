@@ -1,5 +1,5 @@
 /** What one device of an account tells the others, and what they make of it. */
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { openTestAccount, type TestAccount } from '../../../tests/support/account';
 import { fillPart } from '../../../tests/support/fill-part';
 import { createPeer, type Peer, writeEnvelope } from '../../../tests/support/peer';
@@ -142,6 +142,17 @@ test('another device gets profile, contacts, blocked ones and groups', async () 
     ),
   );
   expect(await Data.getAllEncryptionKeyPairsForGroup(group.id)).toHaveLength(1);
+});
+
+test('whoever waits for a configuration that no node takes goes on after ten seconds', async () => {
+  vi.mocked(MessageSender.send).mockRejectedValue(new Error('No service node takes this message'));
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => {
+    vi.useRealTimers();
+  });
+  const isSent = forceSyncConfigurationNowIfNeeded(true);
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(await isSent).toBe(false);
 });
 
 test('only a newer configuration of our own counts, and groups come with the first', async () => {
