@@ -8,7 +8,7 @@ export const NoticeLine = styled.div`
   display: flex;
   gap: 6px;
   justify-content: center;
-  margin-bottom: 12px;
+  margin: 6px 0 10px;
   padding: 0 20px;
 
   > span {

@@ -24,7 +24,7 @@ const Pill = styled.div`
   color: var(--color-pill-divider-text);
   display: flex;
   gap: 10px;
-  margin: 0 auto 12px;
+  margin: 6px auto 10px;
   max-width: 90%;
   min-height: 40px;
   overflow-wrap: anywhere;
