@@ -1,4 +1,5 @@
 import { fireEvent, screen, waitFor } from '@testing-library/react';
+import { useState } from 'react';
 import { expect, test } from 'vitest';
 import { render } from '../../../tests/support/render';
 import { ContextMenu, showContextMenu } from './ContextMenu';
@@ -31,4 +32,28 @@ test('the focus is back where it was when a menu closes, and before what it does
   await openByKeyboard();
   fireEvent.keyDown(screen.getByRole('menuitem'), { key: 'Enter' });
   expect(focused).toEqual([opener]);
+});
+
+function Pinning() {
+  const [isPinned, setIsPinned] = useState(false);
+  const label = isPinned ? 'Unpin' : 'Pin';
+  return <ContextMenu id="c" entries={[{ label, onClick: () => setIsPinned(!isPinned) }]} />;
+}
+
+test('a menu closes also when the chosen entry goes with what it does', async () => {
+  render(
+    <>
+      <button type="button" onClick={event => showContextMenu('c', event)}>
+        Options
+      </button>
+      <Pinning />
+    </>,
+  );
+  fireEvent.click(screen.getByText('Options'));
+  fireEvent.click(await screen.findByText('Pin'));
+  await screen.findByText('Unpin');
+  const menu = screen.getByRole('menu');
+  await waitFor(() => expect(menu.className).toContain('willLeave'));
+  fireEvent.animationEnd(menu);
+  expect(screen.queryByRole('menu')).toBeNull();
 });

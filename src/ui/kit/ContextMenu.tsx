@@ -115,6 +115,8 @@ function drawEntry(entry: MenuEntry, haveMarks: boolean): ReactElement[] {
       <Item
         key={label}
         onClick={() => {
+          // By itself it would stay if the entry goes with what it does.
+          hideContextMenus();
           // First: a dialog that opens now gives it back there, when the menu is long gone.
           giveFocusBack();
           onClick?.();
