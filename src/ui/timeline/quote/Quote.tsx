@@ -93,7 +93,12 @@ function QuoteText({ text, isSharedContact }: TextProps) {
   return (
     <Line>
       {isSharedContact && <MivraIcon iconType="avatarOutline" iconSize="small" />}
-      <MessageBody text={text} isGroup={isGroup} disableLinks disableJumbomoji />
+      <MessageBody
+        text={text.replace(/\s*\n\s*/g, ' ')}
+        isGroup={isGroup}
+        disableLinks
+        disableJumbomoji
+      />
     </Line>
   );
 }
@@ -158,9 +163,6 @@ const Line = styled.span`
   }
 
   /* What takes lines of its own elsewhere stands on the one line here. */
-  br {
-    display: none;
-  }
   :is(.markdown-quote, .code-block, .markdown-list, li) {
     background: none;
     border: 0;
