@@ -198,6 +198,27 @@ const StyledMenu = styled(Menu)`
   .contexify_itemContent {
     min-height: 38px;
   }
+
+  /* A submenu that would leave the window ends with it, wherever its entry stands, and scrolls if it has to. */
+  .contexify_submenu {
+    --window-end: calc((100vh - 8px) / var(--window-zoom, 1));
+    max-height: calc(var(--window-end) - 8px);
+    overflow-y: auto;
+  }
+  .contexify_item:has(> .contexify_submenu-bottom) {
+    position: static;
+  }
+  .contexify_submenu-bottom {
+    --menu-start: max(8px, min(var(--menu-y) / var(--window-zoom, 1), var(--window-end) - 100%));
+    bottom: calc(var(--menu-start) + 100% - var(--window-end));
+    /* The pointer finds no gap on its way. */
+    left: calc(100% - 8px);
+
+    &.contexify_submenu-right {
+      left: auto;
+      right: calc(100% - 8px);
+    }
+  }
   /* The look of the entry that the submenu belongs to stays off the submenu's own. */
   .contexify_submenu-isOpen {
     background: none;
