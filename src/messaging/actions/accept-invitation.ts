@@ -2,9 +2,9 @@
 import { escapeHtml } from '../../core/escape-html';
 import { log } from '../../core/log';
 import { openGroupV2CompleteURLRegex } from '../../core/room-id';
+import { askToConfirm } from '../../state/confirmation';
 import { MivraButtonColor } from '../../state/look';
 import { joinOpenGroupV2WithUIEvents } from '../rooms/join-room';
-import { askToConfirm } from './confirmation';
 
 export function acceptOpenGroupInvitation(completeUrl: string, roomName: string): void {
   if (!openGroupV2CompleteURLRegex.test(completeUrl)) {

@@ -1,6 +1,7 @@
 /** All that menus and panels offer for a conversation. */
 import { escapeHtml } from '../../core/escape-html';
 import type { ConversationNotificationSetting } from '../../data/conversation-record';
+import { askToConfirm } from '../../state/confirmation';
 import {
   type ConversationModelProps,
   getUsername,
@@ -11,7 +12,6 @@ import { ToastUtils } from '../../state/toasts';
 import { getConversationController } from '../conversations/controller';
 import { ExpirationTimerOptions } from '../conversations/timer-options';
 import { blockConvoById, unblockConvoById } from './blocking';
-import { askToConfirm } from './confirmation';
 import {
   showAddModeratorsByConvoId,
   showBanUserByConvoId,

@@ -6,6 +6,7 @@ import { log } from '../../core/log';
 import { getOurPubKeyStrFromCache } from '../../core/own-identity';
 import { PubKey } from '../../core/pubkey';
 import { networkDeleteMessages } from '../../network/network-deletion';
+import { askToConfirm, closeConfirmation } from '../../state/confirmation';
 import { resetSelectedMessageIds } from '../../state/conversations';
 import { MivraButtonColor } from '../../state/look';
 import { ToastUtils } from '../../state/toasts';
@@ -19,7 +20,6 @@ import type { MessageModel } from '../conversations/message';
 import { deleteMessageByServerIds } from '../rooms/room-calls';
 import { getMessageQueue } from '../sending/message-queue';
 import { UnsendMessage } from '../sending/messages/control-messages';
-import { askToConfirm, closeConfirmation } from './confirmation';
 
 /** A message goes for good, or leaves a placeholder. */
 type DeletionType = 'complete' | 'markDeleted';

@@ -1,6 +1,7 @@
 /** What can be done with a group as a whole. */
 import { escapeHtml } from '../../core/escape-html';
 import { getOurPubKeyStrFromCache } from '../../core/own-identity';
+import { askToConfirm } from '../../state/confirmation';
 import { MivraButtonColor } from '../../state/look';
 import {
   adminLeaveClosedGroup,
@@ -10,7 +11,6 @@ import {
 } from '../../state/modals';
 import { getConversationController } from '../conversations/controller';
 import type { ConversationModel } from '../conversations/conversation';
-import { askToConfirm } from './confirmation';
 
 export async function showUpdateGroupNameByConvoId(conversationId: string): Promise<void> {
   await createContactsOfMembers(conversationId);

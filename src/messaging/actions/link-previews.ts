@@ -3,8 +3,8 @@ import { Storage } from '../../data/item-store';
 import { hasLinkPreviewPopupBeenDisplayed } from '../../data/items';
 import { getSettingValue, setSettingValue } from '../../data/settings';
 import { SettingsKey } from '../../data/settings-key';
+import { askToConfirm, closeConfirmation } from '../../state/confirmation';
 import { MivraButtonColor } from '../../state/look';
-import { askToConfirm, closeConfirmation } from './confirmation';
 
 export function showLinkSharingConfirmationModalDialog(
   event: Pick<ClipboardEvent, 'clipboardData'>,

@@ -1,5 +1,6 @@
 /** Answers to strangers who wrote to us. */
 import { log } from '../../core/log';
+import { askToConfirm } from '../../state/confirmation';
 import { getSelectedConversationKey, resetConversationExternal } from '../../state/conversations';
 import { MivraButtonColor } from '../../state/look';
 import { SectionType, setOverlayMode, showLeftPaneSection } from '../../state/section';
@@ -8,7 +9,6 @@ import { getConversationController } from '../conversations/controller';
 import { approveConvoAndSendResponse } from '../conversations/message-requests';
 import { conversationsSurroundings } from '../conversations/surroundings';
 import { blockConvoById } from './blocking';
-import { askToConfirm } from './confirmation';
 
 export async function acceptMessageRequest(conversationId: string): Promise<void> {
   const conversation = getConversationController().getOrThrow(conversationId);

@@ -1,12 +1,12 @@
 /** Sends what the user wrote, wherever in the window that was. */
 import { log } from '../../core/log';
 import { getCurrentRecoveryPhrase } from '../../data/item-store';
+import { askToConfirm } from '../../state/confirmation';
 import { quoteMessage } from '../../state/conversations';
 import { MivraButtonColor } from '../../state/look';
 import { getQuotedMessage } from '../../state/timeline';
 import { getConversationController } from '../conversations/controller';
 import type { OutgoingMessageParams } from '../conversations/outgoing-params';
-import { askToConfirm } from './confirmation';
 
 /**
  * Asks first when the text gives the account away. The message goes to the given conversation, whichever is open by

@@ -1,13 +1,13 @@
 /** Files of a contact are fetched once the user trusts them. */
 import { escapeHtml } from '../../core/escape-html';
 import { log } from '../../core/log';
+import { askToConfirm } from '../../state/confirmation';
 import { MivraButtonColor } from '../../state/look';
 import { getConversationController } from '../conversations/controller';
 import type { ConversationModel } from '../conversations/conversation';
 import { getLastMessagesByConversation, getMessageById } from '../conversations/load-messages';
 import type { MessageModel } from '../conversations/message';
 import { queueAttachmentDownloads } from '../receiving/attachment-downloads';
-import { askToConfirm } from './confirmation';
 
 /** Older files are fetched when the user clicks on them. */
 const NEWEST_MESSAGES = 100;

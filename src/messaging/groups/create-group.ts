@@ -9,7 +9,7 @@ import { getOurPubKeyStrFromCache } from '../../core/own-identity';
 import { PubKey } from '../../core/pubkey';
 import { getNowWithNetworkOffset } from '../../network/network-time';
 import { getSwarmPollingInstance } from '../../network/polling';
-import { type ConfirmModalProps, updateConfirmModal } from '../../state/modals';
+import { askToConfirm } from '../../state/confirmation';
 import { openConversationWithMessages } from '../conversations/open-conversation';
 import { conversationsSurroundings } from '../conversations/surroundings';
 import { addKeyPairToCacheAndDBIfNeeded } from '../receiving/closed-group-key-pairs';
@@ -61,7 +61,7 @@ async function sendToGroupMembers(invitation: Invitation, isRetry = false): Prom
   log.info(`Creating a new group and an encryptionKeyPair for group ${groupId}`);
   const outcomes = await Promise.all(members.map(member => invite(member, invitation)));
   if (outcomes.includes(false)) {
-    showOutcome({
+    askToConfirm({
       title: i18n('secretGroupInviteFailTitlePlural'),
       message: i18n('secretGroupInviteFailMessagePlural'),
       okText: i18n('secretGroupInviteOkText'),
@@ -74,17 +74,12 @@ async function sendToGroupMembers(invitation: Invitation, isRetry = false): Prom
   await addKeyPairToCacheAndDBIfNeeded(groupId, keypair.toHexKeyPair());
   getSwarmPollingInstance().addGroupId(new PubKey(groupId));
   if (isRetry) {
-    showOutcome({
+    askToConfirm({
       title: i18n('secretGroupInviteSuccessTitlePlural'),
       message: i18n('secretGroupInviteSuccessMessage'),
       hideCancel: true,
     });
   }
-}
-
-function showOutcome(dialog: ConfirmModalProps): void {
-  const onClickClose = () => globalThis.inboxStore?.dispatch(updateConfirmModal(null));
-  globalThis.inboxStore?.dispatch(updateConfirmModal({ onClickClose, ...dialog }));
 }
 
 /** Gives false when the invitation did not go out. */

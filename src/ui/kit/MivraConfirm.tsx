@@ -2,7 +2,8 @@
 import { useRef, useState } from 'react';
 import { styled } from 'styled-components';
 import { log } from '../../core/log';
-import { type ConfirmModalProps, updateConfirmModal } from '../../state/modals';
+import { closeConfirmation } from '../../state/confirmation';
+import type { ConfirmModalProps } from '../../state/modals';
 import { MivraIcon } from '../icons';
 import { DeclineMessageRequest } from '../icons/pictures/DeclineMessageRequest';
 import { MivraHtmlRenderer } from './MivraHtmlRenderer';
@@ -16,8 +17,6 @@ const pictures = {
 };
 
 const WARNINGS = new Set(['warning', 'warningCircle']);
-
-const close = () => globalThis.inboxStore?.dispatch(updateConfirmModal(null));
 
 export function MivraConfirm({
   title,
@@ -62,7 +61,7 @@ export function MivraConfirm({
       isRunning.current = false;
     }
     if (closeAfterInput) {
-      close();
+      closeConfirmation();
     }
   }
 
@@ -112,7 +111,7 @@ export function MivraConfirm({
         onClickCancelHandler: () => {
           onClickCancel?.();
           onClickClose?.();
-          close();
+          closeConfirmation();
         },
       }}
     >

@@ -1,6 +1,7 @@
 /** A switch. It keeps no state: its caller changes `active`. */
 import { styled } from 'styled-components';
-import { type ConfirmModalProps, updateConfirmModal } from '../../state/modals';
+import { askToConfirm, closeConfirmation } from '../../state/confirmation';
+import type { ConfirmModalProps } from '../../state/modals';
 
 interface Props {
   readonly active: boolean;
@@ -11,9 +12,6 @@ interface Props {
   /** What it switches. */
   readonly 'aria-label': string;
 }
-
-const showConfirm = (params: ConfirmModalProps | null) =>
-  globalThis.inboxStore?.dispatch(updateConfirmModal(params));
 
 export function MivraToggle({
   active,
@@ -30,13 +28,12 @@ export function MivraToggle({
       data-testid={dataTestId}
       onClick={event => {
         if (confirmationDialogParams?.shouldShowConfirm) {
-          showConfirm({
+          askToConfirm({
             onClickOk: () => {
               onClick();
-              showConfirm(null);
+              closeConfirmation();
             },
-            onClickClose: () => showConfirm(null),
-            // A caller's own actions take the place of these.
+            // A caller's own action takes the place of this one.
             ...confirmationDialogParams,
           });
         } else {

@@ -4,8 +4,8 @@ import { escapeHtml } from '../../../core/escape-html';
 import { type FoundLink, isLinkSneaky, locateLinks } from '../../../core/links';
 import { clipboard } from '../../../shell/page/clipboard';
 import { send } from '../../../shell/page/connection';
+import { askToConfirm } from '../../../state/confirmation';
 import { MivraButtonColor } from '../../../state/look';
-import { updateConfirmModal } from '../../../state/modals';
 import { ToastUtils } from '../../../state/toasts';
 import { drawList } from './block-markup';
 import type { RenderedText, TextRenderer } from './text-renderer';
@@ -113,26 +113,22 @@ function drawLink({ start, text, url }: FoundLink, drawText: DrawText): ReactNod
 function askToOpen(url: string, event: MouseEvent): void {
   event.preventDefault();
   event.stopPropagation();
-  const close = () => globalThis.inboxStore?.dispatch(updateConfirmModal(null));
-  globalThis.inboxStore?.dispatch(
-    updateConfirmModal({
-      title: i18n('linkVisitWarningTitle'),
-      message: i18n('linkVisitWarningMessage', escapeHtml(url)),
-      iconShow: true,
-      mivraIcon: 'openLink',
-      iconSize: 30,
-      showExitIcon: true,
-      okText: i18n('openLink'),
-      okTheme: MivraButtonColor.Primary,
-      okIcon: { icon: 'openLinkBtn', size: 20 },
-      onClickOk: () => send('openExternal', url),
-      cancelText: i18n('editMenuCopy'),
-      cancelIcon: { icon: 'copy', size: 20 },
-      onClickCancel: () => {
-        clipboard.writeText(url);
-        ToastUtils.pushCopiedToClipBoard();
-      },
-      onClickClose: close,
-    }),
-  );
+  askToConfirm({
+    title: i18n('linkVisitWarningTitle'),
+    message: i18n('linkVisitWarningMessage', escapeHtml(url)),
+    iconShow: true,
+    mivraIcon: 'openLink',
+    iconSize: 30,
+    showExitIcon: true,
+    okText: i18n('openLink'),
+    okTheme: MivraButtonColor.Primary,
+    okIcon: { icon: 'openLinkBtn', size: 20 },
+    onClickOk: () => send('openExternal', url),
+    cancelText: i18n('editMenuCopy'),
+    cancelIcon: { icon: 'copy', size: 20 },
+    onClickCancel: () => {
+      clipboard.writeText(url);
+      ToastUtils.pushCopiedToClipBoard();
+    },
+  });
 }

@@ -1,5 +1,5 @@
-/** The confirm dialog, for what should not happen by a slip. */
-import { type ConfirmModalProps, updateConfirmModal } from '../../state/modals';
+/** Asks before what should not happen by a slip. */
+import { type ConfirmModalProps, updateConfirmModal } from './modals';
 
 /** Unless the question says otherwise, it closes on every answer once what follows has ended. */
 export function askToConfirm(question: ConfirmModalProps): void {
