@@ -6,8 +6,8 @@ import { updateInviteContactModal } from '../../state/modals';
 import { useSet } from '../../state/view-hooks';
 import { MivraButtonColor } from '../kit/MivraButton';
 import { MivraWrapperModal } from '../kit/MivraWrapperModal';
+import { useEnter } from '../kit/use-enter';
 import { ContactChoice } from './ContactChoice';
-import { useEnter } from './use-enter';
 
 export function InviteContactsDialog({ conversationId }: { readonly conversationId: string }) {
   const dispatch = useDispatch();

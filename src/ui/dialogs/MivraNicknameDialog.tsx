@@ -5,8 +5,8 @@ import { setNickNameByConvoId } from '../../messaging/actions/conversation-setti
 import { changeNickNameModal } from '../../state/modals';
 import { MivraButtonColor } from '../kit/MivraButton';
 import { MivraWrapperModal } from '../kit/MivraWrapperModal';
+import { useEnter } from '../kit/use-enter';
 import { NameField } from './NameField';
-import { useEnter } from './use-enter';
 
 export function MivraNicknameDialog({ conversationId }: { readonly conversationId: string }) {
   const dispatch = useDispatch();

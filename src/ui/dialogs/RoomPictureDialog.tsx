@@ -9,7 +9,7 @@ import { updateGroupNameModal } from '../../state/modals';
 import { Avatar, AvatarSize } from '../kit/Avatar';
 import { MivraButtonColor } from '../kit/MivraButton';
 import { MivraWrapperModal } from '../kit/MivraWrapperModal';
-import { useEnter } from './use-enter';
+import { useEnter } from '../kit/use-enter';
 
 export function RoomPictureDialog({ conversationId }: { readonly conversationId: string }) {
   const dispatch = useDispatch();

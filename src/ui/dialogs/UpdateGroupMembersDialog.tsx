@@ -10,8 +10,8 @@ import { MEMBER_ROW_HEIGHT } from '../kit/MemberChoice';
 import { MemberListItem } from '../kit/MemberListItem';
 import { MivraButtonColor } from '../kit/MivraButton';
 import { MivraWrapperModal } from '../kit/MivraWrapperModal';
+import { useEnter } from '../kit/use-enter';
 import { VirtualRows } from '../kit/VirtualRows';
-import { useEnter } from './use-enter';
 
 export function UpdateGroupMembersDialog({ conversationId }: { readonly conversationId: string }) {
   const dispatch = useDispatch();

@@ -7,8 +7,8 @@ import { updateGroupNameModal } from '../../state/modals';
 import { ToastUtils } from '../../state/toasts';
 import { MivraButtonColor } from '../kit/MivraButton';
 import { MivraWrapperModal } from '../kit/MivraWrapperModal';
+import { useEnter } from '../kit/use-enter';
 import { NameField } from './NameField';
-import { useEnter } from './use-enter';
 
 export function UpdateGroupNameDialog({ conversationId }: { readonly conversationId: string }) {
   const dispatch = useDispatch();

@@ -8,18 +8,15 @@ import { type UserDetailsParameters, updateUserDetailsModal } from '../../state/
 import { MivraIconButton } from '../icons';
 import { Avatar, AvatarSize } from '../kit/Avatar';
 import { MivraWrapperModal } from '../kit/MivraWrapperModal';
-import { useWindowKey } from '../kit/use-window-key';
+import { useEnter } from '../kit/use-enter';
 
 export function UserDetailsDialog({ conversationId: id, userName }: UserDetailsParameters) {
   const dispatch = useDispatch();
   const isVynHolder = useConversationVynHolder(id);
   const close = () => dispatch(updateUserDetailsModal(null));
-  useWindowKey(async ({ key, target }) => {
-    // On a button it means that button.
-    if (key === 'Enter' && !(target as Element).closest('button')) {
-      await startChat(id);
-      close();
-    }
+  useEnter(async () => {
+    await startChat(id);
+    close();
   });
   return (
     <MivraWrapperModal showHeader={false} onClose={close} okButton={{ onClickOkHandler: close }}>

@@ -1,6 +1,6 @@
 /** For a dialog whose answer takes its time: Enter gives it, too, and the dialog closes once it has succeeded. */
 import { useState } from 'react';
-import { useEnter } from './use-enter';
+import { useEnter } from '../kit/use-enter';
 
 export function useSlowAnswer(answer: () => Promise<boolean>, close: () => void) {
   const [isBusy, setIsBusy] = useState(false);

@@ -9,7 +9,7 @@ import { DeclineMessageRequest } from '../icons/pictures/DeclineMessageRequest';
 import { MivraHtmlRenderer } from './MivraHtmlRenderer';
 import { MivraWrapperModal } from './MivraWrapperModal';
 import { SpacerLG } from './Text';
-import { useWindowKey } from './use-window-key';
+import { useEnter } from './use-enter';
 
 const pictures = {
   declineRequest: <DeclineMessageRequest iconSize={30} />,
@@ -65,10 +65,8 @@ export function MivraConfirm({
     }
   }
 
-  useWindowKey(event => {
-    // A button that has the focus is clicked by the same key.
-    const isOnButton = event.target instanceof Element && event.target.closest('button, a[href]');
-    if (event.key === 'Enter' && !event.repeat && !isOnButton && !btndisable) {
+  useEnter(() => {
+    if (!btndisable) {
       confirm();
     }
   });

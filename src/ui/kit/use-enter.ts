@@ -1,5 +1,5 @@
 /** Enter confirms a dialog, wherever the focus is. On a button it means that button; boxes are ticked with the space bar. */
-import { useWindowKey } from '../kit/use-window-key';
+import { useWindowKey } from './use-window-key';
 
 export function useEnter(confirm: () => void): void {
   useWindowKey(event => {
