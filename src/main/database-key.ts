@@ -5,8 +5,9 @@
  * While it is under way the file holds the key and tells of a password, too: were the change cut short, the next login
  * finds out which of them opens the database, and ends it.
  */
-import { createHash, randomBytes } from 'node:crypto';
+import { randomBytes } from 'node:crypto';
 import { existsSync } from 'node:fs';
+import { generateHash, matchesHash } from '../core/password-rules';
 import { callDatabase } from './database/client';
 import { pathOfDatabase, syncFolder } from './database/database-file';
 import { hasCode, WRONG_KEY } from './database/error-codes';
@@ -72,7 +73,7 @@ export function changePassword(
 ): Promise<void> {
   const change = lastChange.then(async () => {
     const oldHash = await callDatabase('getPasswordHash');
-    if (oldHash && hashOf((oldPassword ?? '').trim()) !== oldHash) {
+    if (oldHash && !matchesHash(oldPassword ?? '', oldHash)) {
       throw new Error('Failed to set password: the old password is wrong');
     }
     const password = newPassword?.trim();
@@ -116,7 +117,7 @@ async function changeKey(key: string, undo: () => void): Promise<void> {
 }
 
 async function markPassword(password: string): Promise<void> {
-  await callDatabase('savePasswordHash', hashOf(password));
+  await callDatabase('savePasswordHash', generateHash(password));
   userConfig.set('dbHasPassword', true);
   userConfig.set('key', undefined);
 }
@@ -136,8 +137,4 @@ function storeNewKey(): string {
   // Were a power cut to undo this, nothing would open the database any more.
   syncFolder(userDataPath);
   return key;
-}
-
-function hashOf(password: string): string {
-  return createHash('sha512').update(password).digest('hex');
 }
