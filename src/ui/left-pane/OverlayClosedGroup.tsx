@@ -1,11 +1,10 @@
 /** Makes a secret group of some of our contacts. */
 import { useState } from 'react';
-import { shallowEqual, useDispatch, useSelector } from 'react-redux';
+import { shallowEqual, useSelector } from 'react-redux';
 import { styled } from 'styled-components';
 import { createSecretGroup } from '../../messaging/actions/secret-groups';
 import { getPrivateContactsPubkeys } from '../../state/conversation-list';
 import { getConversationLookup } from '../../state/conversations';
-import { SectionType, setOverlayMode, showLeftPaneSection } from '../../state/section';
 import type { StoreState } from '../../state/store';
 import { useSet } from '../../state/view-hooks';
 import { MivraIcon } from '../icons';
@@ -15,23 +14,17 @@ import { MivraButton, MivraButtonColor, MivraButtonType } from '../kit/MivraButt
 import { MivraIdEditable } from '../kit/MivraIdEditable';
 import { SearchBox } from '../kit/MivraSearchInput';
 import { MivraSpinner } from '../kit/Spinner';
-import { useEscape } from '../kit/use-escape';
-import { Panel } from './Panel';
+import { EmptyList, Panel, PanelForm } from './Panel';
+import { useOverlayEnd } from './use-overlay-end';
 
 export function OverlayClosedGroup() {
-  const dispatch = useDispatch();
+  const close = useOverlayEnd();
   const hasContacts = useSelector(getPrivateContactsPubkeys).length > 0;
   const [name, setName] = useState('');
   const [searchText, setSearchText] = useState('');
   const foundContacts = useFoundContacts(searchText);
   const chosen = useSet();
   const [isBusy, setIsBusy] = useState(false);
-
-  function close() {
-    dispatch(setOverlayMode(undefined));
-    dispatch(showLeftPaneSection(SectionType.Message));
-  }
-  useEscape(close);
 
   async function create() {
     setIsBusy(true);
@@ -74,7 +67,7 @@ export function OverlayClosedGroup() {
             </List>
           </>
         ) : (
-          <NoContacts>{i18n('noContactsYet')}</NoContacts>
+          <EmptyList $picture="EmptyContact">{i18n('noContactsYet')}</EmptyList>
         )}
       </Content>
       {hasContacts && (
@@ -110,29 +103,13 @@ function useFoundContacts(searchText: string): readonly string[] {
   }, shallowEqual);
 }
 
-const Content = styled.div`
-  /* Fields have the same ground as the search box of the other lists. */
-  --color-input-background: var(--color-inbox-background);
-
-  display: flex;
-  flex: 1;
-  flex-direction: column;
-  min-height: 0;
-  overflow-y: auto;
+const Content = styled(PanelForm)`
   padding: 10px 4px 0;
-  scrollbar-width: none;
 
-  > * {
-    flex: none;
-  }
   h3 {
-    font-size: var(--font-size-h3);
     margin: 0 8px;
   }
   h4 {
-    color: var(--color-text-subtle);
-    font-size: 13px;
-    font-weight: 400;
     margin: 16px 8px 8px;
   }
 `;
@@ -144,23 +121,4 @@ const List = styled.div`
   flex-direction: column;
   margin-top: 6px;
   min-height: 0;
-`;
-
-/** A little above the middle. */
-const NoContacts = styled.div`
-  align-items: center;
-  color: var(--color-text-subtle);
-  display: flex;
-  flex: 1;
-  flex-direction: column;
-  gap: 16px;
-  justify-content: center;
-  padding-bottom: 80px;
-
-  &::before {
-    background: var(--image-EmptyContact) center / contain no-repeat;
-    content: '';
-    height: 120px;
-    width: 160px;
-  }
 `;

@@ -1,10 +1,10 @@
 /** Starts a chat with somebody by their id or name, and shows ours, so that others can start one with us. */
 import { useState } from 'react';
-import { useDispatch, useSelector } from 'react-redux';
+import { useSelector } from 'react-redux';
 import { styled } from 'styled-components';
+import { PubKey } from '../../core/pubkey';
 import { isVynName, startChat } from '../../messaging/actions/start-chat';
 import { useConversationPropsById } from '../../state/hooks';
-import { SectionType, setOverlayMode, showLeftPaneSection } from '../../state/section';
 import { getOurNumber } from '../../state/user';
 import { MivraIconButton } from '../icons';
 import { SmileSymbolIcon } from '../icons/pictures/SmileSymbolIcon';
@@ -16,19 +16,13 @@ import { MivraIdEditable } from '../kit/MivraIdEditable';
 import { QRView } from '../kit/QRView';
 import { MivraSpinner } from '../kit/Spinner';
 import { oneLine } from '../kit/Text';
-import { useEscape } from '../kit/use-escape';
-import { Panel } from './Panel';
+import { Panel, PanelForm } from './Panel';
+import { useOverlayEnd } from './use-overlay-end';
 
 export function OverlayMessage() {
-  const dispatch = useDispatch();
+  const close = useOverlayEnd();
   const [text, setText] = useState('');
   const [isBusy, setIsBusy] = useState(false);
-
-  function close() {
-    dispatch(showLeftPaneSection(SectionType.Message));
-    dispatch(setOverlayMode(undefined));
-  }
-  useEscape(close);
 
   async function start() {
     setIsBusy(isVynName(text));
@@ -48,7 +42,7 @@ export function OverlayMessage() {
           value={text}
           placeholder={i18n('enterMivraIDOrVYNName')}
           editable={!isBusy}
-          maxLength={66}
+          maxLength={PubKey.PUBKEY_LEN}
           onChange={setText}
         />
         <MivraButton text="Let’s Mivra" style={{ minWidth: 0, width: '100%' }} onClick={start} />
@@ -119,26 +113,14 @@ function CopyLine({ label, text }: { readonly label: string; readonly text: stri
   );
 }
 
-const Content = styled.div`
-  /* Fields have the same ground as the search box of the other lists. */
-  --color-input-background: var(--color-inbox-background);
-
-  display: flex;
-  flex-direction: column;
+const Content = styled(PanelForm)`
   gap: 16px;
-  overflow-y: auto;
   padding: 10px 12px 20px;
-  scrollbar-width: none;
 
-  > * {
-    flex: none;
-  }
   h3 {
     align-items: center;
     display: flex;
-    font-size: var(--font-size-h3);
     gap: 10px;
-    margin: 0;
   }
   h3:not(:first-child) {
     margin-top: 12px;

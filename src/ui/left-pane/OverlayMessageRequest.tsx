@@ -11,7 +11,7 @@ import { useEscape } from '../kit/use-escape';
 import { VirtualRows } from '../kit/VirtualRows';
 import { CONVERSATION_ROW_HEIGHT, ConversationListItem } from './ConversationListItem';
 import { WithConversationMenus } from './ConversationMenus';
-import { Panel } from './Panel';
+import { EmptyList, Panel } from './Panel';
 
 export function OverlayMessageRequest() {
   const dispatch = useDispatch();
@@ -26,7 +26,7 @@ export function OverlayMessageRequest() {
   if (rows.length === 0) {
     return (
       <Panel>
-        <Empty>{i18n('noMessageRequestsPending')}</Empty>
+        <EmptyList $picture="MsgReq">{i18n('noMessageRequestsPending')}</EmptyList>
       </Panel>
     );
   }
@@ -69,24 +69,5 @@ const Header = styled.header`
   h3 {
     font-size: var(--font-size-h3);
     margin: 0;
-  }
-`;
-
-/** A little above the middle. */
-const Empty = styled.div`
-  align-items: center;
-  color: var(--color-text-subtle);
-  display: flex;
-  flex: 1;
-  flex-direction: column;
-  gap: 16px;
-  justify-content: center;
-  padding-bottom: 80px;
-
-  &::before {
-    background: var(--image-MsgReq) center / contain no-repeat;
-    content: '';
-    height: 120px;
-    width: 160px;
   }
 `;

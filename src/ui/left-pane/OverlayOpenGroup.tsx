@@ -1,26 +1,18 @@
 /** Joins a social group: by its address, or one of those that everybody is offered. */
 import { useState } from 'react';
-import { useDispatch } from 'react-redux';
 import { styled } from 'styled-components';
 import { isOnDefaultServer, joinSocialGroup } from '../../messaging/actions/join-social-group';
-import { SectionType, setOverlayMode, showLeftPaneSection } from '../../state/section';
 import { MivraButton, MivraButtonColor, MivraButtonType } from '../kit/MivraButton';
 import { MivraIdEditable } from '../kit/MivraIdEditable';
 import { Spinner } from '../kit/Spinner';
-import { useEscape } from '../kit/use-escape';
 import { MivraJoinableRooms } from './MivraJoinableRooms';
-import { Panel } from './Panel';
+import { Panel, PanelForm } from './Panel';
+import { useOverlayEnd } from './use-overlay-end';
 
 export function OverlayOpenGroup() {
-  const dispatch = useDispatch();
+  const close = useOverlayEnd();
   const [address, setAddress] = useState('');
   const [isBusy, setIsBusy] = useState(false);
-
-  function close() {
-    dispatch(setOverlayMode(undefined));
-    dispatch(showLeftPaneSection(SectionType.Message));
-  }
-  useEscape(close);
 
   async function join() {
     if (isBusy) {
@@ -71,33 +63,11 @@ export function OverlayOpenGroup() {
   );
 }
 
-const Content = styled.div`
-  /* Fields have the same ground as the search box of the other lists. */
-  --color-input-background: var(--color-inbox-background);
-
-  display: flex;
-  flex: 1;
-  flex-direction: column;
-  min-height: 0;
-  overflow-y: auto;
+const Content = styled(PanelForm)`
   padding: 10px 12px 0;
-  scrollbar-width: none;
 
-  > * {
-    flex: none;
-  }
-  h3 {
-    font-size: var(--font-size-h3);
-    margin: 0;
-  }
   h3:not(:first-child) {
     margin-top: 24px;
-  }
-  h4 {
-    color: var(--color-text-subtle);
-    font-size: 13px;
-    font-weight: 400;
-    margin: 16px 0 0;
   }
 `;
 

@@ -17,3 +17,49 @@ export const Panel = styled.section`
   position: relative;
   width: ${PANEL_WIDTH};
 `;
+
+/** What somebody fills in. It scrolls where the window is low. */
+export const PanelForm = styled.div`
+  /* Fields have the same ground as the search box of the other lists. */
+  --color-input-background: var(--color-inbox-background);
+
+  display: flex;
+  flex: 1;
+  flex-direction: column;
+  min-height: 0;
+  overflow-y: auto;
+  scrollbar-width: none;
+
+  > * {
+    flex: none;
+  }
+  h3 {
+    font-size: var(--font-size-h3);
+    margin: 0;
+  }
+  h4 {
+    color: var(--color-text-subtle);
+    font-size: 13px;
+    font-weight: 400;
+    margin: 16px 0 0;
+  }
+`;
+
+/** In place of a list without rows. It stands a little above the middle. */
+export const EmptyList = styled.div<{ $picture: 'EmptyContact' | 'MsgReq' }>`
+  align-items: center;
+  color: var(--color-text-subtle);
+  display: flex;
+  flex: 1;
+  flex-direction: column;
+  gap: 16px;
+  justify-content: center;
+  padding-bottom: 80px;
+
+  &::before {
+    background: var(--image-${({ $picture }) => $picture}) center / contain no-repeat;
+    content: '';
+    height: 120px;
+    width: 160px;
+  }
+`;
