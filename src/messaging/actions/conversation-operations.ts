@@ -240,6 +240,7 @@ function askToDelete(conversation: Conversation): void {
   });
 }
 
+/** In the order of the menus. */
 export const conversationOperations = {
   accept,
   decline,

@@ -10,67 +10,14 @@ import { getFocusedSection, SectionType } from '../../state/section';
 import { ContextMenu, showContextMenu } from '../kit/ContextMenu';
 import { toMenuEntries } from '../kit/operation-entries';
 
-const {
-  accept,
-  decline,
-  disappearingMessages,
-  notifications,
-  pin,
-  block,
-  copyId,
-  markAllRead,
-  changeNickname,
-  clearNickname,
-  deleteMessages,
-  addModerators,
-  removeModerators,
-  ban,
-  unban,
-  editGroup,
-  leaveGroup,
-  inviteContacts,
-  deleteContact,
-} = conversationOperations;
+const { pin, disappearingMessages, addModerators, removeModerators, editGroup } =
+  conversationOperations;
 
-const HEADER_MENU = [
-  accept,
-  decline,
-  disappearingMessages,
-  notifications,
-  pin,
-  block,
-  copyId,
-  markAllRead,
-  changeNickname,
-  clearNickname,
-  deleteMessages,
-  addModerators,
-  removeModerators,
-  ban,
-  unban,
-  editGroup,
-  leaveGroup,
-  inviteContacts,
-  deleteContact,
-];
+const HEADER_MENU = Object.values(conversationOperations);
 
-const ROW_MENU = [
-  accept,
-  decline,
-  notifications,
-  pin,
-  block,
-  copyId,
-  markAllRead,
-  changeNickname,
-  clearNickname,
-  deleteMessages,
-  ban,
-  unban,
-  inviteContacts,
-  deleteContact,
-  leaveGroup,
-];
+/** What is done from inside a conversation only. */
+const HEADER_ONLY = [disappearingMessages, addModerators, removeModerators, editGroup];
+const ROW_MENU = HEADER_MENU.filter(operation => !HEADER_ONLY.includes(operation));
 
 /** Of the open conversation. Its opener calls `showContextMenu` with the same id. */
 export function ConversationHeaderMenu({ triggerId }: { readonly triggerId: string }) {
