@@ -31,8 +31,6 @@ interface MessageJson {
 
 type SignedMessage = OpenGroupMessageV2 & { readonly signature: string };
 
-const getMinTimeout = () => 1000;
-
 /** Gives the message as the server stored it. Fails when it could not be posted. */
 export async function postMessage(
   message: UnsignedRoomMessage,
@@ -41,7 +39,7 @@ export async function postMessage(
   const signature = await sign(message);
   return retry(() => postOnce(message, signature, room), {
     retries: 3,
-    minTimeoutMs: getMinTimeout(),
+    minTimeoutMs: 1000,
     maxTimeoutMs: 4000,
     onFailedAttempt: logFailedAttempt('postMessageRetryable'),
   });
