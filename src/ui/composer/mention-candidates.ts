@@ -4,7 +4,8 @@ import type { ConversationModelProps } from '../../state/conversation-props';
 import type { MentionMember } from '../../state/conversations';
 import type { Mention } from './editor/mention-form';
 
-const NAMELESS = 'Anonymous';
+/** Stands for the name of who has none. */
+export const NAMELESS = 'Anonymous';
 
 /** Those whose names hold the text. Rooms have their list in the store, as nobody knows all members. */
 export function findUsersOfGroup(

@@ -7,6 +7,7 @@ import { Data } from '../../data/data';
 import { getConversationController } from '../../messaging/conversations/controller';
 import { updateMentionsMembers } from '../../state/conversations';
 import { useIsPublic } from '../../state/hooks';
+import { NAMELESS } from '../composer/mention-candidates';
 
 export function useMentionMembers(conversationKey: string): void {
   const dispatch = useDispatch();
@@ -39,5 +40,5 @@ export function useMentionMembers(conversationKey: string): void {
 
 const toMember = (id: string) => ({
   id,
-  authorProfileName: getConversationController().get(id)?.getProfileName() || 'Anonymous',
+  authorProfileName: getConversationController().get(id)?.getProfileName() || NAMELESS,
 });
