@@ -11,7 +11,7 @@ import {
   type ParagraphNode,
   type TextNode,
 } from 'lexical';
-import { FENCE } from './inline-markup';
+import { FENCE } from '../../kit/message-body/block-markup';
 import { $createCodeBlockNode, $findCodeBlock } from './nodes';
 
 /** Editors hold some blanks as no-break spaces. Numbers must come out as they were written. */

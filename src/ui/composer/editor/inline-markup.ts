@@ -3,6 +3,7 @@
  * formatted, beside punctuation for example.
  */
 import { IS_BOLD, IS_CODE, IS_ITALIC, IS_STRIKETHROUGH } from 'lexical';
+import { FENCE } from '../../kit/message-body/block-markup';
 
 export interface Piece {
   readonly text: string;
@@ -10,8 +11,6 @@ export interface Piece {
   readonly format: number;
   readonly isMarker: boolean;
 }
-
-export const FENCE = '```';
 
 const FORMATS: Readonly<Record<string, number>> = {
   '`': IS_CODE,

@@ -12,7 +12,7 @@ import {
   type TextFormatType,
   type TextNode,
 } from 'lexical';
-import { FENCE } from './inline-markup';
+import { FENCE } from '../../kit/message-body/block-markup';
 import { writeMention } from './mention-form';
 import { $isCodeBlockNode, $isMarkerToken, $isMentionNode } from './nodes';
 
