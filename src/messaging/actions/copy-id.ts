@@ -2,8 +2,7 @@
 import { log } from '../../core/log';
 import { getCompleteUrlFromRoom, isOpenGroupV2, openGroupPrefixRegex } from '../../core/room-id';
 import { OpenGroupData } from '../../data/open-groups';
-import { clipboard } from '../../shell/page/clipboard';
-import { ToastUtils } from '../../state/toasts';
+import { copyBodyToClipboard } from './copy-text';
 
 export async function copyPublicKeyByConvoId(conversationId: string): Promise<void> {
   const text = await getTextToCopy(conversationId);
@@ -11,8 +10,7 @@ export async function copyPublicKeyByConvoId(conversationId: string): Promise<vo
     log.warn('copy to pubkey no roomInfo');
     return;
   }
-  await clipboard.writeText(text);
-  ToastUtils.pushCopiedToClipBoard();
+  await copyBodyToClipboard(text);
 }
 
 async function getTextToCopy(conversationId: string): Promise<string | undefined> {

@@ -2,11 +2,10 @@
 import { Fragment, type MouseEvent, type ReactNode } from 'react';
 import { escapeHtml } from '../../../core/escape-html';
 import { type FoundLink, isLinkSneaky, locateLinks } from '../../../core/links';
-import { clipboard } from '../../../shell/page/clipboard';
+import { copyBodyToClipboard } from '../../../messaging/actions/copy-text';
 import { send } from '../../../shell/page/connection';
 import { askToConfirm } from '../../../state/confirmation';
 import { MivraButtonColor } from '../../../state/look';
-import { ToastUtils } from '../../../state/toasts';
 import { drawList } from './block-markup';
 import type { RenderedText, TextRenderer } from './text-renderer';
 
@@ -126,9 +125,6 @@ function askToOpen(url: string, event: MouseEvent): void {
     onClickOk: () => send('openExternal', url),
     cancelText: i18n('editMenuCopy'),
     cancelIcon: { icon: 'copy', size: 20 },
-    onClickCancel: () => {
-      clipboard.writeText(url);
-      ToastUtils.pushCopiedToClipBoard();
-    },
+    onClickCancel: () => copyBodyToClipboard(url),
   });
 }
