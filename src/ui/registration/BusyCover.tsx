@@ -1,6 +1,7 @@
 /** Keeps the user waiting where it takes a moment, and unseen where it takes none. */
-import { keyframes, styled } from 'styled-components';
+import { styled } from 'styled-components';
 import { Loader } from '../kit/Loader';
+import { appear } from '../kit/motion';
 import { MivraSpinner } from '../kit/Spinner';
 
 export const BusyCover = () => (
@@ -8,10 +9,6 @@ export const BusyCover = () => (
     <MivraSpinner loading />
   </Cover>
 );
-
-const appear = keyframes`
-  from { opacity: 0; }
-`;
 
 const Cover = styled(Loader)`
   animation: ${appear} 0.1s 0.3s backwards;

@@ -1,8 +1,9 @@
 /** The emoji that the user reacted with last, the latest one nearest to the bubble. */
 import { useLayoutEffect, useRef, useState } from 'react';
-import { keyframes, styled } from 'styled-components';
+import { styled } from 'styled-components';
 import { nativeEmojiData } from '../../../core/emoji';
 import { getRecentReactions } from '../../../data/item-store';
+import { grow } from '../../kit/motion';
 
 interface Props {
   readonly isIncoming: boolean;
@@ -38,10 +39,6 @@ function leavesRow(bar: Element | null): boolean {
   const { left = 0, right = 0 } = bar?.getBoundingClientRect() ?? {};
   return row !== undefined && (left < row.left || right > row.right);
 }
-
-const grow = keyframes`
-  from { opacity: 0; scale: 0.97; }
-`;
 
 const Bar = styled.div`
   animation: ${grow} 0.15s cubic-bezier(0.2, 0.8, 0.2, 1);
