@@ -1,7 +1,7 @@
 /** Makes the store of the screens from the conversations that are loaded, and hands it to the rest of the page. */
 import { type Persistor, persistStore } from 'redux-persist';
 import { getOurPubKeyStrFromCache } from '../../core/own-identity';
-import { Storage } from '../../data/item-store';
+import { getThemeSetting } from '../../messaging/actions/program-settings';
 import { getConversationController } from '../../messaging/conversations/controller';
 import { ExpirationTimerOptions } from '../../messaging/conversations/timer-options';
 import { createInitialState, createStore, type MivraStore } from '../../state/store';
@@ -15,7 +15,7 @@ export function createInboxStore(): { store: MivraStore; persistor: Persistor } 
         .map(conversation => conversation.getConversationModelProps()),
       ExpirationTimerOptions.getTimerSecondsWithName(),
     ),
-    theme: Storage.get('theme-setting', 'dark') === 'dark' ? 'dark' : 'light',
+    theme: getThemeSetting() === 'dark' ? 'dark' : 'light',
   });
   const persistor = persistStore(store);
   globalThis.inboxStore = store;
