@@ -1,7 +1,7 @@
 /** Leads back to the newest messages. Floats over the lower right of what it stands in. */
 import { useSelector } from 'react-redux';
 import { styled } from 'styled-components';
-import { getConversations } from '../../state/conversations';
+import { getShowScrollButton } from '../../state/timeline';
 import { MivraIconButton } from '../icons';
 
 interface Props {
@@ -10,9 +10,7 @@ interface Props {
 }
 
 export function MivraScrollButton({ onClickScrollBottom, unreadCount }: Props) {
-  const isShown = useSelector(
-    (state: Parameters<typeof getConversations>[0]) => getConversations(state).showScrollButton,
-  );
+  const isShown = useSelector(getShowScrollButton);
   return (
     <Place>
       {isShown && (

@@ -3,7 +3,7 @@ import { useEffect, useRef, useState } from 'react';
 import { useDispatch, useSelector } from 'react-redux';
 import { styled } from 'styled-components';
 import { cleanSearchTerm } from '../../core/search-term';
-import { getConversationLookup } from '../../state/conversations';
+import { getConversationLookup, type WithConversations } from '../../state/conversations';
 import { clearSearch, updateSearchTerm } from '../../state/search';
 import { MivraIcon, MivraIconButton } from '../icons';
 
@@ -25,8 +25,7 @@ export function MivraSearchInput({ search }: Props) {
   // A box that comes back is empty, and so is what it found.
   useEffect(() => () => void dispatch(clearSearch()), [dispatch]);
   const hasConversations = useSelector(
-    (state: Parameters<typeof getConversationLookup>[0]) =>
-      Object.keys(getConversationLookup(state)).length > 0,
+    (state: WithConversations) => Object.keys(getConversationLookup(state)).length > 0,
   );
   if (!hasConversations) {
     return null;
