@@ -1,4 +1,4 @@
-/** The box that nearly every screen lays its content out with. Its properties are CSS values. */
+/** A box that is laid out by its properties. They are CSS values. */
 import type { CSSProperties } from 'react';
 import { styled } from 'styled-components';
 
