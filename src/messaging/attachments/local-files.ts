@@ -28,7 +28,7 @@ export async function initializeAttachmentLogic(): Promise<void> {
 
 export function getAttachmentPath(): string {
   if (!attachmentsPath) {
-    throw new Error('attachmentsPath not init');
+    throw new Error('attachment logic not initialized');
   }
   return attachmentsPath;
 }
@@ -36,14 +36,14 @@ export function getAttachmentPath(): string {
 /** Gives the folder itself for an absent or an empty path. */
 export function getAbsoluteAttachmentPath(relativePath = ''): string {
   const confined = confine(relativePath);
-  return confined ? `${getFolder()}/${confined}` : getFolder();
+  return confined ? `${getAttachmentPath()}/${confined}` : getAttachmentPath();
 }
 
 /** Gives the relative path of the new file. */
 export async function writeNewAttachmentData(content: Uint8Array): Promise<string> {
   const name = toHex(crypto.getRandomValues(new Uint8Array(NAME_LENGTH)));
   const relativePath = `${name.slice(0, 2)}/${name}`;
-  getFolder();
+  getAttachmentPath();
   const key = await getKey('encryptAttachmentBuffer');
   const file = await callUtilsWorker('encryptAttachmentBufferNode', key, content);
   if (!file) {
@@ -67,19 +67,12 @@ export async function deleteOnDisk(relativePath: string): Promise<void> {
 
 /** As the main process knows it. */
 function pathOfFile(relativePath: string): string {
-  getFolder();
+  getAttachmentPath();
   const confined = confine(relativePath);
   if (!confined) {
     throw new Error('Invalid relative path');
   }
   return `${FOLDER}/${confined}`;
-}
-
-function getFolder(): string {
-  if (!attachmentsPath) {
-    throw new Error('attachment logic not initialized');
-  }
-  return attachmentsPath;
 }
 
 /** No path leads out of the folder, and none that tries is followed part of its way. */
