@@ -1,4 +1,5 @@
 /** What screens know of a message: plain copies that its model builds anew at each change. Times are in milliseconds. */
+import type { LastMessageStatus } from '../data/conversation-record';
 import type {
   AttachmentImage,
   AttachmentRecord,
@@ -10,7 +11,7 @@ import type {
   ReactionSummary,
 } from '../data/message-record';
 
-export type MessagePropStatus = 'sending' | 'sent' | 'read' | 'error';
+export type MessagePropStatus = LastMessageStatus;
 
 /** A notice has one of the further records beside `propsForMessage`. */
 export interface MessageModelProps {
