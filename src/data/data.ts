@@ -9,12 +9,7 @@ import * as conversations from './conversations';
 import * as items from './items';
 import * as messages from './messages';
 import type { RoomOperations } from './operations';
-import type {
-  HexKeyPair,
-  LastHashRecord,
-  SeenMessageHashRecord,
-  UnprocessedRecord,
-} from './records';
+import type { LastHashRecord, SeenMessageHashRecord, UnprocessedRecord } from './records';
 
 /** Rooms have an interface of their own. `messaging/conversations` makes models of messages, and deletes with files. */
 type AskedElsewhere =
@@ -57,12 +52,6 @@ async function saveUnprocessed(envelope: UnprocessedRecord): Promise<string> {
   return channels.saveUnprocessed(_cleanData(envelope));
 }
 
-async function getAllEncryptionKeyPairsForGroup(
-  group: string | { readonly key: string },
-): Promise<HexKeyPair[]> {
-  return channels.getAllEncryptionKeyPairsForGroup(typeof group === 'string' ? group : group.key);
-}
-
 async function setAttachmentDownloadJobPending(id: string, pending: boolean): Promise<void> {
   await channels.setAttachmentDownloadJobPending(id, pending ? 1 : 0);
 }
@@ -86,7 +75,7 @@ export const Data = {
   saveSeenMessageHashes,
   updateLastHash,
   saveUnprocessed,
-  getAllEncryptionKeyPairsForGroup,
+  getAllEncryptionKeyPairsForGroup: channels.getAllEncryptionKeyPairsForGroup,
   setAttachmentDownloadJobPending,
   setLRUCache: channels.updateLRUCache,
   generateAttachmentKeyIfEmpty,
