@@ -14,6 +14,9 @@ import { networkSurroundings } from './surroundings';
 
 const REQUEST_TIMEOUT_MS = 5000;
 
+/** The wait before the second attempt; each further one is twice as long. */
+export const getMinTimeout = () => 1000;
+
 /** The network's service nodes in random order, at least one. */
 export async function fetchSnodePoolFromSeedNodeWithRetries(
   seedNodes: readonly string[],
@@ -52,7 +55,7 @@ function getSnodeListFromSeednode(seedNodes: readonly string[]): Promise<Snode[]
     },
     {
       retries: 3,
-      minTimeoutMs: 1000,
+      minTimeoutMs: getMinTimeout(),
       onFailedAttempt: (error, attempt, retriesLeft) =>
         log.warn(
           `fetchSnodePoolFromSeedNodeRetryable attempt #${attempt} failed. ${retriesLeft} retries left... Error: ${error.message}`,
