@@ -33,7 +33,7 @@ export async function store(): Promise<BenchGroup> {
 }
 
 /** What a plain database has not got. */
-export function removeMessageOrder(connection: Connection): void {
+function removeMessageOrder(connection: Connection): void {
   connection.exec(`
     DROP TRIGGER message_order_on_insert;
     DROP TRIGGER message_order_on_delete;

@@ -8,7 +8,7 @@ import { signXeddsa } from '../../src/core/worker/xeddsa';
 
 const { Content, Envelope } = OstrelService;
 
-export const PEER_WALLET_ADDRESS = 'w'.repeat(97);
+const PEER_WALLET_ADDRESS = 'w'.repeat(97);
 
 export interface Peer {
   readonly id: string;

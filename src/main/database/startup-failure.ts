@@ -41,7 +41,7 @@ const PASSING: ReadonlySet<TranslationKey | undefined> = new Set([
 ]);
 
 /** The text that says what is wrong and what to do. */
-export function findCause(error: unknown): TranslationKey | undefined {
+function findCause(error: unknown): TranslationKey | undefined {
   return CAUSES.find(([, codes]) => hasCode(error, ...codes))?.[0];
 }
 

@@ -45,7 +45,7 @@ interface Waiting {
 type Listener = (params: never) => void;
 
 /** The browser is there, but does not do what it was told. */
-export class RefusedCommand extends Error {}
+class RefusedCommand extends Error {}
 
 export function connectToBrowser(toBrowser: Writable, fromBrowser: Readable): BrowserConnection {
   const waiting = new Map<number, Waiting>();
