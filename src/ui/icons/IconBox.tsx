@@ -1,0 +1,85 @@
+/** What the buttons that hold only a picture share. Without `onClick` it is only drawn: what stands around takes the click. */
+import type { CSSProperties, MouseEvent, ReactNode, Ref } from 'react';
+import { styled } from 'styled-components';
+
+/** What can be clicked has a name for screen readers. */
+export type Clickable =
+  | { readonly onClick: (event: MouseEvent<HTMLElement>) => void; readonly 'aria-label': string }
+  | { readonly onClick?: undefined; readonly 'aria-label'?: string };
+
+export interface IconBoxProps {
+  readonly onClick?: (event: MouseEvent<HTMLElement>) => void;
+  readonly 'aria-label'?: string;
+  readonly id?: string;
+  readonly className?: string;
+  readonly style?: CSSProperties;
+  readonly dataTestId?: string;
+  /** For buttons that switch something on and off. */
+  readonly 'aria-pressed'?: boolean;
+  readonly ref?: Ref<HTMLElement>;
+}
+
+export function IconBox({
+  id,
+  className,
+  style,
+  dataTestId,
+  ref,
+  onClick,
+  'aria-label': label,
+  'aria-pressed': isPressed,
+  children,
+}: IconBoxProps & { readonly children: ReactNode }) {
+  const shared = {
+    id,
+    className,
+    style,
+    'data-testid': dataTestId,
+    ref: ref as Ref<HTMLButtonElement>,
+  };
+  if (!onClick) {
+    return (
+      <Box as="span" {...shared}>
+        {children}
+      </Box>
+    );
+  }
+  return (
+    <Box
+      type="button"
+      {...shared}
+      aria-label={label}
+      aria-pressed={isPressed}
+      onClick={event => {
+        event.stopPropagation();
+        onClick(event);
+      }}
+    >
+      {children}
+    </Box>
+  );
+}
+
+const Box = styled.button`
+  align-items: center;
+  background: none;
+  border: 0;
+  border-radius: 6px;
+  color: var(--color-icon);
+  display: inline-flex;
+  flex: none;
+  justify-content: center;
+  padding: 0;
+  position: relative;
+  transition: background-color var(--default-duration), color var(--default-duration),
+    filter var(--default-duration), scale 0.1s;
+
+  &:where(button) {
+    cursor: pointer;
+  }
+
+  &:where(button):active {
+    filter: brightness(0.92);
+    scale: 0.98;
+  }
+`;
