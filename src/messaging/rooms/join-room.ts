@@ -4,6 +4,7 @@ import { log } from '../../core/log';
 import { timeout } from '../../core/promises';
 import { getOpenGroupV2ConversationId, parseOpenGroupV2 } from '../../core/room-id';
 import { OpenGroupData } from '../../data/open-groups';
+import { getSelectedConversationKey } from '../../state/conversations';
 import { closeToast, ToastUtils } from '../../state/toasts';
 import { getConversationController } from '../conversations/controller';
 import { openConversationWithMessages } from '../conversations/open-conversation';
@@ -14,7 +15,7 @@ import { getOpenGroupManager, type RoomAddress } from './room-manager';
 const PATIENCE_MS = 20 * DURATION.SECONDS;
 
 /**
- * Opens the room's conversation in the end, and gives whether it did. Never fails. The callback hears true when the
+ * Opens the room's conversation in the end, and gives whether we are in. Never fails. The callback hears true when the
  * attempt begins, and false when it is over.
  */
 export async function joinOpenGroupV2WithUIEvents(
@@ -42,7 +43,10 @@ export async function joinOpenGroupV2WithUIEvents(
     tell(ToastUtils.pushToastInfo, 'connectingToServer', i18n('connectingToServer'));
     uiCallback?.(true);
     await joinOpenGroupV2(room, conversationId, fromConfigMessage);
-    await openConversationWithMessages({ conversationKey: conversationId });
+    // Nobody who writes while another device joins a room shall find their next words in there.
+    if (!(fromConfigMessage && isConversationOpen())) {
+      await openConversationWithMessages({ conversationKey: conversationId });
+    }
     tell(ToastUtils.pushToastSuccess, 'connectToServerSuccess', i18n('connectToServerSuccess'));
     return true;
   } catch (error) {
@@ -53,6 +57,11 @@ export async function joinOpenGroupV2WithUIEvents(
     closeToast('connectingToServer');
     uiCallback?.(false);
   }
+}
+
+function isConversationOpen(): boolean {
+  const state = globalThis.inboxStore?.getState();
+  return Boolean(state && getSelectedConversationKey(state));
 }
 
 /** An attempt that broke off may have left a conversation, but no record of the room. */

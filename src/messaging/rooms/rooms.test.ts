@@ -6,11 +6,13 @@ import { openTestAccount, type TestAccount } from '../../../tests/support/accoun
 import { fillPart } from '../../../tests/support/fill-part';
 import { joinNetwork } from '../../../tests/support/network-client';
 import { createPeer, type Peer, writeRoomMessage } from '../../../tests/support/peer';
+import { createTestStore } from '../../../tests/support/stage';
 import { setupi18n } from '../../core/i18n';
 import { sleepFor } from '../../core/promises';
 import { channels } from '../../data/channel';
 import { Data } from '../../data/data';
 import { OpenGroupData } from '../../data/open-groups';
+import { getSelectedConversationKey } from '../../state/conversations';
 import { closeToast, getToasts } from '../../state/toasts';
 import { addModerator, banOrUnbanUser, removeModerators } from '../actions/moderation';
 import { initializeAttachmentLogic } from '../attachments/local-files';
@@ -126,6 +128,21 @@ test('joins by an address as people paste it, and shows what others write, once 
 
   expect(await joinOpenGroupV2WithUIEvents(pasted, true, false)).toBe(false);
   expect(getToasts().at(-1)?.id).toBe('publicChatExists');
+});
+
+test('a room that another device joined opens only where no conversation is open', async () => {
+  const store = createTestStore();
+  vi.stubGlobal('inboxStore', store);
+  onTestFinished(() => void vi.stubGlobal('inboxStore', undefined));
+  for (const [roomId, isOurChoice, opened] of [
+    ['attic', false, 'attic'],
+    ['cellar', false, 'attic'],
+    ['kitchen', true, 'kitchen'],
+  ] as const) {
+    network.changeRoom(roomId, 'name', roomId);
+    expect(await joinOpenGroupV2WithUIEvents(getAddress(roomId), false, !isOurChoice)).toBe(true);
+    expect(getSelectedConversationKey(store.getState())).toBe(locate(opened));
+  }
 });
 
 test('shows nothing that its sender did not sign, and goes on behind it', async () => {
