@@ -1,14 +1,13 @@
 /** What somebody without any conversation sees first: a way to start one. */
 import { useState } from 'react';
 import { styled } from 'styled-components';
+import { PubKey } from '../../core/pubkey';
 import { isVynName, startChat } from '../../messaging/actions/start-chat';
 import { ToastUtils } from '../../state/toasts';
 import { SmileSymbolIcon } from '../icons/pictures/SmileSymbolIcon';
 import { MivraButton } from '../kit/MivraButton';
 import { MivraIdEditable } from '../kit/MivraIdEditable';
 import { EmptyChatPicture, EmptyPanel } from './MessageView';
-
-const ID_LENGTH = 66;
 
 export function AddNewContactInEmptyConvo() {
   const [text, setText] = useState('');
@@ -24,7 +23,7 @@ export function AddNewContactInEmptyConvo() {
           value={text}
           placeholder="Enter Mivra ID or VYN"
           editable
-          maxLength={ID_LENGTH}
+          maxLength={PubKey.PUBKEY_LEN}
           onChange={setText}
         />
         <MivraButton text="Let’s Mivra" onClick={() => start(text.trim())} />
@@ -36,7 +35,7 @@ export function AddNewContactInEmptyConvo() {
 function start(text: string): void {
   if (!text) {
     ToastUtils.pushToastError('invalidPubKey', 'Please enter the Id or VYN');
-  } else if (text.length !== ID_LENGTH && !isVynName(text)) {
+  } else if (text.length !== PubKey.PUBKEY_LEN && !isVynName(text)) {
     ToastUtils.pushToastError('invalidPubKey', i18n('invalidNumberError'));
   } else {
     startChat(text);

@@ -1,5 +1,6 @@
 /** One account in a list of members, contacts or mentions. */
 import { styled } from 'styled-components';
+import { PubKey } from '../../core/pubkey';
 import { useConversationUsernameOrShorten, useConversationVynHolder } from '../../state/hooks';
 import { MivraIcon } from '../icons';
 import { CheckBoxTickIcon } from '../icons/pictures/CheckBoxTickIcon';
@@ -80,11 +81,9 @@ const EmptyBox = () => (
   <MivraIcon iconType="checkBox" iconSize={26} fillRule="evenodd" clipRule="evenodd" />
 );
 
-const ID_LENGTH = 66;
-
 /** An id may stand as a name. */
 const shortenIdAsName = (name = '') =>
-  name.length === ID_LENGTH ? `(${name.slice(0, 2)}...${name.slice(-8)})` : name;
+  name.length === PubKey.PUBKEY_LEN ? `(${name.slice(0, 2)}...${name.slice(-8)})` : name;
 
 const Row = styled.button`
   align-items: center;
