@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { Worker } from 'node:worker_threads';
+import { sleepFor } from '../src/core/promises';
 import { callDatabase, connectToDatabase, doPageJob } from '../src/main/database/client';
 import { saveMessages } from '../src/main/database/messages';
 import { close, initializeSql } from '../src/main/database/start';
@@ -44,7 +45,7 @@ export async function start(): Promise<BenchGroup> {
           }),
         ours: () =>
           program.run(page, async ({ connection }) => connection.request('getStartInTray')),
-        floor: () => new Promise(resolve => setTimeout(resolve, 20)),
+        floor: () => sleepFor(20),
       },
     ],
     end: async () => {

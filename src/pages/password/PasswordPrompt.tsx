@@ -1,5 +1,6 @@
 /** Asks for the application password at start, and offers to erase everything to whoever has forgotten it. */
 import { useEffect, useRef, useState } from 'react';
+import { sleepFor } from '../../core/promises';
 import { onLogin } from './bridge';
 import { ClearDataView } from './ClearDataView';
 import { PasswordField } from './PasswordField';
@@ -37,7 +38,7 @@ export function MivraPasswordPrompt() {
     }
     const password = field.current.value.trim();
     setLoading(true);
-    await new Promise(resolve => setTimeout(resolve, LOGIN_DELAY_MS));
+    await sleepFor(LOGIN_DELAY_MS);
     try {
       await onLogin(password);
     } catch (failure) {

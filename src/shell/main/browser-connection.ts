@@ -4,6 +4,7 @@
  */
 import type { Readable, Writable } from 'node:stream';
 import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping';
+import { sleepFor } from '../../core/promises';
 
 type Commands = ProtocolMapping.Commands;
 type Events = ProtocolMapping.Events;
@@ -148,7 +149,7 @@ export async function navigate(session: BrowserSession, url: string): Promise<vo
   }
   // The browser answers a little too early, and a busy one may never tell of the new document. So we ask for it.
   while (!(await isRead(session, url))) {
-    await new Promise(resolve => setTimeout(resolve, 10));
+    await sleepFor(10);
   }
 }
 

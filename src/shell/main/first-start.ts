@@ -6,6 +6,7 @@ import { readFile, readlink, rm, writeFile } from 'node:fs/promises';
 import http from 'node:http';
 import os from 'node:os';
 import path from 'node:path';
+import { sleepFor } from '../../core/promises';
 import { ORIGIN } from '../frames';
 import { PROFILE_IN_USE } from './browser-process';
 import { COOKIE_NAME, SECOND_START_PATH } from './page-server';
@@ -41,7 +42,7 @@ export async function becomeOnlyProgram<Browser>(
         throw error;
       }
     }
-    await new Promise(resolve => setTimeout(resolve, PAUSE_MS));
+    await sleepFor(PAUSE_MS);
   }
 }
 

@@ -5,6 +5,7 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import puppeteer, { type Browser, type Page } from 'puppeteer-core';
+import { sleepFor } from '../../../src/core/promises';
 import { ORIGIN } from '../../../src/shell/frames';
 import { findBrowser } from '../../../src/shell/main/find-browser';
 
@@ -77,7 +78,7 @@ export async function eventually<T>(
       if (Date.now() > deadline) {
         throw error;
       }
-      await new Promise(resolve => setTimeout(resolve, pauseMs));
+      await sleepFor(pauseMs);
     }
   }
 }
