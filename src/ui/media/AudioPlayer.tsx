@@ -8,6 +8,7 @@ import {
   useRef,
   useState,
 } from 'react';
+import { log } from '../../core/log';
 
 interface AudioPlayer {
   /** `resetCurrentAudio` lets the item show itself stopped once another source takes its place. */
@@ -44,7 +45,7 @@ export function AudioPlayerProvider({ children }: { readonly children: ReactNode
         }
         onResetCurrentAudio = resetCurrentAudio;
         setCurrentPlayingId(id);
-        audio.play().catch(error => console.warn('Cannot play the audio:', error));
+        audio.play().catch(error => log.warn('Cannot play the audio:', error));
       },
       pauseAudio: () => audioRef.current?.pause(),
       seekTo(time) {
