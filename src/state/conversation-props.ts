@@ -64,9 +64,13 @@ export interface LastMessageProps {
   readonly text: string;
 }
 
-/** What the user calls a conversation; its id if it has no name. */
-export const getUsername = ({ id, profileName, name }: ConversationModelProps): string =>
-  profileName || name || id;
+/** What the user calls a conversation, if it has a name. */
+export const getGivenName = (conversation: ConversationModelProps | undefined) =>
+  conversation?.profileName || conversation?.name;
+
+/** Its id if it has no name. */
+export const getUsername = (conversation: ConversationModelProps): string =>
+  getGivenName(conversation) || conversation.id;
 
 type RequestProps = Pick<ConversationModelProps, 'isMe' | 'isApproved' | 'isPrivate' | 'isBlocked'>;
 

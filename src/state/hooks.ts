@@ -3,7 +3,7 @@
  */
 import { shallowEqual, useSelector } from 'react-redux';
 import { PubKey } from '../core/pubkey';
-import type { ConversationModelProps } from './conversation-props';
+import { type ConversationModelProps, getGivenName } from './conversation-props';
 import { getConversationLookup, type WithConversations } from './conversations';
 import { getOurNumber, type WithUser } from './user';
 
@@ -24,13 +24,10 @@ export const useConversationPropsById = (id: Id) =>
 export const useAvatarPath = (id: Id) =>
   useConversation(id, conversation => conversation?.avatarPath ?? null);
 
-const givenNameOf = (conversation: ConversationModelProps | undefined) =>
-  conversation?.profileName || conversation?.name;
-
 export const useConversationUsername = (id: Id) =>
-  useConversation(id, conversation => givenNameOf(conversation) || id);
+  useConversation(id, conversation => getGivenName(conversation) || id);
 export const useConversationUsernameOrShorten = (id: Id) =>
-  useConversation(id, conversation => givenNameOf(conversation) || (id && PubKey.shorten(id)));
+  useConversation(id, conversation => getGivenName(conversation) || (id && PubKey.shorten(id)));
 export const useConversationVynHolder = (id: Id) =>
   useConversation(id, conversation => conversation?.isVynHolder);
 export const useIsPrivate = (id: Id) =>
@@ -49,7 +46,7 @@ export const useConversationsUsernameWithQuoteOrFullPubkey = (ids: readonly stri
       ids.map(id =>
         id === getOurNumber(state) || id.toLowerCase() === 'you'
           ? i18n('you')
-          : givenNameOf(getConversationLookup(state)[id]) || id,
+          : getGivenName(getConversationLookup(state)[id]) || id,
       ),
     shallowEqual,
   );

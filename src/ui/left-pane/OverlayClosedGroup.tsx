@@ -4,6 +4,7 @@ import { shallowEqual, useSelector } from 'react-redux';
 import { styled } from 'styled-components';
 import { createSecretGroup } from '../../messaging/actions/secret-groups';
 import { getPrivateContactsPubkeys } from '../../state/conversation-list';
+import { getGivenName } from '../../state/conversation-props';
 import { getConversationLookup } from '../../state/conversations';
 import type { StoreState } from '../../state/store';
 import { useSet } from '../../state/view-hooks';
@@ -95,10 +96,7 @@ function useFoundContacts(searchText: string): readonly string[] {
     const contacts = getPrivateContactsPubkeys(state);
     const lookup = getConversationLookup(state);
     return sought
-      ? contacts.filter(id => {
-          const { profileName, name } = lookup[id] ?? {};
-          return (profileName || name)?.toLowerCase().includes(sought);
-        })
+      ? contacts.filter(id => getGivenName(lookup[id])?.toLowerCase().includes(sought))
       : contacts;
   }, shallowEqual);
 }

@@ -3,6 +3,7 @@ import { shallowEqual, useSelector } from 'react-redux';
 import { styled } from 'styled-components';
 import { PubKey } from '../../../core/pubkey';
 import { readableList } from '../../../core/readable-list';
+import { getGivenName } from '../../../state/conversation-props';
 import { getConversationLookup } from '../../../state/conversations';
 import type { StoreState } from '../../../state/store';
 import { getOurNumber } from '../../../state/user';
@@ -37,7 +38,7 @@ function getNames(state: StoreState, senders: readonly string[]): string[] {
   const ourId = getOurNumber(state);
   const others = senders
     .filter(id => id !== ourId)
-    .map(id => lookup[id]?.profileName || lookup[id]?.name || PubKey.shorten(id));
+    .map(id => getGivenName(lookup[id]) || PubKey.shorten(id));
   return senders.includes(ourId) ? [i18n('you'), ...others] : others;
 }
 
