@@ -15,7 +15,8 @@ import { networkSurroundings } from '../src/network/surroundings';
 import { nodeHttpClient } from '../src/shell/main/http-client';
 import { fillPart } from '../tests/support/fill-part';
 import { createMemoryNetworkStore } from '../tests/support/network';
-import { joinNetwork, makeIdentity } from '../tests/support/network-client';
+import { joinNetwork } from '../tests/support/network-client';
+import { makeIdentity } from '../tests/support/peer';
 import { bundleUtilsWorker } from '../tests/support/utils-worker';
 import type { BenchGroup } from './harness';
 import { startNodes } from './nodes';
@@ -74,7 +75,7 @@ export async function network(): Promise<BenchGroup> {
         aim: 1.3,
         ours: () => {
           forgetNetwork();
-          fillPart(networkSurroundings, { store: store });
+          fillPart(networkSurroundings, { store });
           return new SwarmPolling().pollForAllKeys();
         },
         floor: askTwice,

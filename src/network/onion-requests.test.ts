@@ -1,7 +1,8 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { type Faults, type LocalNetwork, startLocalNetwork } from '../../localnet';
 import { connectionError } from '../../tests/support/network';
-import { joinNetwork, makeIdentity } from '../../tests/support/network-client';
+import { joinNetwork } from '../../tests/support/network-client';
+import { makeIdentity } from '../../tests/support/peer';
 import { DURATION } from '../core/constants';
 import { toHex } from '../core/encoding';
 import { waitUntil } from '../core/promises';

@@ -2,7 +2,8 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { type LocalNetwork, startLocalNetwork } from '../../localnet';
 import { type MemoryNetworkStore, makeSnodes } from '../../tests/support/network';
-import { joinNetwork, makeIdentity } from '../../tests/support/network-client';
+import { joinNetwork } from '../../tests/support/network-client';
+import { makeIdentity } from '../../tests/support/peer';
 import { DURATION } from '../core/constants';
 import { toHex } from '../core/encoding';
 import { sleepFor } from '../core/promises';

@@ -1,7 +1,7 @@
 /** The page's network code as a client of a local network, in plain Node. */
 
 import type { LocalNetwork } from '../../localnet';
-import { type IdentityKeyPair, mivraGenerateKeyPair } from '../../src/core/account-keys';
+import type { IdentityKeyPair } from '../../src/core/account-keys';
 import { DURATION } from '../../src/core/constants';
 import { fromUInt8ArrayToBase64, toHex } from '../../src/core/encoding';
 import { identitySources } from '../../src/core/own-identity';
@@ -44,8 +44,6 @@ export function becomeOurselves(identity: IdentityKeyPair): void {
     getLatestClosedGroupEncryptionKeyPair: async () => undefined,
   });
 }
-
-export const makeIdentity = () => mivraGenerateKeyPair(crypto.getRandomValues(new Uint8Array(32)));
 
 /** What stores an envelope for an id. Nodes take any envelope: they cannot open it. */
 export function makeStoreParams(pubKey: string, envelope: string, namespace = 0): StoreParams {

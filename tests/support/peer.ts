@@ -15,8 +15,10 @@ export interface Peer {
   readonly identity: IdentityKeyPair;
 }
 
+export const makeIdentity = () => mivraGenerateKeyPair(crypto.getRandomValues(new Uint8Array(32)));
+
 export async function createPeer(): Promise<Peer> {
-  const identity = await mivraGenerateKeyPair(crypto.getRandomValues(new Uint8Array(32)));
+  const identity = await makeIdentity();
   return { id: toHex(identity.pubKey), identity };
 }
 

@@ -1,7 +1,8 @@
 /** Files on their way to a real server and back. */
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { type LocalNetwork, startLocalNetwork } from '../../../localnet';
-import { joinNetwork, makeIdentity } from '../../../tests/support/network-client';
+import { joinNetwork } from '../../../tests/support/network-client';
+import { makeIdentity } from '../../../tests/support/peer';
 import { fromUInt8ArrayToBase64 } from '../../core/encoding';
 import type { AttachmentRecord } from '../../data/message-record';
 import { downloadAttachment, downloadAttachmentOpenGroupV2 } from './download';
