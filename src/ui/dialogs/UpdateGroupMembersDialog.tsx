@@ -4,21 +4,19 @@ import { styled } from 'styled-components';
 import { removeMembers } from '../../messaging/actions/secret-groups';
 import { useConversationPropsById } from '../../state/hooks';
 import { updateGroupMembersModal } from '../../state/modals';
-import { ToastUtils } from '../../state/toasts';
-import { useSet } from '../../state/view-hooks';
 import { MEMBER_ROW_HEIGHT } from '../kit/MemberChoice';
 import { MemberListItem } from '../kit/MemberListItem';
 import { MivraButtonColor } from '../kit/MivraButton';
 import { MivraWrapperModal } from '../kit/MivraWrapperModal';
 import { useEnter } from '../kit/use-enter';
 import { VirtualRows } from '../kit/VirtualRows';
+import { useRemoval } from './use-removal';
 
 export function UpdateGroupMembersDialog({ conversationId }: { readonly conversationId: string }) {
   const dispatch = useDispatch();
   const group = useConversationPropsById(conversationId);
-  const { members = [], zombies = [], groupAdmins = [], weAreAdmin = false } = group ?? {};
-  // Who joins while the dialog is open stays.
-  const { uniqueValues: removed, addTo, removeFrom } = useSet();
+  const { zombies = [], weAreAdmin = false } = group ?? {};
+  const { members, isAdmin, removed, toggle } = useRemoval(conversationId);
   const close = () => dispatch(updateGroupMembersModal(null));
 
   function save() {
@@ -29,19 +27,7 @@ export function UpdateGroupMembersDialog({ conversationId }: { readonly conversa
   }
   useEnter(save);
 
-  function toggle(id: string) {
-    if (!weAreAdmin) {
-      ToastUtils.pushOnlyAdminCanRemove();
-    } else if (groupAdmins.includes(id)) {
-      ToastUtils.pushCannotRemoveCreatorFromGroup();
-    } else if (members.includes(id)) {
-      (removed.includes(id) ? removeFrom : addTo)(id);
-    }
-  }
-
-  const isAdmin = (id: string) => groupAdmins.includes(id);
-  const adminsFirst = [...members.filter(isAdmin), ...members.filter(id => !isAdmin(id))];
-  const rows = [...adminsFirst, ...zombies].map(id => ({ id, height: MEMBER_ROW_HEIGHT }));
+  const rows = [...members, ...zombies].map(id => ({ id, height: MEMBER_ROW_HEIGHT }));
   return (
     <MivraWrapperModal
       title="Group Members"
@@ -58,7 +44,7 @@ export function UpdateGroupMembersDialog({ conversationId }: { readonly conversa
       }}
     >
       <Place>
-        <List style={{ height: (members.length + zombies.length) * MEMBER_ROW_HEIGHT }}>
+        <List style={{ height: rows.length * MEMBER_ROW_HEIGHT }}>
           <VirtualRows rows={rows} aria-label="Group Members">
             {({ id }, tabIndex) => (
               <MemberListItem
