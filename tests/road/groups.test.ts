@@ -5,8 +5,10 @@ import {
   chooseInMenu,
   createSecretGroup,
   findRow,
+  openDetails,
   renameSecretGroup,
   see,
+  tabTo,
   write,
 } from './support/chat-screens';
 import { endPrograms } from './support/program';
@@ -21,15 +23,6 @@ beforeAll(async () => {
   ({ alice, bob, carol } = await startFriends());
 }, 120_000);
 afterAll(endPrograms);
-
-/** Those that no menu opens. */
-const openDialog = ({ page }: User, name: string) =>
-  page.evaluate(
-    (name, conversationId) =>
-      globalThis.inboxStore?.dispatch({ type: `modals/${name}`, payload: { conversationId } }),
-    name,
-    groupId,
-  );
 
 test('a group is made, written in and renamed', async () => {
   groupId = await createSecretGroup(alice.page, 'Hikers', ['Bob', 'Carol']);
@@ -54,9 +47,11 @@ test('whoever is removed reads nothing more, even when the remover is killed', a
       groupId,
     );
   const keptKeys = await getKeys(carol);
-  await openDialog(alice, 'updateGroupMembersModal');
+  await openDetails(alice.page);
+  await press(alice.page, 'Remove Users');
   await alice.page.locator('[role="checkbox"] ::-p-text(Carol)').click();
-  await press(alice.page, 'OK');
+  await press(alice.page, 'Remove');
+  await alice.page.locator('[role="dialog"] ::-p-aria([name="Remove"][role="button"])').click();
   await see(alice.page, '2 members');
   await alice.program.killBrowser();
   await alice.program.ended;
@@ -81,10 +76,16 @@ test('whoever is removed reads nothing more, even when the remover is killed', a
 });
 
 test('somebody joins later, and others leave', async () => {
-  await openDialog(bob, 'updateInviteContactModal');
-  await bob.page.locator('[role="checkbox"] ::-p-text(Carol)').click();
-  await press(bob.page, 'Add');
+  const { keyboard } = bob.page;
+  await tabTo(bob.page, 'Climbers2 members');
+  await keyboard.press('Enter');
+  await tabTo(bob.page, 'Add +');
+  await keyboard.press('Enter');
+  await tabTo(bob.page, 'Carol');
+  await keyboard.press('Space');
+  await keyboard.press('Enter');
   await see(alice.page, 'Welcome Carol');
+  await keyboard.press('Escape');
   await write(carol.page, 'Back again');
   await see(alice.page, 'Back again');
 

@@ -20,6 +20,7 @@ import { ConversationHeaderWithDetails } from './header/ConversationHeader';
 import { SelectionOverlay } from './header/SelectionOverlay';
 import { MivraFileDropzone } from './MivraFileDropzone';
 import { MivraMessagesListContainer } from './messages/MivraMessagesListContainer';
+import { ProfileInfo } from './panels/ProfileInfo';
 import { ConversationRequestinfo } from './requests/ConversationRequestinfo';
 import { useMentionMembers } from './use-mention-members';
 
@@ -51,46 +52,63 @@ export function MivraConversation({ conversationKey }: { readonly conversationKe
   const stage = (files: readonly File[]) => stageFiles(conversationKey, files);
 
   return (
-    <>
-      <ConversationHeaderWithDetails />
-      {isSelecting && <SelectionOverlay conversationKey={conversationKey} />}
-      <Content
-        ref={content}
-        tabIndex={-1}
-        onKeyDown={({ nativeEvent, target }) => {
-          const isWriting = (target as HTMLElement).isContentEditable;
-          if (isSelecting && isEscape(nativeEvent) && !isWriting) {
-            dispatch(resetSelectedMessageIds());
-          }
-        }}
-      >
-        <MivraFileDropzone key={conversationKey} onDrop={stage}>
-          <MivraMessagesListContainer
-            conversationKey={conversationKey}
-            messageContainerRef={list}
+    <Columns>
+      <Column>
+        <ConversationHeaderWithDetails />
+        {isSelecting && <SelectionOverlay conversationKey={conversationKey} />}
+        <Content
+          ref={content}
+          tabIndex={-1}
+          onKeyDown={({ nativeEvent, target }) => {
+            const isWriting = (target as HTMLElement).isContentEditable;
+            if (isSelecting && isEscape(nativeEvent) && !isWriting) {
+              dispatch(resetSelectedMessageIds());
+            }
+          }}
+        >
+          <MivraFileDropzone key={conversationKey} onDrop={stage}>
+            <MivraMessagesListContainer
+              conversationKey={conversationKey}
+              messageContainerRef={list}
+            />
+            <MivraScrollButton
+              unreadCount={unreadCount}
+              onClickScrollBottom={() => scrollToNow(conversationKey)}
+            />
+          </MivraFileDropzone>
+          <ConversationRequestinfo />
+          <CompositionBox
+            sendMessage={(key, message, onSending) =>
+              sendMessage(key, message, sending => {
+                onSending(sending);
+                scrollToNow(key);
+              })
+            }
+            stagedAttachments={stagedAttachments}
+            onChoseAttachments={stage}
           />
-          <MivraScrollButton
-            unreadCount={unreadCount}
-            onClickScrollBottom={() => scrollToNow(conversationKey)}
-          />
-        </MivraFileDropzone>
-        <ConversationRequestinfo />
-        <CompositionBox
-          sendMessage={(key, message, onSending) =>
-            sendMessage(key, message, sending => {
-              onSending(sending);
-              scrollToNow(key);
-            })
-          }
-          stagedAttachments={stagedAttachments}
-          onChoseAttachments={stage}
-        />
-        {listedReactions && <ReactListModal messageId={listedReactions.messageId} />}
-      </Content>
+          {listedReactions && <ReactListModal messageId={listedReactions.messageId} />}
+        </Content>
+      </Column>
+      <ProfileInfo />
       <LightBox />
-    </>
+    </Columns>
   );
 }
+
+const Columns = styled.div`
+  display: flex;
+  flex: 1;
+  min-height: 0;
+  position: relative;
+`;
+
+const Column = styled.div`
+  display: flex;
+  flex: 1;
+  flex-direction: column;
+  min-width: 0;
+`;
 
 const Content = styled.div`
   display: flex;

@@ -29,6 +29,23 @@ export async function chooseInMenu(page: Page, entry: string): Promise<void> {
   await page.locator(`.contexify ::-p-text(${entry})`).click();
 }
 
+/** In the panel beside the open conversation. */
+export const openDetails = (page: Page) => page.locator('main header b').click();
+
+/** Moves the focus, as one who has no mouse does. */
+export async function tabTo(page: Page, name: string): Promise<void> {
+  for (let step = 0; step < 60; step++) {
+    await page.keyboard.press('Tab');
+    const reached = await page.evaluate(
+      () => document.activeElement?.ariaLabel ?? document.activeElement?.textContent,
+    );
+    if (reached === name) {
+      return;
+    }
+  }
+  throw new Error(`No way leads to "${name}"`);
+}
+
 /** Gives its id. It is open then. */
 export async function createSecretGroup(
   page: Page,

@@ -1,10 +1,11 @@
 /** Names the open conversation, tells what there is to know about it, and opens its menu. */
 import type { MouseEvent } from 'react';
-import { useSelector } from 'react-redux';
+import { useDispatch, useSelector } from 'react-redux';
 import { styled } from 'styled-components';
 import { ExpirationTimerOptions } from '../../../messaging/conversations/timer-options';
 import { getSelectedConversation } from '../../../state/conversation-list';
 import type { ConversationModelProps } from '../../../state/conversation-props';
+import { closeShareContact, openRightPanel } from '../../../state/conversations';
 import { MivraIcon, MivraIconButton } from '../../icons';
 import { Avatar, AvatarSize } from '../../kit/Avatar';
 import { showContextMenu } from '../../kit/ContextMenu';
@@ -14,18 +15,28 @@ import { ConversationHeaderTitle } from './ConversationHeaderTitle';
 const MENU_ID = 'conversation-header';
 
 export function ConversationHeaderWithDetails() {
+  const dispatch = useDispatch();
   const conversation = useSelector(getSelectedConversation);
   if (!conversation) {
     return null;
   }
+  function openDetails() {
+    dispatch(closeShareContact());
+    dispatch(openRightPanel());
+  }
   const { id, isVynHolder, isPrivate, didApproveMe, isKickedFromGroup } = conversation;
   return (
     <Header>
-      <Avatar size={AvatarSize.L} pubkey={id} isVynHolder={isVynHolder} />
-      <ConversationHeaderTitle />
+      <Avatar
+        size={AvatarSize.L}
+        pubkey={id}
+        isVynHolder={isVynHolder}
+        onAvatarClick={openDetails}
+      />
+      <ConversationHeaderTitle onClick={openDetails} />
       {!isKickedFromGroup && <ExpirationLength {...conversation} />}
       {(!isPrivate || didApproveMe) && (
-        <>
+        <Options>
           <MivraIconButton
             iconType="ellipses"
             iconSize={24}
@@ -33,7 +44,7 @@ export function ConversationHeaderWithDetails() {
             onClick={openMenu}
           />
           <ConversationHeaderMenu triggerId={MENU_ID} />
-        </>
+        </Options>
       )}
     </Header>
   );
@@ -52,8 +63,8 @@ function ExpirationLength({ expireTimer }: Pick<ConversationModelProps, 'expireT
 
 /** Always in the same place: under the button, and clear of the window's edge. */
 function openMenu(event: MouseEvent<HTMLElement>): void {
-  const { bottom } = event.currentTarget.getBoundingClientRect();
-  showContextMenu(MENU_ID, event, { x: innerWidth - 300, y: bottom + 8 });
+  const { bottom, right } = event.currentTarget.getBoundingClientRect();
+  showContextMenu(MENU_ID, event, { x: right - 284, y: bottom + 8 });
 }
 
 const Header = styled.header`
@@ -63,7 +74,9 @@ const Header = styled.header`
   gap: 8px;
   height: 80px;
   padding: 0 16px 0 20px;
+`;
 
+const Options = styled.span`
   > button {
     border-radius: 12px;
     height: 44px;

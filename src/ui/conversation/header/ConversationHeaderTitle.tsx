@@ -10,20 +10,25 @@ import { oneLine } from '../../kit/Text';
 import { Timestamp } from '../../kit/Timestamp';
 import { TypingAnimation } from '../../kit/TypingAnimation';
 
-export function ConversationHeaderTitle() {
+export function ConversationHeaderTitle({ onClick }: { readonly onClick: () => void }) {
   const title = useSelector(getConversationHeaderTitleProps);
   const name = useConversationUsername(title?.conversationKey);
   if (!title) {
     return null;
   }
+  if (title.isMe) {
+    return (
+      <Title>
+        <b>{i18n('noteToSelf')}</b>
+      </Title>
+    );
+  }
   return (
-    <Title>
-      <b dir="auto">{title.isMe ? i18n('noteToSelf') : name}</b>
-      {!title.isMe && (
-        <Subtitle>
-          {title.isGroup ? countMembers(title) : <LastSeen contactId={title.conversationKey} />}
-        </Subtitle>
-      )}
+    <Title as="button" type="button" onClick={onClick}>
+      <b dir="auto">{name}</b>
+      <Subtitle>
+        {title.isGroup ? countMembers(title) : <LastSeen contactId={title.conversationKey} />}
+      </Subtitle>
     </Title>
   );
 }
@@ -49,10 +54,20 @@ function countMembers({
 }
 
 const Title = styled.div`
-  flex: 1;
+  background: none;
+  border: 0;
+  border-radius: 8px;
+  color: inherit;
+  font: inherit;
   line-height: 1.35;
-  margin-left: 6px;
+  margin: 0 auto 0 2px;
   min-width: 0;
+  padding: 0 4px;
+  text-align: start;
+
+  &:is(button) {
+    cursor: pointer;
+  }
 
   b {
     display: block;
@@ -63,8 +78,9 @@ const Title = styled.div`
 `;
 
 /** It keeps its height when it is empty, so that the name stays where it is. */
-const Subtitle = styled.div`
+const Subtitle = styled.span`
   color: var(--color-text-subtle);
+  display: block;
   font-size: 12px;
   line-height: 21px;
   min-height: 21px;

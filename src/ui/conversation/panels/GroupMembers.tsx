@@ -1,0 +1,127 @@
+/** The members of a secret group. Each of them may add contacts; its creator removes members, too. */
+import { useRef, useState } from 'react';
+import { styled } from 'styled-components';
+import { removeMembers } from '../../../messaging/actions/secret-groups';
+import { askToConfirm } from '../../../state/confirmation';
+import type { ConversationModelProps } from '../../../state/conversation-props';
+import { useRemoval } from '../../dialogs/use-removal';
+import { MivraIconButton } from '../../icons';
+import { MivraButton, MivraButtonColor, MivraButtonType } from '../../kit/MivraButton';
+import { ClassicMemberList } from './ClassicMemberList';
+import { InviteContact, type InviteContactHandle } from './InviteContact';
+
+export function GroupMembers({ id, weAreAdmin }: ConversationModelProps) {
+  const [task, setTask] = useState<'add' | 'remove'>();
+  const removal = useRemoval(id);
+  const picker = useRef<InviteContactHandle>(null);
+
+  function askToRemove() {
+    askToConfirm({
+      title: 'Remove Users?',
+      message: 'Are you sure you want to remove these users from this group?',
+      okText: i18n('remove'),
+      okTheme: MivraButtonColor.Danger,
+      iconShow: true,
+      mivraIcon: 'deleteContact',
+      iconSize: 30,
+      onClickOk: () => {
+        removeMembers(id, removal.removed);
+        // Whoever comes back is a member like all others.
+        removal.empty();
+        setTask(undefined);
+      },
+    });
+  }
+
+  function add() {
+    picker.current?.onclick();
+    setTask(undefined);
+  }
+
+  return (
+    <Box>
+      <Head>
+        <h4>{i18n('groupMembers')}</h4>
+        {task ? (
+          <>
+            <MivraIconButton
+              iconType="xWithCircle"
+              iconSize={24}
+              aria-label={i18n('cancel')}
+              onClick={() => setTask(undefined)}
+            />
+            <MivraIconButton
+              iconType="circleWithTick"
+              iconSize={24}
+              iconColor="var(--green-word)"
+              aria-label={i18n(task)}
+              onClick={task === 'add' ? add : askToRemove}
+            />
+          </>
+        ) : (
+          <>
+            {weAreAdmin && (
+              <MivraIconButton
+                iconType="deleteContact"
+                iconSize={24}
+                aria-label="Remove Users"
+                onClick={() => setTask('remove')}
+              />
+            )}
+            <MivraButton
+              buttonType={MivraButtonType.Square}
+              text={`${i18n('add')} +`}
+              onClick={() => setTask('add')}
+            />
+          </>
+        )}
+      </Head>
+      <List>
+        {task === 'add' ? (
+          <InviteContact ref={picker} conversationId={id} />
+        ) : (
+          <ClassicMemberList removal={removal} removeMem={task === 'remove'} />
+        )}
+      </List>
+    </Box>
+  );
+}
+
+const Box = styled.section`
+  background: var(--color-input-background);
+  border-radius: 16px;
+  padding: 10px 0 4px;
+`;
+
+const Head = styled.header`
+  align-items: center;
+  display: flex;
+  gap: 10px;
+  min-height: 36px;
+  padding: 0 14px;
+
+  h4 {
+    flex: 1;
+    font-size: 14px;
+    font-weight: 500;
+    margin: 0;
+  }
+  .square {
+    border-radius: 8px;
+    color: var(--green-word);
+    font-size: 14px;
+    font-weight: 500;
+    padding: 8px;
+  }
+`;
+
+const List = styled.div`
+  display: flex;
+  flex-direction: column;
+  /* Half a row tells that more follow. */
+  max-height: 260px;
+
+  > * {
+    min-height: 0;
+  }
+`;

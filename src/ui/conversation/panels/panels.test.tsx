@@ -1,0 +1,102 @@
+import { act, fireEvent, screen } from '@testing-library/react';
+import { expect, test, vi } from 'vitest';
+import { makeConversation } from '../../../../tests/support/props';
+import { render } from '../../../../tests/support/render';
+import { confirm, getToastIds } from '../../../../tests/support/screen-store';
+import { createTestStore, OUR_ID } from '../../../../tests/support/stage';
+import { removeMembers } from '../../../messaging/actions/secret-groups';
+import type { ConversationModelProps } from '../../../state/conversation-props';
+import {
+  conversationAdded,
+  conversationsChanged,
+  openConversationExternal,
+} from '../../../state/conversations';
+import { ConversationHeaderWithDetails } from '../header/ConversationHeader';
+import { ProfileInfo } from './ProfileInfo';
+
+vi.mock('../../../messaging/actions/secret-groups');
+
+const ID = `c7${'1'.repeat(64)}`;
+const [maren, emil, priya] = ['a', 'b', 'c'].map(digit => `c7${digit.repeat(64)}`) as [
+  string,
+  string,
+  string,
+];
+const group = {
+  id: ID,
+  type: 'group',
+  name: 'Lake House',
+  members: [maren, OUR_ID, emil],
+  groupAdmins: [OUR_ID],
+  weAreAdmin: true,
+} as const satisfies Partial<ConversationModelProps>;
+
+function openPanel(props: Partial<ConversationModelProps>) {
+  const store = createTestStore();
+  globalThis.inboxStore = store;
+  const people = { [OUR_ID]: 'Jonas', [maren]: 'Maren', [emil]: 'Emil', [priya]: 'Priya' };
+  const contacts = Object.entries(people).map(([id, profileName]) => ({ id, profileName }));
+  for (const conversation of [...contacts, { id: ID, ...props }]) {
+    const data = makeConversation(conversation);
+    store.dispatch(conversationAdded({ id: data.id, data }));
+  }
+  store.dispatch(
+    openConversationExternal({
+      ...{ conversationKey: ID, firstUnreadIdOnOpen: undefined },
+      ...{ mostRecentMessageIdOnOpen: null, initialMessages: [] },
+    }),
+  );
+  render(
+    <>
+      <ConversationHeaderWithDetails />
+      <ProfileInfo />
+    </>,
+    store,
+  );
+  const title = screen.getByRole('button', { name: /^Lake House/ });
+  title.focus();
+  fireEvent.click(title);
+  return { store, title };
+}
+
+const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }));
+const getMarks = () =>
+  screen
+    .getAllByRole('checkbox')
+    .map(row => [row.textContent, row.getAttribute('aria-checked') === 'true']);
+
+test('the panel has the focus until Escape gives it back', () => {
+  const { title } = openPanel(group);
+  const panel = screen.getByRole('complementary', { name: 'Group Info' });
+  expect(document.activeElement).toBe(panel);
+  fireEvent.keyDown(panel, { key: 'Escape' });
+  expect(screen.queryByRole('complementary')).toBeNull();
+  expect(document.activeElement).toBe(title);
+});
+
+test('marked members are removed once that is confirmed, and nobody who came meanwhile', async () => {
+  const { store } = openPanel(group);
+  press('Remove Users');
+  fireEvent.click(screen.getByText('Maren'));
+  fireEvent.click(screen.getByText('Jonas'));
+  expect(getToastIds()).toEqual(['cannotRemoveCreatorFromGroup']);
+
+  press('Cancel');
+  expect(screen.queryAllByRole('checkbox')).toEqual([]);
+  const members = [...group.members, priya];
+  act(() => void store.dispatch(conversationsChanged([makeConversation({ ...group, members })])));
+  press('Remove Users');
+  expect(getMarks()).toEqual([
+    ['JonasAdmin', false],
+    ['Maren', true],
+    ['Emil', false],
+    ['Priya', false],
+  ]);
+
+  press('Remove');
+  expect(removeMembers).not.toHaveBeenCalled();
+  await act(confirm);
+  expect(removeMembers).toHaveBeenCalledExactlyOnceWith(ID, [maren]);
+  press('Remove Users');
+  expect(getMarks().filter(([, isMarked]) => isMarked)).toEqual([]);
+});
