@@ -6,6 +6,7 @@ import {
   createTaskWithTimeout,
   firstTrue,
   hasAlreadyOneAtaTimeMatching,
+  oneAfterAnother,
   poll,
   sleepFor,
   timeout,
@@ -83,6 +84,26 @@ test('the latest process tells the one before it to give up', async () => {
   expect(await outcomeOf(Promise.all([first, second]))).toBe('gives ,x');
   expect(logged).toHaveBeenCalledWith('Process "a" aborted');
   expect(await outcomeOf(allowOnlyLatestProcess('a', () => failAfter(1, 'no')))).toBe('fails: no');
+});
+
+test('tasks take their turns, also after one that failed', async () => {
+  const inTurn = oneAfterAnother();
+  const log: string[] = [];
+  const run = (name: string, ms: number) =>
+    inTurn(async () => {
+      log.push(`${name} begins`);
+      await sleepFor(ms);
+      log.push(`${name} ends`);
+      return name;
+    });
+  const outcomes = [
+    run('a', 20),
+    inTurn(() => failAfter(10, 'no')),
+    run('b', 5),
+    inTurn(() => log.length),
+  ].map(outcomeOf);
+  expect(await Promise.all(outcomes)).toEqual(['gives a', 'fails: no', 'gives b', 'gives 4']);
+  expect(log).toEqual(['a begins', 'a ends', 'b begins', 'b ends']);
 });
 
 test.each([

@@ -136,6 +136,16 @@ export function waitUntil(
   );
 }
 
+/** Gives what runs tasks in the order in which they come, one at a time. One that fails stops no other. */
+export function oneAfterAnother(): <T>(task: () => T | Promise<T>) => Promise<T> {
+  let last: Promise<unknown> = Promise.resolve();
+  return task => {
+    const outcome = last.then(() => task());
+    last = outcome.catch(() => {});
+    return outcome;
+  };
+}
+
 export async function sleepFor(ms: number, showLog = false): Promise<void> {
   if (showLog) {
     console.info(`sleeping for ${ms}ms...`);

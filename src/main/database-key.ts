@@ -8,6 +8,7 @@
 import { randomBytes } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { generateHash, matchesHash } from '../core/password-rules';
+import { oneAfterAnother } from '../core/promises';
 import { callDatabase } from './database/client';
 import { pathOfDatabase, syncFolder } from './database/database-file';
 import { hasCode, WRONG_KEY } from './database/error-codes';
@@ -64,14 +65,14 @@ function open(key: string): Promise<void> {
   return callDatabase('initializeSql', { configDir: userDataPath, key });
 }
 
-let lastChange: Promise<void> = Promise.resolve();
+const inTurn = oneAfterAnother();
 
-/** Without a new password the database goes back to a key of its own. One change comes after the other. */
+/** Without a new password the database goes back to a key of its own. */
 export function changePassword(
   newPassword: string | null,
   oldPassword: string | null,
 ): Promise<void> {
-  const change = lastChange.then(async () => {
+  return inTurn(async () => {
     const oldHash = await callDatabase('getPasswordHash');
     if (oldHash && !matchesHash(oldPassword ?? '', oldHash)) {
       throw new Error('Failed to set password: the old password is wrong');
@@ -79,13 +80,11 @@ export function changePassword(
     const password = newPassword?.trim();
     await (password ? setPassword(password) : removePassword());
   });
-  lastChange = change.catch(() => {});
-  return change;
 }
 
 /** Settles when no change of the password is under way. */
 export function passwordIsSettled(): Promise<void> {
-  return lastChange;
+  return inTurn(() => {});
 }
 
 async function setPassword(password: string): Promise<void> {

@@ -3,6 +3,7 @@ import { toHex } from '../../core/encoding';
 import { configurationMessageReceived, trigger } from '../../core/events';
 import { log } from '../../core/log';
 import { getOurPubKeyStrFromCache, isUsFromCache } from '../../core/own-identity';
+import { oneAfterAnother } from '../../core/promises';
 import { PubKey } from '../../core/pubkey';
 import type { OstrelService } from '../../core/schema';
 import { Data } from '../../data/data';
@@ -31,14 +32,12 @@ type Configuration = OstrelService.ConfigurationMessage;
 type JoinRoom = (completeUrl: string) => void;
 
 /** After a while offline they come together. Each counts only when it is newer than the one before it. */
-let lastOne: Promise<unknown> = Promise.resolve();
+const inTurn = oneAfterAnother();
 
 export const createConfigurationHandler =
   (joinRoom: JoinRoom): ContentHandler<Configuration> =>
   async (envelope, configuration) => {
-    const handled = lastOne.then(() => handle(envelope, configuration, joinRoom));
-    lastOne = handled.catch(() => {});
-    if (await handled) {
+    if (await inTurn(() => handle(envelope, configuration, joinRoom))) {
       // Invitations into groups, from contacts whom we know only now.
       await whenHandled();
       await queueAllCached();

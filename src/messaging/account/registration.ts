@@ -2,6 +2,7 @@
 import { toHex } from '../../core/encoding';
 import { trigger } from '../../core/events';
 import { log } from '../../core/log';
+import { oneAfterAnother } from '../../core/promises';
 import { createWallet } from '../../core/wallet';
 import { Data } from '../../data/data';
 import { Storage, setSignWithRecoveryPhrase } from '../../data/item-store';
@@ -27,12 +28,11 @@ export async function generateAccount(): Promise<NewAccount> {
   return { recoveryPhrase, id: toHex(pubKey), address };
 }
 
-let lastWipe: Promise<void> = Promise.resolve();
+const inTurn = oneAfterAnother();
 
 /** Deletes all stored data. A wipe under way ends first: it must not delete what came after it was asked for. */
 export function resetRegistration(): Promise<void> {
-  lastWipe = lastWipe.catch(() => {}).then(wipe);
-  return lastWipe;
+  return inTurn(wipe);
 }
 
 async function wipe(): Promise<void> {

@@ -1,6 +1,7 @@
 /** Takes files that the user chose, pasted or dropped into a composer, where they wait to be sent. */
 import { MAX_ATTACHMENT_FILESIZE_BYTES } from '../../core/constants';
 import { log } from '../../core/log';
+import { oneAfterAnother } from '../../core/promises';
 import {
   addStagedAttachmentsInConversation,
   getStagedAttachmentsState,
@@ -12,15 +13,12 @@ import { isImage } from '../attachments/kinds';
 
 const MAX_STAGED = 32;
 
-/** Each file is judged by those that are staged before it, so they come one after another. */
-let lastStaged: Promise<void> = Promise.resolve();
+/** Each file is judged by those that are staged before it. */
+const inTurn = oneAfterAnother();
 
 /** They stay with the given conversation, whichever is open when they are ready. */
-export function stageFiles(conversationKey: string, files: readonly File[]): Promise<void> {
-  for (const file of files) {
-    lastStaged = lastStaged.then(() => stageFile(conversationKey, file));
-  }
-  return lastStaged;
+export async function stageFiles(conversationKey: string, files: readonly File[]): Promise<void> {
+  await Promise.all(files.map(file => inTurn(() => stageFile(conversationKey, file))));
 }
 
 async function stageFile(conversationKey: string, file: File): Promise<void> {

@@ -4,7 +4,7 @@ import { toHex } from '../../core/encoding';
 import { log } from '../../core/log';
 import { getOurPubKeyStrFromCache, isUsFromCache } from '../../core/own-identity';
 import { perfEnd, perfStart } from '../../core/perf';
-import { createTaskWithTimeout } from '../../core/promises';
+import { createTaskWithTimeout, oneAfterAnother } from '../../core/promises';
 import { PubKey } from '../../core/pubkey';
 import { debounce, throttle } from '../../core/rate-limits';
 import {
@@ -64,7 +64,7 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
   /** What was received up to here is read, or will be in a moment. */
   private lastReadTimestamp = 0;
   private readonly seenMessages = new Set<string>();
-  private lastJob: Promise<unknown> = Promise.resolve();
+  private readonly inTurn = oneAfterAnother();
   private lastRefresh: Promise<void> = Promise.resolve();
   /** Runs while the contact types. */
   private typingTimer: ReturnType<typeof setTimeout> | undefined;
@@ -416,9 +416,7 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
       `conversation ${this.idForLogging()}`,
       3 * DURATION.MINUTES,
     );
-    const result = this.lastJob.then(run);
-    this.lastJob = result.catch(() => {});
-    return result;
+    return this.inTurn(run);
   }
 
   /** Completes when the message is on its way; it shows long before. */

@@ -4,6 +4,7 @@
  */
 import { DURATION } from '../../core/constants';
 import { log } from '../../core/log';
+import { oneAfterAnother } from '../../core/promises';
 import { Data } from '../../data/data';
 import type { AttachmentRecord } from '../../data/message-record';
 import type { AttachmentDownloadJob } from '../../data/records';
@@ -13,7 +14,6 @@ import { processNewAttachment } from '../attachments/new-attachment';
 import { deleteFilesOf } from '../attachments/stored-files';
 import { getMessageById } from '../conversations/load-messages';
 import type { MessageModel } from '../conversations/message';
-import { JobQueue } from '../sending/job-queue';
 import { getFile, listFiles, type Place, replaceFile } from './files-of-message';
 
 const MAX_ATTACHMENT_JOB_PARALLELISM = 3;
@@ -24,7 +24,7 @@ const RETRY_BACKOFF = [30 * DURATION.SECONDS, 30 * DURATION.MINUTES];
 let isEnabled = false;
 let nextTick: ReturnType<typeof setTimeout> | undefined;
 const running = new Set<string>();
-const changes = new JobQueue();
+const changeInTurn = oneAfterAnother();
 
 /** Takes up what is stored. */
 async function start(): Promise<void> {
@@ -195,7 +195,7 @@ async function placeFile(
 
 /** Each save writes the whole message, so changes take their turns. */
 async function change(message: MessageModel, apply: () => void): Promise<void> {
-  await changes.add(async () => {
+  await changeInTurn(async () => {
     if (await message.reload()) {
       apply();
       message.set(getAttachmentMetadata(message.attributes));
