@@ -1,6 +1,7 @@
 /** The figure that stands for a conversation without a picture. Its colours follow from the id alone. */
 import { useEffect, useId, useState } from 'react';
 import { styled } from 'styled-components';
+import { toHex } from '../../core/encoding';
 
 /** `bgColor` fills the background, `bodyColor` the figure. */
 export const avatarPlaceholderColors = [
@@ -63,8 +64,7 @@ export function useHash(id: string): number | undefined {
 
 async function hashOf(id: string): Promise<number> {
   const digest = await crypto.subtle.digest('SHA-512', new TextEncoder().encode(id));
-  const digits = Array.from(new Uint8Array(digest), byte => byte.toString(16).padStart(2, '0'));
-  return Number.parseInt(digits.join('').slice(0, HASH_DIGITS), 16);
+  return Number.parseInt(toHex(new Uint8Array(digest)).slice(0, HASH_DIGITS), 16);
 }
 
 interface Colors {
