@@ -2,6 +2,7 @@
 import { encode } from './encoding';
 import { log } from './log';
 import { getIdentityKeyPair, getOurPubKeyStrFromCache, identitySources } from './own-identity';
+import { getOwnWalletAddress } from './own-wallet-address';
 import { addMessagePadding } from './padding';
 import { PubKey } from './pubkey';
 import { OstrelService } from './schema';
@@ -61,7 +62,7 @@ async function encryptUsingMivraProtocol(
 
 /** With an address of another length nobody could read the message. */
 function readWalletAddress(): Uint8Array {
-  const address = new Uint8Array(encode(localStorage.getItem('userAddress') ?? '', 'utf8'));
+  const address = new Uint8Array(encode(getOwnWalletAddress(), 'utf8'));
   const expected = getWalletAddressLength();
   if (address.length !== expected) {
     throw new Error(

@@ -1,4 +1,5 @@
-/** Our wallet address, which stands in every message that we seal. The page's local storage holds it. */
+/** Finds our wallet address anew from our recovery phrase. */
+import { setOwnWalletAddress } from '../../core/own-wallet-address';
 import { getWalletAddress } from '../../core/wallet';
 
 /**
@@ -6,5 +7,5 @@ import { getWalletAddress } from '../../core/wallet';
  * late, so a program that is killed right after sign-up loses the address.
  */
 export async function storeWalletAddressOf(recoveryPhrase: string): Promise<void> {
-  localStorage.setItem('userAddress', await getWalletAddress(recoveryPhrase, 'mainnet'));
+  setOwnWalletAddress(await getWalletAddress(recoveryPhrase, 'mainnet'));
 }

@@ -2,6 +2,7 @@
 import { useState } from 'react';
 import { useSelector } from 'react-redux';
 import { styled } from 'styled-components';
+import { getOwnWalletAddress } from '../../core/own-wallet-address';
 import { PubKey } from '../../core/pubkey';
 import { isVynName, startChat } from '../../messaging/actions/start-chat';
 import { useConversationPropsById } from '../../state/hooks';
@@ -88,7 +89,7 @@ function OwnDetails() {
         <b dir="auto">{us?.profileName}</b>
       </Person>
       <CopyLine label="your Mivra ID" text={ourId} />
-      <CopyLine label={i18n('torviaAddress')} text={localStorage.getItem('userAddress') ?? ''} />
+      <CopyLine label={i18n('torviaAddress')} text={getOwnWalletAddress()} />
       <MivraButton
         text="Show QR"
         buttonColor={MivraButtonColor.Secondary}
