@@ -1,13 +1,12 @@
 /** The shell that dialogs draw themselves in. */
-import { type ReactNode, useEffect, useId, useRef } from 'react';
+import { type ReactNode, useEffect, useId } from 'react';
 import { styled } from 'styled-components';
 import { MivraIconButton, type MivraIconType } from '../icons';
-import { useDialogFocus } from './dialog-focus';
 import { Loader } from './Loader';
 import { MivraButton, MivraButtonColor, MivraButtonType } from './MivraButton';
 import { appear, disappear, grow, leaveSlowly, shrink } from './motion';
 import { MivraSpinner } from './Spinner';
-import { isEscape, useWindowKey } from './use-window-key';
+import { useDialog } from './use-dialog';
 
 interface DialogButton {
   readonly text?: string;
@@ -63,31 +62,23 @@ export function MivraWrapperModal({
   onClose,
   children,
 }: Props) {
-  const box = useRef<HTMLDivElement>(null);
+  const dialog = useDialog(onClose);
+  const { ref: box } = dialog;
   const id = useId();
-  useDialogFocus(box);
-  useWindowKey(event => {
-    if (isEscape(event)) {
-      onClose?.();
-    }
-  });
   useEffect(() => {
     // The busy dialog's buttons have lost the focus.
     if (!isloading && document.activeElement === document.body) {
       box.current?.focus();
     }
-  }, [isloading]);
+  }, [isloading, box]);
 
   const buttonWidth = { minWidth: iconShow ? 235 : 200 };
   return (
     <Layer ref={leaveSlowly}>
       <Box
-        ref={box}
-        role="dialog"
-        aria-modal="true"
+        {...dialog}
         aria-labelledby={showHeader && title ? `${id}-title` : `${id}-body`}
         aria-busy={isloading}
-        tabIndex={-1}
         className={[additionalClassName, className].filter(Boolean).join(' ')}
       >
         <Content inert={isloading}>

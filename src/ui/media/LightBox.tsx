@@ -1,5 +1,5 @@
 /** Shows pictures and videos over the whole window, one at a time: those of a message, or of a gallery. */
-import { type ReactNode, useRef, useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { useDispatch, useSelector } from 'react-redux';
 import { styled } from 'styled-components';
 import { saveAttachmentToDisk } from '../../messaging/actions/save-attachment';
@@ -10,8 +10,8 @@ import {
   showLightBox,
 } from '../../state/conversations';
 import { MivraIconButton } from '../icons';
-import { useDialogFocus } from '../kit/dialog-focus';
-import { isEscape, useWindowKey } from '../kit/use-window-key';
+import { useDialog } from '../kit/use-dialog';
+import { useWindowKey } from '../kit/use-window-key';
 import { LightBoxObject } from './LightBoxObject';
 
 export function LightBox(): ReactNode {
@@ -21,7 +21,6 @@ export function LightBox(): ReactNode {
 
 function OpenLightBox({ media, attachment }: LightBoxOptions) {
   const dispatch = useDispatch();
-  const layer = useRef<HTMLDivElement>(null);
   const conversationId = useSelector(getSelectedConversationKey) ?? '';
   const [index, setIndex] = useState(() =>
     Math.max(
@@ -32,11 +31,9 @@ function OpenLightBox({ media, attachment }: LightBoxOptions) {
   const last = media.length - 1;
   const step = (by: number) => setIndex(before => Math.min(Math.max(before + by, 0), last));
   const close = () => dispatch(showLightBox(undefined));
-  useDialogFocus(layer);
+  const dialog = useDialog(close);
   useWindowKey(event => {
-    if (isEscape(event)) {
-      close();
-    } else if (event.key === 'ArrowLeft') {
+    if (event.key === 'ArrowLeft') {
       step(-1);
     } else if (event.key === 'ArrowRight') {
       step(1);
@@ -50,11 +47,8 @@ function OpenLightBox({ media, attachment }: LightBoxOptions) {
   const { caption } = item.attachment;
   return (
     <Layer
-      ref={layer}
-      role="dialog"
-      aria-modal="true"
+      {...dialog}
       aria-label={i18n('media')}
-      tabIndex={-1}
       onClick={({ target }) => {
         if (!(target as Element).closest('img, video, button')) {
           close();

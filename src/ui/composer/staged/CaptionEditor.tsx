@@ -1,16 +1,15 @@
 /** Lets the user write a line about one of several staged pictures. */
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { useDispatch } from 'react-redux';
 import { styled } from 'styled-components';
 import { isVideoTypeSupported } from '../../../messaging/attachments/kinds';
 import { captionStagedAttachment, type StagedAttachment } from '../../../state/staged-attachments';
 import { ToastUtils } from '../../../state/toasts';
 import { MivraIconButton } from '../../icons';
-import { useDialogFocus } from '../../kit/dialog-focus';
 import { MivraButton, MivraButtonColor } from '../../kit/MivraButton';
 import { MivraInput } from '../../kit/MivraInput';
 import { Layer } from '../../kit/MivraWrapperModal';
-import { isEscape, useWindowKey } from '../../kit/use-window-key';
+import { useDialog } from '../../kit/use-dialog';
 
 interface Props {
   readonly conversationKey: string;
@@ -23,11 +22,9 @@ const MAX_LENGTH = 200;
 export function CaptionEditor({ conversationKey, attachment, onClose }: Props) {
   const { fileName: filename, contentType, file } = attachment;
   const dispatch = useDispatch();
-  const layer = useRef<HTMLDivElement>(null);
   const [caption, setCaption] = useState(attachment.caption ?? '');
   const url = useObjectUrl(file);
-  useDialogFocus(layer);
-  useWindowKey(event => isEscape(event) && onClose());
+  const dialog = useDialog(onClose);
 
   function save() {
     dispatch(captionStagedAttachment({ conversationKey, filename, caption }));
@@ -35,13 +32,7 @@ export function CaptionEditor({ conversationKey, attachment, onClose }: Props) {
     onClose();
   }
   return (
-    <Editor
-      ref={layer}
-      role="dialog"
-      aria-modal="true"
-      aria-label={i18n('addACaption')}
-      tabIndex={-1}
-    >
+    <Editor {...dialog} aria-label={i18n('addACaption')}>
       {isVideoTypeSupported(contentType) ? (
         // biome-ignore lint/a11y/useMediaCaption: nobody wrote any
         <video src={url} controls />

@@ -1,5 +1,9 @@
-/** A dialog takes the keyboard's focus when it opens, keeps it, and gives it back. */
-import { type RefObject, useEffect, useState } from 'react';
+/**
+ * Gives an element what makes it a dialog: it takes the keyboard's focus when it opens, keeps it, and gives it back.
+ * Escape closes it.
+ */
+import { type RefObject, useEffect, useRef, useState } from 'react';
+import { isEscape, useWindowKey } from './use-window-key';
 
 const REACHABLE =
   'a[href], button, input, select, textarea, audio[controls], video[controls], [contenteditable="true"], [tabindex]';
@@ -7,7 +11,14 @@ const REACHABLE =
 /** The open dialogs; the last one lies on top and has the focus. */
 const openBoxes: HTMLElement[] = [];
 
-export function useDialogFocus(box: RefObject<HTMLElement | null>): void {
+export function useDialog(onClose?: () => unknown) {
+  const ref = useRef<HTMLDivElement>(null);
+  useFocus(ref);
+  useWindowKey(event => isEscape(event) && onClose?.());
+  return { ref, role: 'dialog', 'aria-modal': true, tabIndex: -1 } as const;
+}
+
+function useFocus(box: RefObject<HTMLElement | null>): void {
   // Read before the dialog is on the page: one of its fields may take the focus by itself.
   const [previous] = useState(() => document.activeElement);
 
