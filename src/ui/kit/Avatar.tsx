@@ -1,5 +1,5 @@
 /** The picture that stands for a conversation. */
-import { type MouseEvent, memo, useState } from 'react';
+import { memo, useState } from 'react';
 import { styled } from 'styled-components';
 import { log } from '../../core/log';
 import { useAvatarPath, useConversationUsername, useIsClosedGroup } from '../../state/hooks';
@@ -7,6 +7,7 @@ import { useEncryptedFileFetch } from '../../state/media-hooks';
 import { useDisableDrag } from '../../state/view-hooks';
 import { VerifyPadgeIcon } from '../icons/pictures/VerifyPadgeIcon';
 import { AvatarPlaceHolder } from './AvatarPlaceHolder';
+import { onPress } from './press';
 
 /** In pixels. */
 export enum AvatarSize {
@@ -93,21 +94,7 @@ export const Avatar = memo(function Avatar(props: Props) {
       type="button"
       tabIndex={props.tabIndex}
       aria-label={label}
-      onMouseDown={(event: MouseEvent) => {
-        if (event.button !== 0) {
-          return;
-        }
-        event.preventDefault();
-        event.stopPropagation();
-        onAvatarClick();
-      }}
-      onClick={(event: MouseEvent) => {
-        event.stopPropagation();
-        // A click by keyboard, which no press came before.
-        if (event.detail === 0) {
-          onAvatarClick();
-        }
-      }}
+      {...onPress(onAvatarClick)}
     >
       {picture}
       {badge}

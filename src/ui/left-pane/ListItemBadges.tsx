@@ -1,9 +1,9 @@
 /** What stands at the end of a conversation's name: how it notifies, and what waits there unread. */
-import type { MouseEvent } from 'react';
 import { styled } from 'styled-components';
 import { openAtUnreadMention } from '../../messaging/actions/open-mention';
 import type { ConversationModelProps } from '../../state/conversation-props';
 import { MivraIcon } from '../icons';
+import { onPress } from '../kit/press';
 import { tooltip } from '../kit/TooltipHost';
 import { CountPill, shortenCount } from './CountPill';
 
@@ -36,18 +36,7 @@ export function ListItemBadges({ conversation, tabIndex }: Props) {
           tabIndex={tabIndex}
           {...tooltip('Open to latest mention')}
           aria-label="Open to latest mention"
-          onMouseDown={(event: MouseEvent) => {
-            event.preventDefault();
-            event.stopPropagation();
-            if (event.button === 0) {
-              openAtUnreadMention(id);
-            }
-          }}
-          onClick={(event: MouseEvent) => {
-            if (event.detail === 0) {
-              openAtUnreadMention(id);
-            }
-          }}
+          {...onPress(() => openAtUnreadMention(id))}
         >
           @
         </MentionPill>
