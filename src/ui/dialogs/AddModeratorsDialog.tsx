@@ -5,35 +5,20 @@ import { styled } from 'styled-components';
 import { addModerator } from '../../messaging/actions/moderation';
 import { updateAddModeratorsModal } from '../../state/modals';
 import { MivraIcon } from '../icons';
-import { MivraButtonColor } from '../kit/MivraButton';
 import { MivraInput } from '../kit/MivraInput';
-import { MivraWrapperModal } from '../kit/MivraWrapperModal';
-import { useSlowAnswer } from './use-slow-answer';
+import { FormDialog } from './FormDialog';
 
 export function AddModeratorsDialog({ conversationId }: { readonly conversationId: string }) {
   const dispatch = useDispatch();
   const [typedId, setTypedId] = useState('');
-  const close = () => dispatch(updateAddModeratorsModal(null));
-
-  const { isBusy, confirm } = useSlowAnswer(
-    async () => typedId !== '' && addModerator(conversationId, typedId),
-    close,
-  );
-
   return (
-    <MivraWrapperModal
+    <FormDialog
       title="Add Moderator"
-      iconShow
-      customIcon={<MivraIcon iconType="addModeratorIcon" iconSize={30} />}
-      isloading={isBusy}
-      onClose={close}
-      okButton={{
-        text: i18n('add'),
-        color: MivraButtonColor.Primary,
-        disabled: !typedId,
-        onClickOkHandler: confirm,
-      }}
-      cancelButton={{ status: true, text: i18n('cancel'), onClickCancelHandler: close }}
+      icon={<MivraIcon iconType="addModeratorIcon" iconSize={30} />}
+      okText={i18n('add')}
+      isEmpty={!typedId}
+      onAnswer={() => addModerator(conversationId, typedId)}
+      onClose={() => dispatch(updateAddModeratorsModal(null))}
     >
       <Place>
         <MivraInput
@@ -43,7 +28,7 @@ export function AddModeratorsDialog({ conversationId }: { readonly conversationI
           onValueChanged={setTypedId}
         />
       </Place>
-    </MivraWrapperModal>
+    </FormDialog>
   );
 }
 

@@ -7,11 +7,9 @@ import { banOrUnbanUser } from '../../messaging/actions/moderation';
 import { useConversationPropsById, useConversationUsername } from '../../state/hooks';
 import { type BanOrUnbanUserParameters, updateBanOrUnbanUserModal } from '../../state/modals';
 import { MivraIcon } from '../icons';
-import { MivraButtonColor } from '../kit/MivraButton';
 import { MivraInput } from '../kit/MivraInput';
 import { MivraRadioGroup } from '../kit/MivraRadio';
-import { MivraWrapperModal } from '../kit/MivraWrapperModal';
-import { useSlowAnswer } from './use-slow-answer';
+import { FormDialog } from './FormDialog';
 
 export function BanOrUnBanUserDialog(parameters: BanOrUnbanUserParameters) {
   const { banType, conversationId, pubkey } = parameters;
@@ -21,28 +19,18 @@ export function BanOrUnBanUserDialog(parameters: BanOrUnbanUserParameters) {
   const [typedId, setTypedId] = useState('');
   const [deletesAll, setDeletesAll] = useState(false);
   const isBan = banType === 'ban';
-  const close = () => dispatch(updateBanOrUnbanUserModal(null));
-
-  const { isBusy, confirm } = useSlowAnswer(
-    () => banOrUnbanUser(parameters, pubkey || typedId, deletesAll),
-    close,
-  );
-
   return (
-    <MivraWrapperModal
+    <FormDialog
       title={i18n(isBan ? 'banUser' : 'unbanUser')}
-      iconShow
-      customIcon={
+      icon={
         <MivraIcon
           iconType={isBan ? 'banIcon' : 'unBanIcon'}
           iconSize={30}
           iconColor={isBan ? '#FF3E3E' : undefined}
         />
       }
-      isloading={isBusy}
-      onClose={close}
-      okButton={{ text: i18n('ok'), color: MivraButtonColor.Primary, onClickOkHandler: confirm }}
-      cancelButton={{ status: true, text: i18n('cancel'), onClickCancelHandler: close }}
+      onAnswer={() => banOrUnbanUser(parameters, pubkey || typedId, deletesAll)}
+      onClose={() => dispatch(updateBanOrUnbanUserModal(null))}
     >
       <Form>
         <span dir="auto">{roomName}</span>
@@ -65,7 +53,7 @@ export function BanOrUnBanUserDialog(parameters: BanOrUnbanUserParameters) {
           />
         )}
       </Form>
-    </MivraWrapperModal>
+    </FormDialog>
   );
 }
 

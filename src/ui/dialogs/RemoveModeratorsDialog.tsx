@@ -6,33 +6,19 @@ import { useConversationPropsById } from '../../state/hooks';
 import { updateRemoveModeratorsModal } from '../../state/modals';
 import { useSet } from '../../state/view-hooks';
 import { MemberListItem } from '../kit/MemberListItem';
-import { MivraButtonColor } from '../kit/MivraButton';
-import { MivraWrapperModal } from '../kit/MivraWrapperModal';
-import { useSlowAnswer } from './use-slow-answer';
+import { FormDialog } from './FormDialog';
 
 export function RemoveModeratorsDialog({ conversationId }: { readonly conversationId: string }) {
   const dispatch = useDispatch();
   const { groupAdmins = [] } = useConversationPropsById(conversationId) ?? {};
   const { uniqueValues: chosen, addTo, removeFrom } = useSet();
-  const close = () => dispatch(updateRemoveModeratorsModal(null));
-
-  const { isBusy, confirm } = useSlowAnswer(
-    async () => chosen.length > 0 && removeModerators(conversationId, chosen),
-    close,
-  );
-
   return (
-    <MivraWrapperModal
+    <FormDialog
       title={i18n('removeModerators')}
-      isloading={isBusy}
-      onClose={close}
-      okButton={{
-        text: i18n('remove'),
-        color: MivraButtonColor.Primary,
-        disabled: chosen.length === 0,
-        onClickOkHandler: confirm,
-      }}
-      cancelButton={{ status: true, text: i18n('cancel'), onClickCancelHandler: close }}
+      okText={i18n('remove')}
+      isEmpty={chosen.length === 0}
+      onAnswer={() => removeModerators(conversationId, chosen)}
+      onClose={() => dispatch(updateRemoveModeratorsModal(null))}
     >
       <List>
         {groupAdmins.map(id => (
@@ -46,7 +32,7 @@ export function RemoveModeratorsDialog({ conversationId }: { readonly conversati
         ))}
         {groupAdmins.length === 0 && i18n('noModeratorsToRemove')}
       </List>
-    </MivraWrapperModal>
+    </FormDialog>
   );
 }
 

@@ -7,15 +7,12 @@ import { pickFileForAvatar } from '../../messaging/attachments/avatars';
 import { useConversationUsername } from '../../state/hooks';
 import { updateGroupNameModal } from '../../state/modals';
 import { Avatar, AvatarSize } from '../kit/Avatar';
-import { MivraButtonColor } from '../kit/MivraButton';
-import { MivraWrapperModal } from '../kit/MivraWrapperModal';
-import { useEnter } from '../kit/use-enter';
+import { FormDialog } from './FormDialog';
 
 export function RoomPictureDialog({ conversationId }: { readonly conversationId: string }) {
   const dispatch = useDispatch();
   const name = useConversationUsername(conversationId) ?? '';
   const [picture, setPicture] = useState<string>();
-  const close = () => dispatch(updateGroupNameModal(null));
 
   async function pick() {
     const picked = await pickFileForAvatar();
@@ -24,20 +21,18 @@ export function RoomPictureDialog({ conversationId }: { readonly conversationId:
     }
   }
 
-  function save() {
+  function save(): boolean {
     if (picture) {
       changeRoomPicture(conversationId, name, picture);
     }
-    close();
+    return true;
   }
-  useEnter(save);
 
   return (
-    <MivraWrapperModal
+    <FormDialog
       title={i18n('updateGroupDialogTitle', name)}
-      onClose={close}
-      okButton={{ text: i18n('ok'), color: MivraButtonColor.Primary, onClickOkHandler: save }}
-      cancelButton={{ status: true, text: i18n('cancel'), onClickCancelHandler: close }}
+      onAnswer={save}
+      onClose={() => dispatch(updateGroupNameModal(null))}
     >
       <Centre>
         <Avatar
@@ -48,7 +43,7 @@ export function RoomPictureDialog({ conversationId }: { readonly conversationId:
         />
         <span dir="auto">{name}</span>
       </Centre>
-    </MivraWrapperModal>
+    </FormDialog>
   );
 }
 

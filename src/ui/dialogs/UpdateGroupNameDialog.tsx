@@ -5,36 +5,31 @@ import { renameSecretGroup } from '../../messaging/actions/secret-groups';
 import { useConversationPropsById } from '../../state/hooks';
 import { updateGroupNameModal } from '../../state/modals';
 import { ToastUtils } from '../../state/toasts';
-import { MivraButtonColor } from '../kit/MivraButton';
-import { MivraWrapperModal } from '../kit/MivraWrapperModal';
-import { useEnter } from '../kit/use-enter';
+import { FormDialog } from './FormDialog';
 import { NameField } from './NameField';
 
 export function UpdateGroupNameDialog({ conversationId }: { readonly conversationId: string }) {
   const dispatch = useDispatch();
   const oldName = useConversationPropsById(conversationId)?.name ?? i18n('unknown');
   const [name, setName] = useState(oldName);
-  const close = () => dispatch(updateGroupNameModal(null));
 
-  function save() {
+  function save(): boolean {
     const newName = name.trim();
     if (!newName) {
       ToastUtils.pushToastError('emptyGroupName', i18n('emptyGroupNameError'));
-      return;
+      return false;
     }
     renameSecretGroup(conversationId, newName);
-    close();
+    return true;
   }
-  useEnter(save);
 
   return (
-    <MivraWrapperModal
+    <FormDialog
       title={i18n('updateGroupDialogTitle', oldName)}
-      onClose={close}
-      okButton={{ text: i18n('ok'), color: MivraButtonColor.Primary, onClickOkHandler: save }}
-      cancelButton={{ status: true, text: i18n('cancel'), onClickCancelHandler: close }}
+      onAnswer={save}
+      onClose={() => dispatch(updateGroupNameModal(null))}
     >
       <NameField name={name} placeholder={i18n('groupNamePlaceholder')} onChange={setName} />
-    </MivraWrapperModal>
+    </FormDialog>
   );
 }
