@@ -1,5 +1,4 @@
 /** What every message costs before it leaves: its seal, and the four layers of the request that carries it. */
-
 import sodium from 'libsodium-wrappers-sumo';
 import { toHex } from '../src/core/encoding';
 import { MessageEncrypter } from '../src/core/message-encrypter';

@@ -3,7 +3,6 @@
  * that are kept alive. The nodes run in a process of their own. Most rows give them a distance, as real ones have; the
  * rows without one show what the layers themselves cost.
  */
-
 import { toHex } from '../src/core/encoding';
 import { startUtilsWorker } from '../src/core/worker/bridge';
 import { forgetNetwork, memory } from '../src/network/memory';

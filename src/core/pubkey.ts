@@ -2,7 +2,6 @@
  * Ids of accounts and closed groups: "c7" and the 64 hex digits of an X25519 public key, 33 bytes in all. Rooms of
  * social groups have ids of another form.
  */
-
 import { fromHexToArray } from './encoding';
 import { pageGlobals } from './page-globals';
 

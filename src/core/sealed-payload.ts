@@ -3,7 +3,6 @@
  * without separators: the sender's wallet address, the body, the sender's Ed25519 public key and a signature. The
  * signature covers all before it and the recipient's key, so nobody can pass the message on as if it were for another.
  */
-
 import { type Ed25519KeyPair, idOfPublicKey, withoutIdPrefix } from './account-keys';
 import type { ECKeyPair } from './closed-group-keys';
 import { decode } from './encoding';

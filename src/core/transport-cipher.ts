@@ -2,7 +2,6 @@
  * The cipher of files on the file server. A blob is an IV, the AES-256-CBC ciphertext and an HMAC-SHA256 of both; the
  * recipient learns the key and the blob's digest from the message.
  */
-
 import { addAttachmentPadding } from './padding';
 
 const KEYS_LENGTH = 64;

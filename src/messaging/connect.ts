@@ -2,7 +2,6 @@
  * Joins the rooms: fills what lower rooms, and lower folders of this one, leave open. Each gets one record, so that a
  * member that nobody fills does not compile.
  */
-
 import { log } from '../core/log';
 import type { NetworkFile } from '../core/network-file';
 import { identitySources } from '../core/own-identity';

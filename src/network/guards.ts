@@ -1,7 +1,6 @@
 /**
  * Guard nodes: the first hops, the only nodes that see our address. Few, tested once, kept across restarts.
  */
-
 import { toHex } from '../core/encoding';
 import { log } from '../core/log';
 import { pageGlobals } from '../core/page-globals';

@@ -2,7 +2,6 @@
  * Swarm polling, the receiving side's main loop: fetches what is new for our account and our closed groups, each at its
  * own pace, and hands it on.
  */
-
 import { DURATION, SWARM_POLLING_TIMEOUT } from '../core/constants';
 import { log } from '../core/log';
 import { getOurPubKeyFromCache } from '../core/own-identity';

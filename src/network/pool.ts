@@ -2,7 +2,6 @@
  * The pool: every service node that we know. Guards, relays and the nodes that answer look-ups are drawn from it. It is
  * stored whole, so that a restart needs no seed node.
  */
-
 import { log } from '../core/log';
 import { pageGlobals } from '../core/page-globals';
 import { memory, resetPathFailureCount, resetSnodeFailureCount } from './memory';

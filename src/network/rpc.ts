@@ -1,5 +1,4 @@
 /** JSON-RPC calls to storage nodes: over onion paths, or straight to the node when these are switched off. */
-
 import { HTTPError, NotFoundError } from '../core/errors';
 import { log } from '../core/log';
 import { pageGlobals } from '../core/page-globals';

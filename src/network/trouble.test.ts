@@ -1,5 +1,4 @@
 /** A network in changing trouble. Whatever happens to its nodes, nothing may get lost, come twice or out of order. */
-
 import { setTimeout as sleep } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { type Faults, startLocalNetwork } from '../../localnet';

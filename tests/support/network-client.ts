@@ -1,5 +1,4 @@
 /** The page's network code as a client of a local network, in plain Node. */
-
 import type { LocalNetwork } from '../../localnet';
 import type { IdentityKeyPair } from '../../src/core/account-keys';
 import { DURATION } from '../../src/core/constants';

@@ -1,5 +1,4 @@
 /** Applies the names and avatars that others send along with their messages, and our own from our other devices. */
-
 import { toHex } from '../../core/encoding';
 import { log } from '../../core/log';
 import { getOurPubKeyStrFromCache } from '../../core/own-identity';

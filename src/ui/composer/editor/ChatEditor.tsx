@@ -1,5 +1,4 @@
 /** Where a message is written, with its markup, lists and mentions shown as they will be read. */
-
 import { createEmptyHistoryState, registerHistory } from '@lexical/history';
 import { ListItemNode, ListNode, registerList } from '@lexical/list';
 import { QuoteNode, registerRichText } from '@lexical/rich-text';

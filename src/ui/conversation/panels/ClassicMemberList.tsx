@@ -1,5 +1,4 @@
 /** Who is in a secret group. */
-
 import type { useRemoval } from '../../dialogs/use-removal';
 import { MEMBER_ROW_HEIGHT } from '../../kit/MemberChoice';
 import { MemberListItem } from '../../kit/MemberListItem';
