@@ -71,6 +71,8 @@ export interface LocalNetwork extends ServerControls {
    * `faults` it has none.
    */
   setFaults(name: string, faults?: Faults): void;
+  /** From now on no node has faults. */
+  repairNodes(): void;
   /** Gives the id to another swarm. The nodes that served it answer 421 and name the new ones. */
   moveSwarm(id: string): void;
   /** While gone, no seed and no node accepts a connection. */
@@ -192,6 +194,11 @@ function controlsOf(
         throw new Error(`No node of this network has the key ${name}, and no server the name`);
       }
       peer.faults = faults;
+    },
+    repairNodes: () => {
+      for (const node of network.nodes) {
+        node.faults = {};
+      }
     },
     moveSwarm: id => network.swarms.move(bareId(id)),
     registerName: (name, accountId, form = 'current') => {

@@ -20,7 +20,6 @@ let ourId: string;
 let path: OnionPath;
 let target: Snode;
 let body: string;
-const faulty: string[] = [];
 
 beforeAll(async () => {
   network = await startLocalNetwork();
@@ -36,9 +35,7 @@ beforeEach(async () => {
   const identity = await makeIdentity();
   ourId = toHex(identity.pubKey);
   joinNetwork(network, identity);
-  for (const key of faulty.splice(0)) {
-    network.setFaults(key);
-  }
+  network.repairNodes();
   path = await getOnionPath();
   target = network.nodes.find(
     node => !memory.onionPaths.flat().some(({ ip }) => ip === node.ip),
@@ -51,11 +48,8 @@ beforeEach(async () => {
   });
 });
 
-function setFaults(node: Snode | undefined, faults: Faults) {
-  const key = String(node?.pubkey_ed25519);
-  faulty.push(key);
-  network.setFaults(key, faults);
-}
+const setFaults = (node: Snode | undefined, faults: Faults) =>
+  network.setFaults(String(node?.pubkey_ed25519), faults);
 
 const countedNodes = () => [...memory.snodeFailureCount].filter(([, count]) => count > 0).length;
 

@@ -34,9 +34,7 @@ beforeAll(async () => {
 afterAll(() => network.close());
 
 beforeEach(() => {
-  for (const node of network.nodes) {
-    network.setFaults(node.pubkey_ed25519);
-  }
+  network.repairNodes();
   store = joinNetwork(network, identity);
   receive.mockReset().mockResolvedValue();
   fillPart(networkSurroundings, { handleRequest: receive });

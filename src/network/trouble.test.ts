@@ -1,11 +1,11 @@
 /** A network in changing trouble. Whatever happens to its nodes, nothing may get lost, come twice or out of order. */
-import { setTimeout as sleep } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { type Faults, startLocalNetwork } from '../../localnet';
 import { fillPart } from '../../tests/support/fill-part';
 import { joinNetwork, makeStoreParams } from '../../tests/support/network-client';
 import { makeIdentity } from '../../tests/support/peer';
 import { toHex } from '../core/encoding';
+import { sleepFor } from '../core/promises';
 import { SwarmPolling } from './polling';
 import { pickRandom, shuffled } from './random';
 import type { Snode } from './snode';
@@ -43,7 +43,7 @@ test('no message gets lost, comes twice or out of order while a third of the nod
     const attempt = async () =>
       storeOnNode(pickRandom(await getSwarmFor(ourId)) as Snode, params());
     while (!(await attempt().catch(() => false))) {
-      await sleep(50);
+      await sleepFor(50);
     }
   };
   const messagesOf = (sender: number) =>
@@ -51,7 +51,7 @@ test('no message gets lost, comes twice or out of order while a third of the nod
   const senders = Array.from({ length: SENDERS }, async (_, sender) => {
     for (const message of messagesOf(sender)) {
       await send(message);
-      await sleep(50);
+      await sleepFor(50);
     }
   });
   let isOver = false;
@@ -70,7 +70,7 @@ test('no message gets lost, comes twice or out of order while a third of the nod
         network.moveSwarm(ourId);
       }
       network.setGone(round === 2);
-      await sleep(500);
+      await sleepFor(500);
     }
     network.setGone(false);
   };
