@@ -1,6 +1,6 @@
 /** Messages on their way out and in. */
-import { setTimeout as sleep } from 'node:timers/promises';
 import type { LogEntry } from '../localnet';
+import { sleepFor } from '../src/core/promises';
 import { createAccount, startUser } from '../tests/road/support/accounts';
 import { startNetwork } from '../tests/road/support/program';
 import { createPeer } from '../tests/support/peer';
@@ -28,7 +28,7 @@ export async function messages(): Promise<BenchGroup> {
     const isIt = ({ method, id, time }: LogEntry) =>
       method === 'store' && id === contact && time >= startedAt;
     while (!network.log.some(isIt)) {
-      await sleep(1);
+      await sleepFor(1);
     }
     return { ms: Number(network.log.find(isIt)?.time) - startedAt };
   };

@@ -2,9 +2,9 @@
  * The program of the database's thread. It does one job after another, in the order they came, and between them what the
  * start has left for later.
  */
-import { setTimeout } from 'node:timers/promises';
 import { type MessagePort, parentPort } from 'node:worker_threads';
 import { toLogText } from '../../core/log-text';
+import { sleepFor } from '../../core/promises';
 import { configureRedaction } from '../../core/redact';
 import { getAppRootPath } from '../paths';
 import type { DatabaseNews } from './client';
@@ -67,7 +67,7 @@ async function keepHouse(): Promise<void> {
 
 async function pause(): Promise<void> {
   const isBusy = performance.now() - lastJobAt < BUSY_MS;
-  await setTimeout(isBusy ? PAUSE_MS : 0);
+  await sleepFor(isBusy ? PAUSE_MS : 0);
 }
 
 async function inspectFile(): Promise<void> {

@@ -1,6 +1,6 @@
 import { PassThrough } from 'node:stream';
-import { setTimeout } from 'node:timers/promises';
 import { expect, test, vi } from 'vitest';
+import { sleepFor } from '../../core/promises';
 import { connectToBrowser, navigate } from './browser-connection';
 
 const URL = 'http://mivra.localhost/main.html';
@@ -38,8 +38,8 @@ test('a window that closes while its page loads is asked no more', async () => {
   navigate(session, URL);
   await vi.waitFor(() => expect(answer).toHaveBeenCalledWith('Runtime.evaluate'));
   session.end();
-  await setTimeout(50);
+  await sleepFor(50);
   answer.mockClear();
-  await setTimeout(50);
+  await sleepFor(50);
   expect(answer).not.toHaveBeenCalled();
 });
