@@ -100,6 +100,8 @@ const Messages = styled.div`
   /* With the scroll bar's place, which is kept free in short conversations, it is the same on both sides. */
   padding: 0 10px ${END_SPACE}px 20px;
   scrollbar-gutter: stable;
+  /* The mask would have every row painted anew at each step. */
+  will-change: scroll-position;
 
   > * {
     flex: none;

@@ -65,13 +65,8 @@ const Place = styled.div`
     position: absolute;
   }
   &.outgoing > svg {
-    /* The picture's green becomes that of the bubble. */
-    filter: brightness(0.89);
     left: auto;
     right: 0;
-  }
-  :root[data-theme='light'] &.outgoing > svg {
-    filter: brightness(0.97);
   }
   :root[data-theme='light'] &.incoming {
     filter: drop-shadow(0 0 2px #00000029);
