@@ -41,6 +41,9 @@ export const formatFullDateTime = (timestamp: number): string =>
 export const formatLongDateTime = (timestamp: number): string =>
   `${getFormatters().longDate.format(timestamp)} ${getFormatters().time.format(timestamp)}`;
 
+/** As in "Tue, Nov 14, 2023". */
+export const formatDate = (timestamp: number): string => getFormatters().date.format(timestamp);
+
 /** As in "08:05 PM". */
 export const formatClockTime = (timestamp: number): string =>
   getFormatters().clockTime.format(timestamp);
@@ -61,17 +64,13 @@ function getFormatters() {
 
 function createFormatters(locale: string) {
   const [supported = 'en'] = Intl.DateTimeFormat.supportedLocalesOf([locale]);
-  const dateTime = {
-    year: 'numeric',
-    month: 'short',
-    day: 'numeric',
-    hour: 'numeric',
-    minute: '2-digit',
-  } as const;
+  const date = { year: 'numeric', month: 'short', day: 'numeric' } as const;
+  const dateTime = { ...date, hour: 'numeric', minute: '2-digit' } as const;
   return {
     locale,
     ago: new Intl.RelativeTimeFormat(supported),
     now: new Intl.RelativeTimeFormat(supported, { numeric: 'auto' }),
+    date: new Intl.DateTimeFormat(supported, { ...date, weekday: 'short' }),
     dateTime: new Intl.DateTimeFormat(supported, dateTime),
     clockTime: new Intl.DateTimeFormat(supported, {
       hour: '2-digit',

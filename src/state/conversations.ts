@@ -1,7 +1,7 @@
 /** Every conversation as screens know it, and which one is open: its messages, and what the user does there. */
 import { createSlice, original, type PayloadAction } from '@reduxjs/toolkit';
 import { log } from '../core/log';
-import type { AttachmentRecord, QuoteRecord } from '../data/message-record';
+import type { QuoteRecord } from '../data/message-record';
 import type { ConversationModelProps } from './conversation-props';
 import type { MessageModelProps, PropsForAttachment } from './message-props';
 
@@ -18,13 +18,13 @@ export interface MediaItem {
   readonly messageTimestamp: number;
   readonly messageSender: string;
   readonly messageId: string;
-  readonly attachment: AttachmentRecord | PropsForAttachment;
+  readonly attachment: PropsForAttachment;
 }
 
 export interface LightBoxOptions {
   readonly media: MediaItem[];
   /** The one to show first. */
-  readonly attachment: AttachmentRecord | PropsForAttachment;
+  readonly attachment: PropsForAttachment;
 }
 
 export interface MentionMember {

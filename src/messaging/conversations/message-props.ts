@@ -261,7 +261,7 @@ function processQuoteAttachment(attachment: QuotedAttachmentRecord): PropsForQuo
   };
 }
 
-function getPropsForAttachment(attachment: AttachmentRecord): PropsForAttachment {
+export function getPropsForAttachment(attachment: AttachmentRecord): PropsForAttachment {
   const { id, contentType, caption, size = 0, width = 0, height = 0, path, fileName } = attachment;
   return {
     id,

@@ -14,7 +14,7 @@ function show(store: MivraStore, contentTypes: readonly string[], first = 0, cap
     messageId: '',
     attachment: makeAttachment({ contentType, caption, path: `${index}` }),
   }));
-  store.dispatch(showLightBox({ media, attachment: media[first]?.attachment ?? {} }));
+  store.dispatch(showLightBox({ media, attachment: makeAttachment({ path: `${first}` }) }));
   return (
     <div style={{ height: 500 }}>
       <LightBox />

@@ -9,6 +9,7 @@ import { MivraIconButton } from '../../icons';
 import { MivraButton, MivraButtonColor, MivraButtonType } from '../../kit/MivraButton';
 import { ClassicMemberList } from './ClassicMemberList';
 import { InviteContact, type InviteContactHandle } from './InviteContact';
+import { Box, BoxHead } from './sections';
 
 export function GroupMembers({ id, weAreAdmin }: ConversationModelProps) {
   const [task, setTask] = useState<'add' | 'remove'>();
@@ -40,7 +41,7 @@ export function GroupMembers({ id, weAreAdmin }: ConversationModelProps) {
 
   return (
     <Box>
-      <Head>
+      <BoxHead>
         <h4>{i18n('groupMembers')}</h4>
         {task ? (
           <>
@@ -75,7 +76,7 @@ export function GroupMembers({ id, weAreAdmin }: ConversationModelProps) {
             />
           </>
         )}
-      </Head>
+      </BoxHead>
       <List>
         {task === 'add' ? (
           <InviteContact ref={picker} conversationId={id} />
@@ -86,34 +87,6 @@ export function GroupMembers({ id, weAreAdmin }: ConversationModelProps) {
     </Box>
   );
 }
-
-const Box = styled.section`
-  background: var(--color-input-background);
-  border-radius: 16px;
-  padding: 10px 0 4px;
-`;
-
-const Head = styled.header`
-  align-items: center;
-  display: flex;
-  gap: 10px;
-  min-height: 36px;
-  padding: 0 14px;
-
-  h4 {
-    flex: 1;
-    font-size: 14px;
-    font-weight: 500;
-    margin: 0;
-  }
-  .square {
-    border-radius: 8px;
-    color: var(--green-word);
-    font-size: 14px;
-    font-weight: 500;
-    padding: 8px;
-  }
-`;
 
 const List = styled.div`
   display: flex;

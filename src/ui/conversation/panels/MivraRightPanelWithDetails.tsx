@@ -1,30 +1,99 @@
 /** Tells about the open conversation, and holds what changes it. */
+import { useState } from 'react';
 import { useDispatch, useSelector } from 'react-redux';
 import { styled } from 'styled-components';
+import {
+  showAddModeratorsByConvoId,
+  showRemoveModeratorsByConvoId,
+} from '../../../messaging/actions/conversation-dialogs';
 import { getSelectedConversation } from '../../../state/conversation-list';
+import type { ConversationModelProps } from '../../../state/conversation-props';
 import { closeRightPanel } from '../../../state/conversations';
+import { MivraIcon } from '../../icons';
+import { CopyIconButton } from '../../kit/CopyIconButton';
+import { MivraButton, MivraButtonType } from '../../kit/MivraButton';
+import { MediaGallery } from '../gallery/MediaGallery';
+import { useSharedFiles } from '../gallery/use-shared-files';
+import { DisappearingMessages } from './DisappearingMessages';
 import { GroupMembers } from './GroupMembers';
+import { LeaveGroupButton } from './LeaveGroupButton';
+import { ProfileHead } from './ProfileHead';
 import { SidePanel } from './SidePanel';
+import { Box, BoxHead, RowButton } from './sections';
 
 export function MivraRightPanelWithDetails() {
-  const dispatch = useDispatch();
   const conversation = useSelector(getSelectedConversation);
-  if (!conversation) {
-    return null;
-  }
-  const { isGroup, isPublic, isKickedFromGroup, left, isBlocked } = conversation;
-  const isAvailable = !isKickedFromGroup && !left && !isBlocked;
+  return conversation && <Details key={conversation.id} {...conversation} />;
+}
+
+function Details(conversation: ConversationModelProps) {
+  const { id, isGroup, isPublic, isPrivate, weAreAdmin, subscriberCount = 0 } = conversation;
+  const dispatch = useDispatch();
+  const files = useSharedFiles(id);
+  const [isFullView, setIsFullView] = useState(false);
+  const isAvailable = !(
+    conversation.isKickedFromGroup ||
+    conversation.left ||
+    conversation.isBlocked
+  );
+  const title = isGroup ? 'Group Info' : 'Profile Info';
   return (
     <SidePanel
-      title={isGroup ? 'Group Info' : 'Profile Info'}
+      title={isFullView ? 'Media & Documents' : title}
       onClose={() => dispatch(closeRightPanel())}
+      onBack={isFullView ? () => setIsFullView(false) : undefined}
     >
-      <Sections>
+      {/* Hidden only: whom one was about to remove stays marked. */}
+      <Sections hidden={isFullView}>
+        <ProfileHead conversation={conversation} isAvailable={isAvailable} />
+        {subscriberCount > 0 && <Count>{i18n('members', String(subscriberCount))}</Count>}
+        {isPrivate && <AccountId id={id} />}
+        {!isPublic && isAvailable && <DisappearingMessages conversationId={id} />}
+        {isPublic && weAreAdmin && isAvailable && <Moderators roomId={id} />}
         {isGroup && !isPublic && isAvailable && <GroupMembers {...conversation} />}
+        {isGroup && <LeaveGroupButton {...conversation} />}
+        <RowButton type="button" onClick={() => setIsFullView(true)}>
+          Media, docs
+          <MivraIcon iconType="chevron" iconSize={18} iconRotation={270} />
+        </RowButton>
+        {files && <MediaGallery {...files} />}
       </Sections>
+      {isFullView && files && (
+        <Sections>
+          <MediaGallery {...files} fullView />
+        </Sections>
+      )}
     </SidePanel>
   );
 }
+
+const AccountId = ({ id }: { readonly id: string }) => (
+  <Box>
+    <BoxHead>
+      <h4>Mivra ID</h4>
+      <CopyIconButton content={id} iconSize={22} onClick={() => {}} />
+    </BoxHead>
+    <Id>{id}</Id>
+  </Box>
+);
+
+const Moderators = ({ roomId }: { readonly roomId: string }) => (
+  <Box>
+    <BoxHead>
+      <h4>Moderators</h4>
+      <MivraButton
+        buttonType={MivraButtonType.Square}
+        text={i18n('add')}
+        onClick={() => showAddModeratorsByConvoId(roomId)}
+      />
+      <MivraButton
+        buttonType={MivraButtonType.Square}
+        text={i18n('remove')}
+        onClick={() => showRemoveModeratorsByConvoId(roomId)}
+      />
+    </BoxHead>
+  </Box>
+);
 
 const Sections = styled.div`
   display: flex;
@@ -33,9 +102,27 @@ const Sections = styled.div`
   gap: 10px;
   min-height: 0;
   overflow-y: auto;
-  padding: 0 16px 16px;
+  padding: 4px 16px 16px;
 
+  &[hidden] {
+    display: none;
+  }
   > * {
     flex: none;
   }
+`;
+
+const Count = styled.p`
+  color: var(--color-text-subtle);
+  font-size: 13px;
+  margin: 0;
+  text-align: center;
+`;
+
+const Id = styled.code`
+  display: block;
+  font: 13px / 1.6 var(--font-mono), monospace;
+  overflow-wrap: anywhere;
+  padding: 0 14px 8px;
+  user-select: text;
 `;

@@ -61,6 +61,9 @@ export function SidePanel({ title, onClose, onBack, children }: Props) {
 }
 
 const Panel = styled.aside`
+  /* Fields would not show on this ground. */
+  --color-input-background: var(--color-inbox-background);
+
   background: var(--color-conversation-list);
   border-radius: 20px;
   display: flex;

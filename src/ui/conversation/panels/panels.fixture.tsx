@@ -1,13 +1,21 @@
 import type { Fixtures } from '../../../../tests/fixtures/fixtures';
 import { makeConversation } from '../../../../tests/support/props';
 import { OUR_ID } from '../../../../tests/support/stage';
+import { channels } from '../../../data/channel';
 import type { ConversationModelProps } from '../../../state/conversation-props';
 import {
   conversationAdded,
   openConversationExternal,
   openRightPanel,
 } from '../../../state/conversations';
-import { SmartMivraConversation } from '../SmartMivraConversation';
+import { ProfileInfo } from './ProfileInfo';
+
+// There is no database here, and the gallery has states of its own.
+const findNothing = async () => [];
+Object.assign(channels, {
+  getMessagesWithVisualMediaAttachments: findNothing,
+  getMessagesWithFileAttachments: findNothing,
+});
 
 const ID = `c7${'9'.repeat(64)}`;
 const contactId = (number: number) => `c7${String(number).padStart(64, 'a')}`;
@@ -32,8 +40,16 @@ const show =
     );
     store.dispatch(openRightPanel());
     return (
-      <div style={{ containerType: 'inline-size', display: 'flex', height: 700 }}>
-        <SmartMivraConversation />
+      <div
+        style={{
+          background: 'var(--color-inbox-background)',
+          containerType: 'inline-size',
+          height: 700,
+          position: 'relative',
+          width: 320,
+        }}
+      >
+        <ProfileInfo />
       </div>
     );
   };
@@ -44,7 +60,17 @@ const group = {
   members: [contactId(4), OUR_ID, contactId(0), contactId(1), contactId(2)],
 } as const satisfies Partial<ConversationModelProps>;
 
+const room = {
+  type: 'group',
+  isPublic: true,
+  name: 'Harbour Market',
+  subscriberCount: 412,
+} as const;
+
 export default {
   'our own secret group': show({ ...group, groupAdmins: [OUR_ID], weAreAdmin: true }),
   "another's secret group": show({ ...group, groupAdmins: [contactId(0)] }),
+  'a group that we left': show({ ...group, left: true }),
+  'a room that we moderate': show({ ...room, weAreAdmin: true }),
+  'a contact with a nickname': show({ profileName: 'maren', name: 'Maren from the boat shed' }),
 } satisfies Fixtures;

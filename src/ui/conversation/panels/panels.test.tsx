@@ -1,10 +1,10 @@
-import { act, fireEvent, screen } from '@testing-library/react';
+import { act, fireEvent, screen, within } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 import { makeConversation } from '../../../../tests/support/props';
 import { render } from '../../../../tests/support/render';
 import { confirm, getToastIds } from '../../../../tests/support/screen-store';
 import { createTestStore, OUR_ID } from '../../../../tests/support/stage';
-import { removeMembers } from '../../../messaging/actions/secret-groups';
+import { removeMembers, renameSecretGroup } from '../../../messaging/actions/secret-groups';
 import type { ConversationModelProps } from '../../../state/conversation-props';
 import {
   conversationAdded,
@@ -15,6 +15,9 @@ import { ConversationHeaderWithDetails } from '../header/ConversationHeader';
 import { ProfileInfo } from './ProfileInfo';
 
 vi.mock('../../../messaging/actions/secret-groups');
+vi.mock('../../../messaging/conversations/shared-files', () => ({
+  getMediaGalleryProps: async () => ({ media: [], documents: [] }),
+}));
 
 const ID = `c7${'1'.repeat(64)}`;
 const [maren, emil, priya] = ['a', 'b', 'c'].map(digit => `c7${digit.repeat(64)}`) as [
@@ -72,6 +75,53 @@ test('the panel has the focus until Escape gives it back', () => {
   fireEvent.keyDown(panel, { key: 'Escape' });
   expect(screen.queryByRole('complementary')).toBeNull();
   expect(document.activeElement).toBe(title);
+});
+
+const room = { type: 'group', isPublic: true, name: 'Lake House', subscriberCount: 412 } as const;
+const timer = 'Disappearing Messages';
+const add = 'Add +';
+
+test.each<[string, Partial<ConversationModelProps>, string[]]>([
+  ['a contact', { name: 'Lake House' }, ['Copy', timer]],
+  ['a blocked contact', { name: 'Lake House', isBlocked: true }, ['Copy']],
+  ['our own group', group, ['Edit Group', timer, 'Remove Users', add, 'Leave Group']],
+  ['a group', { ...group, weAreAdmin: false }, ['Edit Group', timer, add, 'Leave Group']],
+  ['a blocked group', { ...group, isBlocked: true }, ['Leave Group']],
+  ['a group that we left', { ...group, left: true }, ['You have left the group.']],
+  [
+    'a group without us',
+    { ...group, isKickedFromGroup: true },
+    ['You were removed from the group.'],
+  ],
+  ['a room', room, ['Delete Messages']],
+  [
+    'a room that we moderate',
+    { ...room, weAreAdmin: true },
+    ['Edit Group', 'Add', 'Remove', 'Delete Messages'],
+  ],
+])('what can be done with %s', (_title, props, expected) => {
+  openPanel(props);
+  const buttons = within(screen.getByRole('complementary')).getAllByRole('button');
+  expect(buttons.map(button => button.getAttribute('aria-label') ?? button.textContent)).toEqual([
+    'Close',
+    ...expected,
+    'Media, docs',
+  ]);
+});
+
+test('a group gets no empty name', () => {
+  openPanel(group);
+  const save = (name: string) => {
+    fireEvent.change(screen.getByRole('textbox'), { target: { value: name } });
+    press('Save');
+  };
+  press('Edit Group');
+  save('  ');
+  screen.getByText('Please enter a group name');
+  expect(renameSecretGroup).not.toHaveBeenCalled();
+  save(' Boat House ');
+  expect(renameSecretGroup).toHaveBeenCalledExactlyOnceWith(ID, 'Boat House');
+  expect(screen.queryByRole('textbox')).toBeNull();
 });
 
 test('marked members are removed once that is confirmed, and nobody who came meanwhile', async () => {

@@ -1,0 +1,53 @@
+/** What was shared in a conversation, for its gallery: the newest first. */
+import { channels } from '../../data/channel';
+import type { AttachmentRecord, MessageAttributes } from '../../data/message-record';
+import type { MediaItem } from '../../state/conversations';
+import { isAudio, isFile } from '../attachments/kinds';
+import { MessageModel } from './message';
+import { getPropsForAttachment } from './message-props';
+
+const MAX_MEDIA_MESSAGES = 50;
+const MAX_FILE_MESSAGES = 100;
+
+export interface SharedFiles {
+  /** Pictures and videos. */
+  readonly media: MediaItem[];
+  readonly documents: MediaItem[];
+}
+
+export async function getMediaGalleryProps(conversationId: string): Promise<SharedFiles> {
+  const [withMedia, withFiles] = await Promise.all([
+    channels.getMessagesWithVisualMediaAttachments(conversationId, MAX_MEDIA_MESSAGES),
+    channels.getMessagesWithFileAttachments(conversationId, MAX_FILE_MESSAGES),
+  ]);
+  return {
+    media: withMedia.flatMap(message => toMediaItems(message, hasPicture)),
+    documents: withFiles.flatMap(message => toMediaItems(message, isDocument)),
+  };
+}
+
+const hasPicture = ({ thumbnail, pending, error }: AttachmentRecord) =>
+  Boolean(thumbnail && !pending && !error);
+const isDocument = (attachment: AttachmentRecord) =>
+  isFile(attachment) && !isAudio(attachment.contentType);
+
+function toMediaItems(
+  record: MessageAttributes,
+  isWanted: (attachment: AttachmentRecord) => boolean,
+): MediaItem[] {
+  const { attachments = [], serverTimestamp, sent_at, received_at } = record;
+  const messageSender = new MessageModel(record).getSource() ?? '';
+  return attachments
+    .filter(isWanted)
+    .map(getPropsForAttachment)
+    .map((attachment, index) => ({
+      objectURL: attachment.url,
+      thumbnailObjectUrl: attachment.thumbnail?.url,
+      contentType: attachment.contentType ?? '',
+      index,
+      messageTimestamp: serverTimestamp || sent_at || received_at || 0,
+      messageSender,
+      messageId: record.id,
+      attachment,
+    }));
+}

@@ -1,0 +1,59 @@
+/** Sets how long messages stay. The header tells what holds now. */
+import { useState } from 'react';
+import { styled } from 'styled-components';
+import { setDisappearingMessagesByConvoId } from '../../../messaging/actions/conversation-settings';
+import { ExpirationTimerOptions } from '../../../messaging/conversations/timer-options';
+import { MivraIcon } from '../../icons';
+import { Box, RowButton } from './sections';
+
+export function DisappearingMessages({ conversationId }: { readonly conversationId: string }) {
+  const [isOpen, setIsOpen] = useState(false);
+  return (
+    <Box>
+      <RowButton type="button" aria-expanded={isOpen} onClick={() => setIsOpen(!isOpen)}>
+        <MivraIcon iconType="stopwatch" iconSize={22} />
+        <span style={{ flex: 1 }}>{i18n('disappearingMessages')}</span>
+        <MivraIcon iconType="chevron" iconSize={18} iconRotation={isOpen ? 0 : 270} />
+      </RowButton>
+      {isOpen && (
+        <Choices>
+          {ExpirationTimerOptions.getTimerSecondsWithName().map(({ name, value }) => (
+            <button
+              key={value}
+              type="button"
+              onClick={() => {
+                setIsOpen(false);
+                setDisappearingMessagesByConvoId(conversationId, value);
+              }}
+            >
+              {name}
+            </button>
+          ))}
+        </Choices>
+      )}
+    </Box>
+  );
+}
+
+const Choices = styled.div`
+  display: grid;
+  gap: 4px;
+  grid-template-columns: repeat(4, 1fr);
+  padding: 6px 10px;
+
+  > button {
+    background: none;
+    border: 0;
+    border-radius: 10px;
+    color: inherit;
+    cursor: pointer;
+    font-size: 12px;
+    min-height: 38px;
+    padding: 0;
+    transition: background-color var(--default-duration);
+
+    &:hover {
+      background: var(--color-disappear-time-hover);
+    }
+  }
+`;
