@@ -28,11 +28,11 @@ export function ContactChoice({ groupId, chosen }: Props) {
   );
 }
 
-/** Scrolls by itself where its place is lower than all contacts. */
+/** Scrolls by itself where its place, a column, is lower than all contacts. */
 const List = styled.div`
   display: flex;
   flex-direction: column;
-  max-height: 100%;
+  min-height: 0;
 `;
 
 const None = styled.p`

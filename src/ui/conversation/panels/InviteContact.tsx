@@ -24,7 +24,7 @@ export function InviteContact({ conversationId, ref }: Props) {
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the rows inside take the keys
     <div
-      style={{ height: '100%' }}
+      style={{ display: 'flex', flexDirection: 'column' }}
       onKeyDown={event => {
         if (event.key === 'Enter') {
           event.preventDefault();

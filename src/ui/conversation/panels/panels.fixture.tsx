@@ -24,7 +24,10 @@ const NAMES = ['Maren', 'Emil', 'Priya', 'Oskar', 'Wilhelmina von und zu Oberwit
 const show =
   (props: Partial<ConversationModelProps>): Fixtures[string] =>
   store => {
-    const contacts = NAMES.map((profileName, number) => ({ id: contactId(number), profileName }));
+    const contacts = Array.from({ length: 20 }, (_, number) => ({
+      id: contactId(number),
+      profileName: NAMES[number] ?? `Contact ${number}`,
+    }));
     const us = { id: OUR_ID, isMe: true, profileName: 'Jonas' };
     for (const conversation of [{ id: ID, ...props }, us, ...contacts]) {
       const data = makeConversation(conversation);
