@@ -30,6 +30,9 @@ export const CONVERSATION = {
   MAX_VOICE_MESSAGE_DURATION: 300,
 } as const;
 
+/** Below the user-data folder. By its ending the search of macOS leaves it out. */
+export const ATTACHMENTS_FOLDER = 'attachments.noindex';
+
 /** Decimal megabytes: the file server counts so. */
 export const MAX_ATTACHMENT_FILESIZE_BYTES = 6 * 1000 * 1000;
 

@@ -2,6 +2,7 @@
 import { mkdirSync, rmSync } from 'node:fs';
 import { readdir, rm } from 'node:fs/promises';
 import path from 'node:path';
+import { ATTACHMENTS_FOLDER } from '../core/constants';
 import type { MessageHandlers } from '../shell/main/shell';
 import { callDatabase } from './database/client';
 
@@ -38,7 +39,7 @@ export function initAttachmentsChannel(
 }
 
 function getAttachmentsPath(userDataPath: string): string {
-  return path.join(userDataPath, 'attachments.noindex');
+  return path.join(userDataPath, ATTACHMENTS_FOLDER);
 }
 
 /** The next file that is written makes the folder anew. */

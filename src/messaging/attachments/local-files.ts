@@ -2,6 +2,7 @@
  * The files of this account on disk: each under a random name in the attachments folder, encrypted with the key that the
  * item store keeps. Records name them by their path below the folder.
  */
+import { ATTACHMENTS_FOLDER } from '../../core/constants';
 import { fromHexToArray, toHex } from '../../core/encoding';
 import { callUtilsWorker } from '../../core/worker/bridge';
 import { spare } from '../../core/worker/transfer';
@@ -9,7 +10,6 @@ import { ATTACHMENT_KEY_ITEM_ID } from '../../data/attachment-key';
 import { Data } from '../../data/data';
 import { request } from '../../shell/page/connection';
 
-const FOLDER = 'attachments.noindex';
 const NAME_LENGTH = 32;
 
 let attachmentsPath: string | undefined;
@@ -23,7 +23,7 @@ export async function initializeAttachmentLogic(): Promise<void> {
   if (!userDataPath || userDataPath.length <= 10) {
     throw new Error('userDataPath cannot have length <= 10');
   }
-  attachmentsPath = `${userDataPath}/${FOLDER}`;
+  attachmentsPath = `${userDataPath}/${ATTACHMENTS_FOLDER}`;
 }
 
 export function getAttachmentPath(): string {
@@ -49,7 +49,11 @@ export async function writeNewAttachmentData(content: Uint8Array): Promise<strin
   if (!file) {
     throw new Error('A file could not be encrypted, so it was not written');
   }
-  await request('writeUserFile', `${FOLDER}/${relativePath}`, file.encryptedBufferWithHeader);
+  await request(
+    'writeUserFile',
+    `${ATTACHMENTS_FOLDER}/${relativePath}`,
+    file.encryptedBufferWithHeader,
+  );
   return relativePath;
 }
 
@@ -72,7 +76,7 @@ function pathOfFile(relativePath: string): string {
   if (!confined) {
     throw new Error('Invalid relative path');
   }
-  return `${FOLDER}/${confined}`;
+  return `${ATTACHMENTS_FOLDER}/${confined}`;
 }
 
 /** No path leads out of the folder, and none that tries is followed part of its way. */
