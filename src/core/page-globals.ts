@@ -17,6 +17,9 @@ export interface SharedPageGlobals {
 
 export const pageGlobals = globalThis as Partial<SharedPageGlobals>;
 
+/** Whether the machine has a connection. Where nobody tells, it counts as having one. */
+export const hasNetwork = (): boolean => pageGlobals.getGlobalOnlineStatus?.() !== false;
+
 declare global {
   /** The texts of the user's locale. The only global that all code may use without an import. */
   var i18n: TranslationFunction;

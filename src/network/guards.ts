@@ -3,7 +3,7 @@
  */
 import { toHex } from '../core/encoding';
 import { log } from '../core/log';
-import { pageGlobals } from '../core/page-globals';
+import { hasNetwork } from '../core/page-globals';
 import { getStoragePubKey } from '../core/pubkey';
 import { AbortRetryError } from '../core/retry';
 import type { HttpResponse } from '../shell/http';
@@ -67,7 +67,7 @@ export async function selectGuardNodes(): Promise<readonly Snode[]> {
   const candidates = shuffled(pool);
   const passed: Snode[] = [];
   for (let round = 0; passed.length < desiredGuardCount; round += 1) {
-    if (pageGlobals.getGlobalOnlineStatus?.() === false) {
+    if (!hasNetwork()) {
       throw failure('selectedGuardNodes: offline');
     }
     if (round === MAX_TEST_ROUNDS) {

@@ -5,7 +5,7 @@
 import { DURATION, SWARM_POLLING_TIMEOUT } from '../core/constants';
 import { log } from '../core/log';
 import { getOurPubKeyFromCache } from '../core/own-identity';
-import { pageGlobals } from '../core/page-globals';
+import { hasNetwork } from '../core/page-globals';
 import { PubKey } from '../core/pubkey';
 import { handOn } from './hand-on';
 import { getHasSeenHF170, getHasSeenHF180 } from './hard-forks';
@@ -109,7 +109,7 @@ export class SwarmPolling {
 
   private async tick(): Promise<void> {
     this.isMoreWaiting = false;
-    if (pageGlobals.getGlobalOnlineStatus?.() === false) {
+    if (!hasNetwork()) {
       log.error('pollForAllKeys: offline');
       showIsOnline(false);
       return;

@@ -1,6 +1,6 @@
 /** The server that keeps the encrypted files of chats and secret groups, and knows the latest release. */
 import { log } from '../../core/log';
-import { pageGlobals } from '../../core/page-globals';
+import { hasNetwork } from '../../core/page-globals';
 import { callUtilsWorker } from '../../core/worker/bridge';
 import { spare } from '../../core/worker/transfer';
 import { sendViaOnionToNonSnode } from '../../network/server-requests';
@@ -42,7 +42,7 @@ const getFilesUrl = () => `${attachmentsSurroundings.get().fileServer.url}/${FIL
 
 /** Gives the reply's result, or nothing when there is none. */
 async function ask(endpoint: string, method = 'GET', body = ''): Promise<string | undefined> {
-  if (pageGlobals.getGlobalOnlineStatus?.() === false) {
+  if (!hasNetwork()) {
     throw new Error('Network is not available');
   }
   const { url, publicKey } = attachmentsSurroundings.get().fileServer;

@@ -1,5 +1,5 @@
 /** Requests to the servers of social groups. Whoever needs a room's token gets it from `room-token`. */
-import { pageGlobals } from '../../core/page-globals';
+import { hasNetwork } from '../../core/page-globals';
 import { AbortRetryError } from '../../core/retry';
 import { OpenGroupData } from '../../data/open-groups';
 import type { OnionReply } from '../../network/onion-requests';
@@ -30,7 +30,7 @@ export async function sendRoomRequest({
   headers,
 }: OpenGroupV2Request): Promise<OnionReply | undefined> {
   const url = buildUrl(room, endpoint, method === 'GET' ? queryParams : undefined);
-  if (pageGlobals.getGlobalOnlineStatus?.() === false) {
+  if (!hasNetwork()) {
     throw new AbortRetryError('Network is not available');
   }
   const reply = await sendViaOnionToNonSnode(

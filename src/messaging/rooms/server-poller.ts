@@ -1,7 +1,7 @@
 /** Asks one server for news of all our rooms there, as long as we have one. */
 import { DURATION } from '../../core/constants';
 import { log } from '../../core/log';
-import { pageGlobals } from '../../core/page-globals';
+import { hasNetwork } from '../../core/page-globals';
 import type { RoomLocation } from '../attachments/surroundings';
 import {
   compactFetchEverything,
@@ -98,8 +98,7 @@ export class OpenGroupServerPoller {
     return async () => {
       const { serverUrl } = this;
       const roomIds = new Set([...this.roomIdsToPoll].filter(id => !busyRoomIds.has(id)));
-      const isOnline = pageGlobals.getGlobalOnlineStatus?.() !== false;
-      if (signal.aborted || isPolling || roomIds.size === 0 || !isOnline) {
+      if (signal.aborted || isPolling || roomIds.size === 0 || !hasNetwork()) {
         return;
       }
       isPolling = true;
