@@ -2,6 +2,7 @@
 import { requestSync, send } from '../shell/page/connection';
 import { setZoomFactor } from '../shell/page/window-calls';
 import { Storage } from './item-store';
+import { SettingsKey } from './settings-key';
 
 export const getMediaPermissions = () => requestSync('getMediaPermissions');
 export const setMediaPermissions = (isAllowed: unknown) =>
@@ -18,7 +19,7 @@ export const setAutoUpdateEnabled = (isEnabled: unknown) =>
 const readFromMainProcess = new Map<string, () => boolean>([
   ['media-permissions', getMediaPermissions],
   ['call-media-permissions', getCallMediaPermissions],
-  ['auto-update', getAutoUpdateEnabled],
+  [SettingsKey.settingsAutoUpdate, getAutoUpdateEnabled],
 ]);
 
 /** With a true comparison the answer is whether the setting is on, else the setting itself. */
@@ -29,7 +30,7 @@ export function getSettingValue(id: string, comparison?: unknown): unknown {
 }
 
 export async function setSettingValue(id: string, value: unknown): Promise<void> {
-  if (id === 'auto-update') {
+  if (id === SettingsKey.settingsAutoUpdate) {
     setAutoUpdateEnabled(value);
   } else {
     await Storage.put(id, value);

@@ -4,6 +4,7 @@ import { fromHexToArray, toHex } from '../../core/encoding';
 import { trigger } from '../../core/events';
 import { forgetIdentityKeyPair, getOurPubKeyStrFromCache } from '../../core/own-identity';
 import { mnDecode } from '../../core/recovery-phrase';
+import { ATTACHMENT_KEY_ITEM_ID } from '../../data/attachment-key';
 import { Storage, saveRecoveryPhrase, setLocalPubKey } from '../../data/item-store';
 import { Registration } from '../../data/registration';
 import { SettingsKey } from '../../data/settings-key';
@@ -24,7 +25,7 @@ const ITEMS_OF_AN_ACCOUNT = [
   SettingsKey.settingsReadReceipt,
   SettingsKey.settingsTypingIndicator,
   'regionCode',
-  'local_attachment_encrypted_key',
+  ATTACHMENT_KEY_ITEM_ID,
 ];
 
 /** Fails with a text for the user when the phrase is none. */
