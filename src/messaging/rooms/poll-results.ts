@@ -1,5 +1,6 @@
 /** Applies to rooms and their conversations what a poll of their server brought. */
 import { log } from '../../core/log';
+import { sleepFor } from '../../core/promises';
 import { getOpenGroupV2ConversationId } from '../../core/room-id';
 import { Data } from '../../data/data';
 import { OpenGroupData } from '../../data/open-groups';
@@ -16,6 +17,9 @@ import {
 import { handleOpenGroupV2Message } from './received-room-message';
 import type { OpenGroupMessageV2 } from './room-message';
 import { hashRoomPicture, setRoomPicture } from './room-picture';
+
+/** The window stands still while it reads them. */
+const MOST_AT_ONCE = 100;
 
 type Handler<Result> = (
   result: Result,
@@ -86,7 +90,11 @@ async function handleNewMessages(
   }
   // Posts of ours that are under way may be among them. Once they are done, they are known.
   await conversation.queueJob(async () => {});
-  for (const message of await filterDuplicatesFromDbAndIncoming(messages)) {
+  const news = await filterDuplicatesFromDbAndIncoming(messages);
+  for (const [index, message] of news.entries()) {
+    if (index % MOST_AT_ONCE === 0) {
+      await sleepFor(0);
+    }
     try {
       await handleOpenGroupV2Message(message, conversation);
     } catch (error) {
