@@ -72,7 +72,11 @@ const room = {
 
 export default {
   'our own secret group': show({ ...group, groupAdmins: [OUR_ID], weAreAdmin: true }),
-  "another's secret group": show({ ...group, groupAdmins: [contactId(0)] }),
+  'a group with a long name': show({
+    ...group,
+    name: 'Neighbours of the upper lake and friends of the oberwittelsbacher ladder',
+    groupAdmins: [contactId(0)],
+  }),
   'a group that we left': show({ ...group, left: true }),
   'a room that we moderate': show({ ...room, weAreAdmin: true }),
   'a contact with a nickname': show({ profileName: 'maren', name: 'Maren from the boat shed' }),

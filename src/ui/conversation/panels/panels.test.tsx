@@ -136,6 +136,8 @@ test('marked members are removed once that is confirmed, and nobody who came mea
   const members = [...group.members, priya];
   act(() => void store.dispatch(conversationsChanged([makeConversation({ ...group, members })])));
   press('Remove Users');
+  press('Media, docs');
+  press('Back');
   expect(getMarks()).toEqual([
     ['JonasAdmin', false],
     ['Maren', true],
