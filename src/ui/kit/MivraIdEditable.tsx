@@ -2,6 +2,7 @@
 import { useRef } from 'react';
 import { styled } from 'styled-components';
 import { useFocusMount } from '../../state/view-hooks';
+import { fieldLook } from './field-look';
 
 interface Props {
   readonly value?: string;
@@ -63,20 +64,10 @@ export function MivraIdEditable({
 }
 
 const Frame = styled.div<{ $isDisabled: boolean }>`
-  background: var(--color-input-background);
-  border-radius: 16px;
+  ${fieldLook}
   color: var(--color-input-text);
   padding: 16px;
-  transition: box-shadow var(--default-duration);
   width: 100%;
-
-  &:hover {
-    box-shadow: inset 0 0 0 1px var(--color-mivra-border);
-  }
-  &:has(:focus-visible) {
-    outline: 2px solid var(--focus-ring);
-    outline-offset: 2px;
-  }
 
   textarea {
     background: none;

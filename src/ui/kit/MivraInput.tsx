@@ -2,6 +2,7 @@
 import { type ReactNode, type Ref, useId, useState } from 'react';
 import { styled } from 'styled-components';
 import { MivraIconButton } from '../icons';
+import { fieldLook } from './field-look';
 
 interface Props {
   readonly type?: string;
@@ -94,24 +95,15 @@ const Column = styled.div`
   width: 100%;
 `;
 
-/** The look of all fields. */
+/** Holds one line, and buttons beside it. */
 export const Field = styled.div`
+  ${fieldLook}
   align-items: center;
-  background: var(--color-input-background);
-  border-radius: 16px;
   display: flex;
   height: 60px;
   padding: 0 18px;
   position: relative;
-  transition: box-shadow var(--default-duration);
 
-  &:hover {
-    box-shadow: inset 0 0 0 1px var(--color-mivra-border);
-  }
-  &:has(input:focus-visible) {
-    outline: 2px solid var(--focus-ring);
-    outline-offset: 2px;
-  }
   &.wrong {
     box-shadow: inset 0 0 0 2px var(--color-destructive);
   }
