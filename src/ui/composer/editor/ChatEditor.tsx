@@ -6,6 +6,7 @@ import { createEditor, type LexicalEditor, mergeRegister } from 'lexical';
 import { useLayoutEffect, useRef } from 'react';
 import { styled } from 'styled-components';
 import { log } from '../../../core/log';
+import { codeBlockLook, inlineCodeLook, quoteLook } from '../../kit/message-body/markup-look';
 import { oneLine } from '../../kit/Text';
 import { registerDraft } from './draft';
 import { MentionPlugin } from './MentionPlugin';
@@ -109,20 +110,13 @@ const Text = styled.div`
     padding-inline-start: 22px;
   }
   blockquote {
-    background: #00000026;
-    border-inline-start: 4px solid var(--color-accent);
-    border-radius: 4px;
-    margin: 4px 0;
-    padding: 4px 10px;
+    ${quoteLook}
   }
   .code-block {
-    background: #00000026;
+    ${codeBlockLook}
     border-radius: 6px;
     display: block;
-    font: 13px / 1.5 var(--font-mono), monospace;
     margin: 4px 0;
-    padding: 8px 10px;
-    tab-size: 2;
   }
   .bold {
     font-weight: 700;
@@ -134,8 +128,7 @@ const Text = styled.div`
     text-decoration: line-through;
   }
   .code {
-    font-family: var(--font-mono), monospace;
-    font-size: 0.93em;
+    ${inlineCodeLook}
   }
   .mention-node {
     font-weight: 600;

@@ -7,6 +7,7 @@ import { renderNewLines } from './AddNewLines';
 import { FENCE, renderMarkdownBlocks } from './block-markup';
 import { Emojify } from './Emojify';
 import { Linkify } from './Linkify';
+import { codeBlockLook, inlineCodeLook, quoteLook } from './markup-look';
 import type { TextRenderer } from './text-renderer';
 
 interface Props {
@@ -85,20 +86,16 @@ const Body = styled.div`
   }
 
   .code-block {
-    background: #00000026;
+    ${codeBlockLook}
     border-radius: 10px;
-    font: 13px / 1.5 var(--font-mono), monospace;
     margin: 6px 0;
     overflow-x: auto;
-    padding: 8px 10px;
-    tab-size: 2;
     white-space: pre-wrap;
   }
 
   .inline-code {
+    ${inlineCodeLook}
     display: inline-block;
-    font-family: var(--font-mono), monospace;
-    font-size: 0.93em;
     opacity: 0.85;
   }
 
@@ -108,11 +105,7 @@ const Body = styled.div`
   }
 
   .markdown-quote {
-    background: #00000026;
-    border-inline-start: 4px solid var(--color-accent);
-    border-radius: 4px;
-    margin: 4px 0;
-    padding: 4px 10px;
+    ${quoteLook}
   }
 
   .mention-profile-name {

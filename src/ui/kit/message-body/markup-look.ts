@@ -1,0 +1,22 @@
+/** How markup looks, in messages and while they are written. */
+import { css } from 'styled-components';
+
+export const quoteLook = css`
+  background: #00000026;
+  border-inline-start: 4px solid var(--color-accent);
+  border-radius: 4px;
+  margin: 4px 0;
+  padding: 4px 10px;
+`;
+
+export const codeBlockLook = css`
+  background: #00000026;
+  font: 13px / 1.5 var(--font-mono), monospace;
+  padding: 8px 10px;
+  tab-size: 2;
+`;
+
+export const inlineCodeLook = css`
+  font-family: var(--font-mono), monospace;
+  font-size: 0.93em;
+`;
