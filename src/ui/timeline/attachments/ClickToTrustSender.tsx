@@ -9,7 +9,9 @@ import {
 import type { MivraIconType } from '../../../state/look';
 import type { PropsForAttachment } from '../../../state/message-props';
 import { MivraIcon } from '../../icons';
+import { oneLine } from '../../kit/Text';
 import { VerticalLine } from '../bubble/VerticalLine';
+import { FileLine } from './FileLine';
 
 interface Props {
   readonly messageId: string;
@@ -20,7 +22,6 @@ export function ClickToTrustSender({ messageId, attachments }: Props) {
   const { icon, label } = describeKind(attachments[0]?.contentType);
   return (
     <Panel
-      type="button"
       onClick={event => {
         event.stopPropagation();
         fetchFilesOfMessage(messageId);
@@ -50,30 +51,17 @@ function describeKind(contentType: string | undefined): { icon: MivraIconType; l
     : { icon: 'document', label: 'Document' };
 }
 
-const Panel = styled.button`
-  align-items: center;
+const Panel = styled(FileLine)`
   background: #00000026;
-  border: 0;
   border-radius: 10px;
-  color: inherit;
-  cursor: pointer;
-  display: flex;
-  font-size: 13px;
-  gap: 10px;
-  line-height: 1.5;
   padding: 8px 14px 8px 8px;
-  text-align: start;
 
   :root[data-theme='light'] & {
     background: var(--color-input-background);
   }
 
   > .words {
-    display: grid;
-    min-width: 0;
-    overflow: hidden;
-    text-overflow: ellipsis;
-    white-space: nowrap;
+    ${oneLine}
   }
   .kind {
     align-items: center;

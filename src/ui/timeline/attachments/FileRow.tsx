@@ -3,7 +3,9 @@ import { styled } from 'styled-components';
 import { saveOrFetchAttachment } from '../../../messaging/actions/save-attachment';
 import { getExtensionForDisplay } from '../../../messaging/attachments/names';
 import type { PropsForAttachment } from '../../../state/message-props';
+import { oneLine } from '../../kit/Text';
 import { FileIcon } from '../../media/FileIcon';
+import { FileLine } from './FileLine';
 
 interface Props {
   readonly attachment: PropsForAttachment;
@@ -17,7 +19,6 @@ export function FileRow({ attachment, index, message }: Props) {
   const isMissing = !url && !pending;
   return (
     <Row
-      type="button"
       data-attachmentindex={index}
       onClick={event => {
         event.stopPropagation();
@@ -38,31 +39,16 @@ export function FileRow({ attachment, index, message }: Props) {
   );
 }
 
-const Row = styled.button`
-  align-items: center;
+const Row = styled(FileLine)`
   background: none;
-  border: 0;
   border-radius: 12px;
-  color: inherit;
-  cursor: pointer;
-  display: flex;
-  font-size: 13px;
-  gap: 10px;
   justify-self: start;
-  line-height: 1.5;
   max-width: 100%;
   padding: 0 10px 0 0;
-  text-align: start;
 
-  > .words {
-    display: grid;
-    min-width: 0;
-  }
   .name {
     font-size: 14px;
     max-width: 231px;
-    overflow: hidden;
-    text-overflow: ellipsis;
-    white-space: nowrap;
+    ${oneLine}
   }
 `;

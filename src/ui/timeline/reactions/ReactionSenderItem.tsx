@@ -7,6 +7,7 @@ import { updateReactListModal, updateUserDetailsModal } from '../../../state/mod
 import { MivraIcon } from '../../icons';
 import { Avatar, AvatarSize } from '../../kit/Avatar';
 import { ContactName } from '../../kit/ContactName';
+import { oneLine } from '../../kit/Text';
 
 interface Props {
   readonly messageId: string;
@@ -57,9 +58,7 @@ const Row = styled.li`
 
   > .name {
     flex: 1;
-    overflow: hidden;
-    text-overflow: ellipsis;
-    white-space: nowrap;
+    ${oneLine}
   }
   > .emoji {
     font-size: 20px;
