@@ -3,6 +3,7 @@ import { useSelector } from 'react-redux';
 import { styled } from 'styled-components';
 import { getShowScrollButton } from '../../state/timeline';
 import { MivraIconButton } from '../icons';
+import { CountPill } from './CountPill';
 
 interface Props {
   readonly onClickScrollBottom: () => void;
@@ -47,18 +48,9 @@ const Place = styled.div`
   }
 `;
 
-const Badge = styled.span`
-  background: var(--green-area);
-  border-radius: 10px;
-  color: #fff;
-  font-size: 12px;
-  font-weight: 600;
-  line-height: 20px;
+const Badge = styled(CountPill)`
   margin-top: -8px;
-  min-width: 20px;
-  padding: 0 6px;
   pointer-events: none;
-  text-align: center;
   z-index: 1;
 
   &:empty {

@@ -17,8 +17,8 @@ import { applyTheme, getTheme, type ThemeState } from '../../state/theme';
 import { getOurNumber } from '../../state/user';
 import { MivraIcon, type MivraIconType } from '../icons';
 import { Avatar, AvatarSize } from '../kit/Avatar';
+import { CountPill, shortenCount } from '../kit/CountPill';
 import { tooltip } from '../kit/TooltipHost';
-import { shortenCount } from './CountPill';
 import { NewChatMenu } from './NewChatMenu';
 import { OnionStatusLight } from './OnionStatusLight';
 import { SectionButton } from './SectionButton';
@@ -116,19 +116,13 @@ const Sections = styled.div`
   margin-top: min(32px, 4vh);
 `;
 
-const Badge = styled.span`
+const Badge = styled(CountPill)`
   background: var(--red-area);
   border: 3px solid var(--color-inbox-background);
   border-radius: 13px;
-  color: #fff;
-  font-size: 12px;
-  font-weight: 600;
-  line-height: 20px;
   min-width: 26px;
-  padding: 0 6px;
   position: absolute;
   right: -3px;
-  text-align: center;
   top: -3px;
 `;
 

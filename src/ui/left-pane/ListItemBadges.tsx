@@ -3,9 +3,9 @@ import { styled } from 'styled-components';
 import { openAtUnreadMention } from '../../messaging/actions/open-mention';
 import type { ConversationModelProps } from '../../state/conversation-props';
 import { MivraIcon } from '../icons';
+import { CountPill, shortenCount } from '../kit/CountPill';
 import { onPress } from '../kit/press';
 import { tooltip } from '../kit/TooltipHost';
-import { CountPill, shortenCount } from './CountPill';
 
 interface Props {
   readonly conversation: ConversationModelProps;

@@ -6,7 +6,7 @@ import { setOverlayMode } from '../../state/section';
 import { getHideMessageRequestBanner, hideMessageRequestBanner } from '../../state/user-config';
 import { MivraIcon } from '../icons';
 import { ContextMenu, showContextMenu } from '../kit/ContextMenu';
-import { CountPill } from './CountPill';
+import { CountPill } from '../kit/CountPill';
 
 const MENU_ID = 'message-requests-menu';
 
