@@ -2,9 +2,10 @@
  * What a failed onion request means: for the nodes that it passed, and for the loop that may try again. An
  * `AbortRetryError` ends that loop, any other error lets it try another path.
  */
+import { DURATION } from '../core/constants';
 import { log } from '../core/log';
 import { pageGlobals } from '../core/page-globals';
-import { allowOnlyOneAtATime } from '../core/promises';
+import { allowOnlyOneAtATime, sleepFor } from '../core/promises';
 import { AbortRetryError } from '../core/retry';
 import { keepAnswering } from './guards';
 import { memory } from './memory';
@@ -25,6 +26,9 @@ export const NEXT_NODE_NOT_FOUND_PREFIX = 'Next node not found: ';
 /** At this many failures a node is dropped, and a path together with its guard. A success lowers no count. */
 const FAILURE_THRESHOLD = 3;
 
+/** Requests fail by the dozen on a dead line. It is looked at once in this time. */
+const DEAD_LINE_PAUSE = 5 * DURATION.SECONDS;
+
 interface SwarmContext {
   /** The account or group whose swarm the request's target serves. */
   readonly associatedWith?: string;
@@ -43,7 +47,7 @@ interface RequestContext extends SwarmContext {
 export function noteSilence({ pubkey_ed25519 }: Snode): void {
   memory.silentGuards.add(pubkey_ed25519);
   if (isLineSilent()) {
-    judgeSilence().catch(reason => log.warn(`judgeSilence failed: ${reason.message}`));
+    allowOnlyOneAtATime('judgeSilence', judgeSilence);
   }
 }
 
@@ -60,10 +64,10 @@ export async function noteReply({ pubkey_ed25519 }: Snode): Promise<void> {
   }
 }
 
-/** Charges the guards that are silent on a working line. Fails when no seed node replies either: then it is the line. */
-function judgeSilence(): Promise<void> {
-  return allowOnlyOneAtATime('judgeSilence', async () => {
-    const guards = memory.guardNodes;
+/** Charges the guards that are silent on a working line. When no seed node replies either, it is the line. */
+async function judgeSilence(): Promise<void> {
+  const guards = memory.guardNodes;
+  try {
     const snodes = await fetchSnodePoolFromSeedNodeWithRetries(
       pageGlobals.getSeedNodeList?.() ?? [],
     );
@@ -75,7 +79,10 @@ function judgeSilence(): Promise<void> {
     for (const guard of guards.filter(guard => !living.includes(guard))) {
       await incrementBadGuardCountOrDrop(guard.pubkey_ed25519);
     }
-  });
+  } catch (error) {
+    log.warn('The line seems to be down:', error);
+    await sleepFor(DEAD_LINE_PAUSE);
+  }
 }
 
 /** Judges the guard's HTTP status, which speaks for the path. */
