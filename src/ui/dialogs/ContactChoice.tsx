@@ -37,6 +37,6 @@ const List = styled.div`
 
 const None = styled.p`
   color: var(--color-text-subtle);
-  margin: 10px 0;
+  margin: 10px 14px;
   text-align: center;
 `;

@@ -173,7 +173,7 @@ const Button = styled.button`
   }
 
   &:hover:not(.disabled) {
-    &.primary {
+    &:is(.default, .brand, .medium).primary {
       background: var(--color-primary-btn-hover-bg);
     }
     &:is(.default, .brand, .medium):is(.secondary, .danger) {

@@ -27,6 +27,10 @@ export const BoxHead = styled.header`
     font-size: 14px;
     font-weight: 500;
     padding: 8px;
+
+    &:hover {
+      background: var(--color-icon-btn-hover);
+    }
   }
 `;
 
