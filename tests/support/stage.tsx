@@ -1,6 +1,7 @@
 /** What screens have around them, for tests of components and for fixtures: a store, the theme, and silent neighbours. */
 import type { ReactNode } from 'react';
 import { Provider, useSelector } from 'react-redux';
+import { ExpirationTimerOptions } from '../../src/messaging/conversations/timer-options';
 import {
   createInitialState,
   createStore,
@@ -28,7 +29,10 @@ export function createTestStore(slices: Partial<StoreState> = {}): MivraStore {
     },
     callMedia: { addVideoEventsListener: () => {}, removeVideoEventsListener: () => {} },
   });
-  return createStore({ ...createInitialState(OUR_ID, [], []), ...slices });
+  return createStore({
+    ...createInitialState(OUR_ID, [], ExpirationTimerOptions.getTimerSecondsWithName()),
+    ...slices,
+  });
 }
 
 export function Stage({ store, children }: { store: MivraStore; children: ReactNode }) {

@@ -1,8 +1,9 @@
 /** Sets how long messages stay. The header tells what holds now. */
 import { useState } from 'react';
+import { useSelector } from 'react-redux';
 import { styled } from 'styled-components';
 import { setDisappearingMessagesByConvoId } from '../../../messaging/actions/conversation-settings';
-import { ExpirationTimerOptions } from '../../../messaging/conversations/timer-options';
+import { getTimerOptions } from '../../../state/timer-options';
 import { MivraIcon } from '../../icons';
 import { Box, RowButton } from './sections';
 
@@ -16,26 +17,31 @@ export function DisappearingMessages({ conversationId }: { readonly conversation
         <MivraIcon iconType="chevron" iconSize={18} iconRotation={isOpen ? 0 : 270} />
       </RowButton>
       {isOpen && (
-        <Choices>
-          {ExpirationTimerOptions.getTimerSecondsWithName().map(({ name, value }) => (
-            <button
-              key={value}
-              type="button"
-              onClick={() => {
-                setIsOpen(false);
-                setDisappearingMessagesByConvoId(conversationId, value);
-              }}
-            >
-              {name}
-            </button>
-          ))}
-        </Choices>
+        <Choices
+          onChoose={seconds => {
+            setIsOpen(false);
+            setDisappearingMessagesByConvoId(conversationId, seconds);
+          }}
+        />
       )}
     </Box>
   );
 }
 
-const Choices = styled.div`
+function Choices({ onChoose }: { readonly onChoose: (seconds: number) => void }) {
+  const { timerOptions } = useSelector(getTimerOptions);
+  return (
+    <Grid>
+      {timerOptions.map(({ name, value }) => (
+        <button key={value} type="button" onClick={() => onChoose(value)}>
+          {name}
+        </button>
+      ))}
+    </Grid>
+  );
+}
+
+const Grid = styled.div`
   display: grid;
   gap: 4px;
   grid-template-columns: repeat(4, 1fr);
