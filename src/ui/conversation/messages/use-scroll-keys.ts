@@ -24,9 +24,11 @@ export function useScrollKeys(container: RefObject<HTMLElement | null>): void {
     const getTarget = TARGETS[event.key];
     const focused = event.target as Element;
     const isCaretMoved = /^(Home|End)$/.test(event.key) && 'type' in focused;
-    // Another list was moved in, or something that lies over the messages.
+    // Another list was moved in, the panel beside the messages, or something that lies over them.
     const isUsed =
-      event.defaultPrevented || document.querySelector('[role="menu"], [role="dialog"]') !== null;
+      event.defaultPrevented ||
+      focused.closest('aside') !== null ||
+      document.querySelector('[role="menu"], [role="dialog"]') !== null;
     if (!list || !getTarget || isCaretMoved || isUsed) {
       return;
     }

@@ -5,6 +5,7 @@ import { styled } from 'styled-components';
 import { setDisappearingMessagesByConvoId } from '../../../messaging/actions/conversation-settings';
 import { getTimerOptions } from '../../../state/timer-options';
 import { MivraIcon } from '../../icons';
+import { useFocusReturn } from '../../kit/use-focus-return';
 import { Box, RowButton } from './sections';
 
 export function DisappearingMessages({ conversationId }: { readonly conversationId: string }) {
@@ -30,6 +31,7 @@ export function DisappearingMessages({ conversationId }: { readonly conversation
 
 function Choices({ onChoose }: { readonly onChoose: (seconds: number) => void }) {
   const { timerOptions } = useSelector(getTimerOptions);
+  useFocusReturn();
   return (
     <Grid>
       {timerOptions.map(({ name, value }) => (

@@ -43,39 +43,26 @@ export function GroupMembers({ id, weAreAdmin }: ConversationModelProps) {
     <Box>
       <BoxHead>
         <h4>{i18n('groupMembers')}</h4>
-        {task ? (
-          <>
-            <MivraIconButton
-              iconType="xWithCircle"
-              iconSize={24}
-              aria-label={i18n('cancel')}
-              onClick={() => setTask(undefined)}
-            />
-            <MivraIconButton
-              iconType="circleWithTick"
-              iconSize={24}
-              iconColor="var(--green-word)"
-              aria-label={i18n(task)}
-              onClick={task === 'add' ? add : askToRemove}
-            />
-          </>
-        ) : (
-          <>
-            {weAreAdmin && (
-              <MivraIconButton
-                iconType="deleteContact"
-                iconSize={24}
-                aria-label="Remove Users"
-                onClick={() => setTask('remove')}
-              />
-            )}
-            <MivraButton
-              buttonType={MivraButtonType.Square}
-              text={`${i18n('add')} +`}
-              onClick={() => setTask('add')}
-            />
-          </>
+        {/* The same buttons for each task: they keep the focus. */}
+        {(task || weAreAdmin) && (
+          <MivraIconButton
+            iconType={task ? 'xWithCircle' : 'deleteContact'}
+            iconSize={24}
+            aria-label={task ? i18n('cancel') : 'Remove Users'}
+            onClick={() => setTask(task ? undefined : 'remove')}
+          />
         )}
+        <MivraButton
+          buttonType={MivraButtonType.Square}
+          {...(task
+            ? {
+                iconType: 'circleWithTick',
+                iconSize: 24,
+                'aria-label': i18n(task),
+                onClick: task === 'add' ? add : askToRemove,
+              }
+            : { text: `${i18n('add')} +`, onClick: () => setTask('add') })}
+        />
       </BoxHead>
       <List>
         {task === 'add' ? (

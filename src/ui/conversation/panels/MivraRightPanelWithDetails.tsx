@@ -1,5 +1,6 @@
 /** Tells about the open conversation, and holds what changes it. */
-import { useState } from 'react';
+import { useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { useDispatch, useSelector } from 'react-redux';
 import { styled } from 'styled-components';
 import {
@@ -31,17 +32,22 @@ function Details(conversation: ConversationModelProps) {
   const dispatch = useDispatch();
   const files = useSharedFiles(id);
   const [isFullView, setIsFullView] = useState(false);
+  const fullViewButton = useRef<HTMLButtonElement>(null);
   const isAvailable = !(
     conversation.isKickedFromGroup ||
     conversation.left ||
     conversation.isBlocked
   );
   const title = isGroup ? 'Group Info' : 'Profile Info';
+  function goBack() {
+    flushSync(() => setIsFullView(false));
+    fullViewButton.current?.focus();
+  }
   return (
     <SidePanel
       title={isFullView ? 'Media & Documents' : title}
       onClose={() => dispatch(closeRightPanel())}
-      onBack={isFullView ? () => setIsFullView(false) : undefined}
+      onBack={isFullView ? goBack : undefined}
     >
       {/* Hidden only: whom one was about to remove stays marked. */}
       <Sections hidden={isFullView}>
@@ -52,7 +58,7 @@ function Details(conversation: ConversationModelProps) {
         {isPublic && weAreAdmin && isAvailable && <Moderators roomId={id} />}
         {isGroup && !isPublic && isAvailable && <GroupMembers {...conversation} />}
         {isGroup && <LeaveGroupButton {...conversation} />}
-        <RowButton type="button" onClick={() => setIsFullView(true)}>
+        <RowButton ref={fullViewButton} type="button" onClick={() => setIsFullView(true)}>
           Media, docs
           <MivraIcon iconType="chevron" iconSize={18} iconRotation={270} />
         </RowButton>
@@ -97,11 +103,9 @@ const Moderators = ({ roomId }: { readonly roomId: string }) => (
 
 const Sections = styled.div`
   display: flex;
-  flex: 1;
+  flex: 1 0 auto;
   flex-direction: column;
   gap: 10px;
-  min-height: 0;
-  overflow-y: auto;
   padding: 4px 16px 16px;
 
   &[hidden] {

@@ -17,6 +17,7 @@ export function ProfileHead({ conversation, isAvailable }: Props) {
   const { id, name, profileName, isGroup, isPublic, weAreAdmin, isVynHolder } = conversation;
   const [isEditing, setIsEditing] = useState(false);
   const canRename = isGroup && isAvailable && (!isPublic || weAreAdmin);
+  const isRenaming = canRename && isEditing;
   return (
     <>
       <Names>
@@ -26,24 +27,23 @@ export function ProfileHead({ conversation, isAvailable }: Props) {
           isVynHolder={isVynHolder}
         />
         {profileName && <b dir="auto">{profileName}</b>}
-        {!(canRename && isEditing) && (
-          <h4>
-            <span dir="auto">{name}</span>
-            {canRename && (
-              <MivraIconButton
-                iconType="pencil"
-                iconSize={18}
-                iconColor="var(--green-word)"
-                padding="6px"
-                aria-label={i18n('editGroup')}
-                // A room's server takes its name with its picture only.
-                onClick={() => (isPublic ? showUpdateGroupNameByConvoId(id) : setIsEditing(true))}
-              />
-            )}
-          </h4>
-        )}
+        {/* Only hidden: its pencil takes the focus back. */}
+        <h4 hidden={isRenaming}>
+          <span dir="auto">{name}</span>
+          {canRename && (
+            <MivraIconButton
+              iconType="pencil"
+              iconSize={18}
+              iconColor="var(--green-word)"
+              padding="6px"
+              aria-label={i18n('editGroup')}
+              // A room's server takes its name with its picture only.
+              onClick={() => (isPublic ? showUpdateGroupNameByConvoId(id) : setIsEditing(true))}
+            />
+          )}
+        </h4>
       </Names>
-      {canRename && isEditing && (
+      {isRenaming && (
         <ProfileName
           conversationId={id}
           grpName={name ?? ''}
@@ -67,7 +67,7 @@ const Names = styled.div`
     font-weight: 600;
     text-transform: capitalize;
   }
-  h4 {
+  h4:not([hidden]) {
     align-items: center;
     display: flex;
     font-size: var(--font-size-h4);

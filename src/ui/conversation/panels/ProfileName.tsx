@@ -4,6 +4,7 @@ import { styled } from 'styled-components';
 import { renameSecretGroup } from '../../../messaging/actions/secret-groups';
 import { MivraIconButton } from '../../icons';
 import { MivraInput } from '../../kit/MivraInput';
+import { useFocusReturn } from '../../kit/use-focus-return';
 import { isEscape } from '../../kit/use-window-key';
 
 const MAX_LENGTH = 19;
@@ -18,6 +19,7 @@ interface Props {
 export function ProfileName({ conversationId, grpName, onCloseEdit }: Props) {
   const [typed, setTyped] = useState(grpName);
   const [isRefused, setIsRefused] = useState(false);
+  useFocusReturn();
   useEffect(() => {
     if (isRefused) {
       const timer = setTimeout(() => setIsRefused(false), REFUSAL_MS);

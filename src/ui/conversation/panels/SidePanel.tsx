@@ -1,8 +1,9 @@
 /** The frame of what opens at the right edge of a conversation. It takes the keyboard's focus, and gives it back. */
-import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useRef } from 'react';
 import { styled } from 'styled-components';
 import { MivraIconButton } from '../../icons';
 import { useEscape } from '../../kit/use-escape';
+import { useFocusReturn } from '../../kit/use-focus-return';
 
 interface Props {
   readonly title: string;
@@ -14,19 +15,12 @@ interface Props {
 
 export function SidePanel({ title, onClose, onBack, children }: Props) {
   const panel = useRef<HTMLElement>(null);
-  const [previous] = useState(() => document.activeElement);
-
+  useFocusReturn();
   // biome-ignore lint/correctness/useExhaustiveDependencies: another page begins at its head
-  useEffect(() => panel.current?.focus(), [title]);
-  useEffect(
-    () => () => {
-      // Whoever writes a message meanwhile goes on writing.
-      if (document.activeElement === document.body && previous instanceof HTMLElement) {
-        previous.focus();
-      }
-    },
-    [previous],
-  );
+  useEffect(() => {
+    panel.current?.focus();
+    panel.current?.scrollTo({ top: 0 });
+  }, [title]);
   useEscape(() => {
     const { activeElement, body } = document;
     if (activeElement === body || panel.current?.contains(activeElement)) {
@@ -71,13 +65,15 @@ const Panel = styled.aside`
   flex-direction: column;
   margin: 10px 10px 10px 0;
   outline: 0;
-  overflow: hidden;
+  overflow-y: auto;
   width: clamp(300px, 25cqw, 420px);
 
-  /* The messages would have no room beside it. */
+  /* The messages would have no room beside it. Their scroll bar lies below. */
   @container (width < 1100px) {
+    border-radius: 20px 0 0 20px;
     bottom: 0;
     box-shadow: 0 12px 32px #0000003d;
+    margin-right: 0;
     position: absolute;
     right: 0;
     top: 0;
@@ -87,10 +83,14 @@ const Panel = styled.aside`
 
 const Head = styled.header`
   align-items: center;
+  background: inherit;
   display: flex;
   flex: none;
   gap: 10px;
   padding: 16px 16px 10px;
+  position: sticky;
+  top: 0;
+  z-index: 1;
 
   h3 {
     flex: 1;

@@ -1,9 +1,11 @@
 import { act, fireEvent, screen, within } from '@testing-library/react';
+import userEvent from '@testing-library/user-event';
 import { expect, test, vi } from 'vitest';
 import { makeConversation } from '../../../../tests/support/props';
 import { render } from '../../../../tests/support/render';
 import { confirm, getToastIds } from '../../../../tests/support/screen-store';
 import { createTestStore, OUR_ID } from '../../../../tests/support/stage';
+import { setDisappearingMessagesByConvoId } from '../../../messaging/actions/conversation-settings';
 import { removeMembers, renameSecretGroup } from '../../../messaging/actions/secret-groups';
 import type { ConversationModelProps } from '../../../state/conversation-props';
 import {
@@ -14,6 +16,8 @@ import {
 import { ConversationHeaderWithDetails } from '../header/ConversationHeader';
 import { ProfileInfo } from './ProfileInfo';
 
+vi.mock('../../../messaging/actions/conversation-settings');
+vi.mock('../../../messaging/actions/invite-contacts');
 vi.mock('../../../messaging/actions/secret-groups');
 vi.mock('../../../messaging/conversations/shared-files', () => ({
   getMediaGalleryProps: async () => ({ media: [], documents: [] }),
@@ -107,6 +111,31 @@ test.each<[string, Partial<ConversationModelProps>, string[]]>([
     ...expected,
     'Media, docs',
   ]);
+});
+
+test('whoever chooses by keyboard stays where it was', async () => {
+  openPanel(group);
+  const find = (name: string) => screen.getByRole('button', { name });
+  find('Disappearing Messages').focus();
+  await userEvent.keyboard('{Enter}');
+  find('5 Min').focus();
+  await userEvent.keyboard('{Enter}');
+  expect(setDisappearingMessagesByConvoId).toHaveBeenCalledExactlyOnceWith(ID, 300);
+  expect(document.activeElement).toBe(find('Disappearing Messages'));
+
+  find('Edit Group').focus();
+  await userEvent.keyboard('{Enter}{Escape}');
+  expect(document.activeElement).toBe(find('Edit Group'));
+
+  find('Add +').focus();
+  await userEvent.keyboard('{Enter}{Enter}');
+  expect(document.activeElement).toBe(find('Add +'));
+
+  find('Media, docs').focus();
+  await userEvent.keyboard('{Enter}');
+  find('Back').focus();
+  await userEvent.keyboard('{Enter}');
+  expect(document.activeElement).toBe(find('Media, docs'));
 });
 
 test('a group gets no empty name', () => {
