@@ -21,9 +21,9 @@ export function SidePanel({ title, onClose, onBack, children }: Props) {
     panel.current?.focus();
     panel.current?.scrollTo({ top: 0 });
   }, [title]);
-  useEscape(() => {
-    const { activeElement, body } = document;
-    if (activeElement === body || panel.current?.contains(activeElement)) {
+  useEscape(({ target }) => {
+    // Not the element that has the focus now: the message editor has just lost it to the same key.
+    if (target === document.body || panel.current?.contains(target as Node)) {
       onClose();
     }
   });

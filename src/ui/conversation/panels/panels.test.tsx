@@ -76,6 +76,10 @@ test('the panel has the focus until Escape gives it back', () => {
   const { title } = openPanel(group);
   const panel = screen.getByRole('complementary', { name: 'Group Info' });
   expect(document.activeElement).toBe(panel);
+  panel.blur();
+  // The message editor gives the focus up before others hear of the key.
+  fireEvent.keyDown(title, { key: 'Escape' });
+  expect(panel.isConnected).toBe(true);
   fireEvent.keyDown(panel, { key: 'Escape' });
   expect(screen.queryByRole('complementary')).toBeNull();
   expect(document.activeElement).toBe(title);
