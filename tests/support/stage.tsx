@@ -1,7 +1,6 @@
 /** What screens have around them, for tests of components and for fixtures: a store, the theme, and silent neighbours. */
 import type { ReactNode } from 'react';
 import { Provider, useSelector } from 'react-redux';
-import { ExpirationTimerOptions } from '../../src/messaging/conversations/timer-options';
 import {
   createInitialState,
   createStore,
@@ -29,10 +28,7 @@ export function createTestStore(slices: Partial<StoreState> = {}): MivraStore {
     },
     callMedia: { addVideoEventsListener: () => {}, removeVideoEventsListener: () => {} },
   });
-  return createStore({
-    ...createInitialState(OUR_ID, [], ExpirationTimerOptions.getTimerSecondsWithName()),
-    ...slices,
-  });
+  return createStore({ ...createInitialState(OUR_ID, [], []), ...slices });
 }
 
 export function Stage({ store, children }: { store: MivraStore; children: ReactNode }) {

@@ -7,6 +7,7 @@ import { confirm, getToastIds } from '../../../../tests/support/screen-store';
 import { createTestStore, OUR_ID } from '../../../../tests/support/stage';
 import { setDisappearingMessagesByConvoId } from '../../../messaging/actions/conversation-settings';
 import { removeMembers, renameSecretGroup } from '../../../messaging/actions/secret-groups';
+import { ExpirationTimerOptions } from '../../../messaging/conversations/timer-options';
 import type { ConversationModelProps } from '../../../state/conversation-props';
 import {
   conversationAdded,
@@ -39,7 +40,9 @@ const group = {
 } as const satisfies Partial<ConversationModelProps>;
 
 function openPanel(props: Partial<ConversationModelProps>) {
-  const store = createTestStore();
+  const store = createTestStore({
+    timerOptions: { timerOptions: ExpirationTimerOptions.getTimerSecondsWithName() },
+  });
   globalThis.inboxStore = store;
   const people = { [OUR_ID]: 'Jonas', [maren]: 'Maren', [emil]: 'Emil', [priya]: 'Priya' };
   const contacts = Object.entries(people).map(([id, profileName]) => ({ id, profileName }));
