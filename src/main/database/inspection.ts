@@ -25,7 +25,10 @@ export function inspect(file: OpenFile): Promise<string | undefined> {
 
 /** What it has not found yet, the next start will. */
 export async function endInspection(): Promise<void> {
-  inspector?.kill('SIGKILL');
+  // One that could not start has no id yet: the signal would reach this whole process group.
+  if (inspector?.pid) {
+    inspector.kill('SIGKILL');
+  }
   await inspection;
 }
 
