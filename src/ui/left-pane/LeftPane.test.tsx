@@ -49,6 +49,9 @@ test('a new chat is a step away for pointer and keyboard', async () => {
   expect(screen.queryByText('New Chat')).toBeNull();
 
   control.focus();
+  await userEvent.keyboard('{Enter}{Tab}{Escape}');
+  expect(screen.queryByText('New Chat')).toBeNull();
+  expect(document.activeElement).toBe(control);
   await userEvent.keyboard('{Enter}{Tab}{Enter}');
   expect(screen.queryByText('New Chat')).toBeNull();
   expect(store.getState().section).toMatchObject({

@@ -1,5 +1,5 @@
 /** Everything new begins here. The menu shows under the pointer, and after a click. */
-import { type FocusEvent, type ReactNode, useState } from 'react';
+import { type FocusEvent, type ReactNode, useRef, useState } from 'react';
 import { useDispatch, useSelector } from 'react-redux';
 import { styled } from 'styled-components';
 import { closeRightPanel } from '../../state/conversations';
@@ -48,6 +48,7 @@ export function NewChatMenu() {
   const dispatch = useDispatch();
   const focusedSection = useSelector(getFocusedSection);
   const [isOpen, setIsOpen] = useState(false);
+  const opener = useRef<HTMLButtonElement>(null);
   const close = () => setIsOpen(false);
 
   function choose({ section, overlayMode }: Entry) {
@@ -61,7 +62,12 @@ export function NewChatMenu() {
     <Place
       onMouseEnter={() => setIsOpen(true)}
       onMouseLeave={close}
-      onKeyDown={({ key }) => key === 'Escape' && close()}
+      onKeyDown={({ key }) => {
+        if (key === 'Escape' && isOpen) {
+          opener.current?.focus();
+          close();
+        }
+      }}
       onBlur={(event: FocusEvent) => {
         if (!event.currentTarget.contains(event.relatedTarget)) {
           close();
@@ -69,6 +75,7 @@ export function NewChatMenu() {
       }}
     >
       <SectionButton
+        ref={opener}
         icon="newChat"
         label="New chat"
         isFocused={isOpen || ENTRIES.some(({ section }) => section === focusedSection)}
