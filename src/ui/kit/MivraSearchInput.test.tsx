@@ -39,6 +39,14 @@ test('one search follows a pause in typing, for the text as it was typed', () =>
   ]);
 });
 
+test('Escape clears the box, and also what was still to be searched for', () => {
+  const { store } = renderBox();
+  type('Anna');
+  fireEvent.keyDown(screen.getByRole('textbox'), { key: 'Escape' });
+  vi.advanceTimersByTime(50);
+  expect([store.getState().search.query, search.mock.calls]).toEqual(['', []]);
+});
+
 test.each(['a', 'and', '!?'])('%j starts no search', text => {
   renderBox();
   type(text);

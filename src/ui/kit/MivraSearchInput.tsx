@@ -6,6 +6,7 @@ import { cleanSearchTerm } from '../../core/search-term';
 import { getConversationLookup, type WithConversations } from '../../state/conversations';
 import { clearSearch, updateSearchTerm } from '../../state/search';
 import { MivraIcon, MivraIconButton } from '../icons';
+import { isEscape } from './use-window-key';
 
 const MAX_LENGTH = 26;
 const SEARCH_DELAY_MS = 50;
@@ -33,13 +34,13 @@ export function MivraSearchInput({ search }: Props) {
 
   function change(typed: string) {
     setText(typed);
+    clearTimeout(delayedSearch);
     if (!typed) {
       dispatch(clearSearch());
       return;
     }
     dispatch(updateSearchTerm(typed));
     if (typed.length >= 2 && cleanSearchTerm(typed)) {
-      clearTimeout(delayedSearch);
       delayedSearch = setTimeout(() => search(typed), SEARCH_DELAY_MS);
     }
   }
@@ -55,6 +56,7 @@ export function MivraSearchInput({ search }: Props) {
         aria-label={i18n('searchFor...')}
         spellCheck={false}
         onChange={event => change(event.target.value)}
+        onKeyDown={({ nativeEvent }) => isEscape(nativeEvent) && change('')}
       />
       {text && (
         <MivraIconButton
