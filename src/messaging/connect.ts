@@ -21,7 +21,6 @@ import {
   deleteMessagesFromSwarmAndCompletelyLocally,
   deleteMessagesFromSwarmAndMarkAsDeletedLocally,
 } from './actions/delete-messages';
-import { actionsSurroundings } from './actions/surroundings';
 import { getAlreadyDecryptedMediaUrl, getDecryptedMediaUrl } from './attachments/decrypted-media';
 import { attachmentsSurroundings } from './attachments/surroundings';
 import { computePeaks } from './attachments/waveforms';
@@ -95,17 +94,11 @@ export function connectMessaging(network: NetworkFile): void {
   });
   stateSurroundings.fill({
     blocked: BlockedNumberController,
-    // There are no calls yet.
-    setIsRinging: () => {},
     media: {
       getAlreadyDecryptedMediaUrl,
       getDecryptedMediaUrl,
       computePeaks,
     },
-    callMedia: { addVideoEventsListener: () => {}, removeVideoEventsListener: () => {} },
-  });
-  actionsSurroundings.fill({
-    callRecipient: notBuiltYet,
   });
   roomsSurroundings.fill({ defaultServer: network.roomServer });
   sendingSurroundings.fill({
@@ -141,7 +134,3 @@ const statusView: NetworkStatusView = {
   updateIsOnline: isOnline => globalThis.inboxStore?.dispatch(updateIsOnline(isOnline)),
   updateOnionPaths: paths => globalThis.inboxStore?.dispatch(updateOnionPaths(paths)),
 };
-
-function notBuiltYet(): never {
-  throw new Error('not built yet');
-}

@@ -12,10 +12,12 @@ import { forceRefreshRandomSnodePool } from '../network/pool-refresh';
 import { send } from '../shell/page/connection';
 import { readyForUpdates, setOpengroupPruning } from '../shell/page/window-calls';
 import { askToConfirm, closeConfirmation } from '../state/confirmation';
+import type { MivraStore } from '../state/store';
 import { syncConfigurationIfNeeded } from './account/configuration-sync';
 import { uploadOurAvatar } from './actions/own-avatar';
 import { cleanUpOldDecryptedMedias } from './attachments/decrypted-media';
 import { getLatestDesktopReleaseFileToFsV2 } from './attachments/file-server';
+import { ringForCalls } from './calls/ringing';
 import { getConversationController } from './conversations/controller';
 import { completeRemovals } from './groups/removals';
 import { loadDefaultRooms } from './rooms/default-rooms';
@@ -45,7 +47,8 @@ export function doAppStartUp(): void {
 }
 
 /** Answers a function that ends it. */
-export function startMaintenance(): () => void {
+export function startMaintenance(store: MivraStore): () => void {
+  const endRinging = ringForCalls(store);
   const timers = [
     setInterval(runAlone, DURATION.HOURS, async () => cleanUpOldDecryptedMedias()),
     setInterval(runAlone, DURATION.MINUTES, fetchReleaseFromFSAndUpdateMain),
@@ -55,7 +58,10 @@ export function startMaintenance(): () => void {
     setInterval(runAlone, DURATION.DAYS, triggerAvatarReUploadIfNeeded),
     setInterval(runAlone, DURATION.DAYS, syncConfigurationIfNeeded),
   ];
-  return () => timers.forEach(clearTimeout);
+  return () => {
+    timers.forEach(clearTimeout);
+    endRinging();
+  };
 }
 
 async function runAlone(task: () => Promise<unknown>): Promise<void> {

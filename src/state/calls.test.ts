@@ -10,12 +10,12 @@ import {
   getCallWithFocusedConvosIsConnected,
   getHasOngoingCall,
   getHasOngoingCallWithFocusedConvo,
+  getIsCallRinging,
   incomingCall,
   setFullScreenCall,
   startingCallWith,
 } from './calls';
 import { conversationAdded, openConversationExternal } from './conversations';
-import { stateSurroundings } from './surroundings';
 
 const bob = { pubkey: 'bob' };
 const eve = { pubkey: 'eve' };
@@ -24,17 +24,10 @@ const talking = [incomingCall(bob), answerCall(bob), callConnected(bob)];
 
 function runCall(actions: Parameters<ReturnType<typeof createTestStore>['dispatch']>[0][]) {
   const store = createTestStore();
-  let isRinging = false;
-  stateSurroundings.fill({
-    ...stateSurroundings.get(),
-    setIsRinging: value => {
-      isRinging = value;
-    },
-  });
   for (const action of actions) {
     store.dispatch(action);
   }
-  return { store, isRinging };
+  return { store, isRinging: getIsCallRinging(store.getState()) };
 }
 
 test.each([

@@ -7,7 +7,6 @@ import {
   getSelectedConversationKey,
   type WithConversations,
 } from './conversations';
-import { stateSurroundings } from './surroundings';
 
 /** It rings here; we ring there; it was answered or lost its connection; we talk. */
 export type CallStatus = 'incoming' | 'offering' | 'connecting' | 'ongoing';
@@ -38,7 +37,6 @@ const callSlice = createSlice({
       }
       state.ongoingWith = pubkey;
       state.ongoingCallStatus = 'incoming';
-      ring(true);
     },
     startingCallWith(state, { payload: { pubkey } }: PeerAction) {
       if (state.ongoingWith) {
@@ -49,7 +47,6 @@ const callSlice = createSlice({
         log.warn('cannot start a call with an ongoing call already: ongoingCallStatus');
         return;
       }
-      ring(true);
       state.ongoingWith = pubkey;
       state.ongoingCallStatus = 'offering';
       state.callIsInFullScreen = false;
@@ -61,7 +58,6 @@ const callSlice = createSlice({
       }
       state.ongoingCallStatus = 'connecting';
       state.callIsInFullScreen = false;
-      ring(false);
     },
     callConnected(state, { payload: { pubkey } }: PeerAction) {
       if (state.ongoingWith !== pubkey) {
@@ -74,7 +70,6 @@ const callSlice = createSlice({
         );
         return;
       }
-      ring(false);
       state.ongoingCallStatus = 'ongoing';
       state.callIsInFullScreen = false;
     },
@@ -93,7 +88,6 @@ const callSlice = createSlice({
     endCall(state) {
       state.ongoingCallStatus = undefined;
       state.ongoingWith = undefined;
-      ring(false);
     },
     setFullScreenCall(state, { payload }: PayloadAction<boolean>) {
       state.callIsInFullScreen =
@@ -101,8 +95,6 @@ const callSlice = createSlice({
     },
   },
 });
-
-const ring = (isRinging: boolean) => stateSurroundings.get().setIsRinging(isRinging);
 
 export const callReducer = callSlice.reducer;
 
@@ -124,6 +116,10 @@ export const getCallState = (state: WithCall) => state.call;
 
 export const getHasIncomingCallFrom = ({ call }: WithCall): string | undefined =>
   call.ongoingCallStatus === 'incoming' ? call.ongoingWith : undefined;
+
+/** Both sides hear the tone until somebody answers. */
+export const getIsCallRinging = ({ call }: WithCall) =>
+  call.ongoingCallStatus === 'incoming' || call.ongoingCallStatus === 'offering';
 
 export const getHasIncomingCall = (state: WithCall) => Boolean(getHasIncomingCallFrom(state));
 

@@ -1,17 +1,9 @@
-/** What a component shows or plays: encrypted files, the shape of a recording, and the streams of a call. */
+/** What a component shows or plays: encrypted files, and the shape of a recording. */
 import { useEffect, useState } from 'react';
-import { useSelector } from 'react-redux';
 import { DEFAULT_MIN_AUDIO_MEMORY_SIZE } from '../core/constants';
 import { log } from '../core/log';
 import { perfEnd, perfStart } from '../core/perf';
-import { getCallIsInFullScreen, getHasOngoingCallWithPubkey } from './calls';
-import { getSelectedConversationKey } from './conversations';
-import {
-  type CallMediaState,
-  DEVICE_DISABLED_DEVICE_ID,
-  stateSurroundings,
-  type Waveform,
-} from './surroundings';
+import { stateSurroundings, type Waveform } from './surroundings';
 
 /** Gives the URL to show once the file is decrypted, and the last one until then. Avatars stay decrypted for longer. */
 export function useEncryptedFileFetch(
@@ -91,47 +83,5 @@ export function useAudioPeaks(
     duration: waveform?.duration ?? NO_DURATION,
     hasPeaks: waveform !== undefined,
     peaks: waveform?.peaks ?? Array(barCount).fill(0),
-  };
-}
-
-const NO_CALL_MEDIA: CallMediaState = {
-  localStream: null,
-  remoteStream: null,
-  camerasList: [],
-  audioInputsList: [],
-  audioOutputsList: [],
-  isLocalVideoStreamMuted: true,
-  isRemoteVideoStreamMuted: true,
-  isAudioMuted: false,
-  currentSelectedAudioOutput: DEVICE_DISABLED_DEVICE_ID,
-};
-
-/** The streams and devices of the call; with `onSame` only while its conversation is open. */
-export function useVideoCallEventsListener(uniqueId: string, onSame: boolean) {
-  const [media, setMedia] = useState(NO_CALL_MEDIA);
-  const callPeer = useSelector(getHasOngoingCallWithPubkey);
-  const isOpen = useSelector(getSelectedConversationKey) === callPeer;
-  const isWanted = isOpen || !onSame;
-  const isInFullScreen = useSelector(getCallIsInFullScreen);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: registering anew brings the streams to another view
-  useEffect(() => {
-    if (!isWanted) {
-      return;
-    }
-    const { callMedia } = stateSurroundings.get();
-    callMedia.addVideoEventsListener(uniqueId, setMedia);
-    return () => callMedia.removeVideoEventsListener(uniqueId);
-  }, [uniqueId, isWanted, callPeer, isInFullScreen]);
-  return {
-    localStream: media.localStream,
-    remoteStream: media.remoteStream,
-    localStreamVideoIsMuted: media.isLocalVideoStreamMuted,
-    remoteStreamVideoIsMuted: media.isRemoteVideoStreamMuted,
-    isAudioMuted: media.isAudioMuted,
-    isAudioOutputMuted: media.currentSelectedAudioOutput === DEVICE_DISABLED_DEVICE_ID,
-    currentSelectedAudioOutput: media.currentSelectedAudioOutput,
-    currentConnectedCameras: media.camerasList,
-    currentConnectedAudioInputs: media.audioInputsList,
-    currentConnectedAudioOutputs: media.audioOutputsList,
   };
 }

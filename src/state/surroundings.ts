@@ -2,8 +2,6 @@
 import { createHook } from '../core/hook';
 
 export interface StateSurroundings {
-  /** Starts or stops the ring tone. */
-  readonly setIsRinging: (isRinging: boolean) => void;
   /** Lower-case ids. */
   readonly blocked: {
     getBlockedNumbers(): string[];
@@ -15,11 +13,6 @@ export interface StateSurroundings {
     getDecryptedMediaUrl(url: string, contentType: string, isAvatar: boolean): Promise<string>;
     computePeaks(url: string, barCount: number, cacheKey: string): Promise<Waveform>;
   };
-  readonly callMedia: {
-    /** Calls the listener at once and at every change; another one with the same id goes. */
-    addVideoEventsListener(id: string, listener: (state: CallMediaState) => void): void;
-    removeVideoEventsListener(id: string): void;
-  };
 }
 
 export interface Waveform {
@@ -27,26 +20,6 @@ export interface Waveform {
   readonly peaks: number[];
   /** Seconds. */
   readonly duration: number;
-}
-
-export interface MediaDeviceItem {
-  readonly deviceId: string;
-  readonly label: string;
-}
-
-/** In place of a device's id: it is off. */
-export const DEVICE_DISABLED_DEVICE_ID = 'off';
-
-export interface CallMediaState {
-  readonly localStream: MediaStream | null;
-  readonly remoteStream: MediaStream | null;
-  readonly camerasList: MediaDeviceItem[];
-  readonly audioInputsList: MediaDeviceItem[];
-  readonly audioOutputsList: MediaDeviceItem[];
-  readonly isLocalVideoStreamMuted: boolean;
-  readonly isRemoteVideoStreamMuted: boolean;
-  readonly isAudioMuted: boolean;
-  readonly currentSelectedAudioOutput: string;
 }
 
 export const stateSurroundings = createHook<StateSurroundings>('what the store calls above');

@@ -16,7 +16,6 @@ export const OUR_ID = `c7${'0'.repeat(64)}`;
 /** A window without conversations, with whole slices in place of its own. */
 export function createTestStore(slices: Partial<StoreState> = {}): MivraStore {
   stateSurroundings.fill({
-    setIsRinging: () => {},
     blocked: { getBlockedNumbers: () => [], getBlockedGroups: () => [] },
     media: {
       getAlreadyDecryptedMediaUrl: url => url,
@@ -26,7 +25,6 @@ export function createTestStore(slices: Partial<StoreState> = {}): MivraStore {
         duration: 19,
       }),
     },
-    callMedia: { addVideoEventsListener: () => {}, removeVideoEventsListener: () => {} },
   });
   return createStore({ ...createInitialState(OUR_ID, [], []), ...slices });
 }

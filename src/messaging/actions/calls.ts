@@ -1,8 +1,8 @@
 /** Starting a call. */
 import { getCallMediaPermissions } from '../../data/settings';
 import { ToastUtils } from '../../state/toasts';
+import { CallManager } from '../calls/call-manager';
 import { getConversationController } from '../conversations/controller';
-import { actionsSurroundings } from './surroundings';
 
 /** `canCall` tells that no other call rings or runs. */
 export async function callRecipient(contactId: string, canCall: boolean): Promise<void> {
@@ -16,6 +16,6 @@ export async function callRecipient(contactId: string, canCall: boolean): Promis
   }
   const contact = getConversationController().get(contactId);
   if (contact?.isPrivate() && !contact.isMe()) {
-    await actionsSurroundings.get().callRecipient(contactId);
+    await CallManager.USER_callRecipient(contactId);
   }
 }

@@ -18,8 +18,8 @@ export function MivraInboxView() {
   const [{ store, persistor }] = useState(createInboxStore);
   useEffect(() => {
     doAppStartUp();
-    return startMaintenance();
-  }, []);
+    return startMaintenance(store);
+  }, [store]);
 
   return (
     <Provider store={store}>
