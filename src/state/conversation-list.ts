@@ -1,7 +1,11 @@
 /** The conversations as a whole: in order, counted, and the open one. */
 import { weakMapMemoize } from '@reduxjs/toolkit';
 import type { TranslationFunction } from '../core/page-globals';
-import { type ConversationModelProps, hasValidIncomingRequestValues } from './conversation-props';
+import {
+  type ConversationModelProps,
+  canWriteIn,
+  hasValidIncomingRequestValues,
+} from './conversation-props';
 import {
   type ConversationState,
   getConversationLookup,
@@ -183,9 +187,7 @@ const ofSelected =
   };
 
 export const getSelectedConversationIsPublic = ofSelected(({ isPublic }) => isPublic);
-export const getIsTypingEnabled = ofSelected(
-  ({ isBlocked, isKickedFromGroup, left }) => !(isBlocked || isKickedFromGroup || left),
-);
+export const getIsTypingEnabled = ofSelected(canWriteIn);
 export const isGroupConversation = ofSelected(({ type }) => type === 'group');
 export const isPublicGroupConversation = ofSelected(
   ({ type, isPublic }) => type === 'group' && isPublic,

@@ -72,6 +72,14 @@ export const getGivenName = (conversation: ConversationModelProps | undefined) =
 export const getUsername = (conversation: ConversationModelProps): string =>
   getGivenName(conversation) || conversation.id;
 
+/** We are neither out of the group nor have we blocked the conversation. */
+export const canWriteIn = ({
+  isBlocked,
+  isKickedFromGroup,
+  left,
+}: Pick<ConversationModelProps, 'isBlocked' | 'isKickedFromGroup' | 'left'>): boolean =>
+  !(isBlocked || isKickedFromGroup || left);
+
 type RequestProps = Pick<ConversationModelProps, 'isMe' | 'isApproved' | 'isPrivate' | 'isBlocked'>;
 
 /** A stranger wrote to us, and we have not answered. */

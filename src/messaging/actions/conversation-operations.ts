@@ -4,6 +4,7 @@ import type { ConversationNotificationSetting } from '../../data/conversation-re
 import { askToConfirm } from '../../state/confirmation';
 import {
   type ConversationModelProps,
+  canWriteIn,
   getUsername,
   hasValidIncomingRequestValues,
 } from '../../state/conversation-props';
@@ -39,12 +40,7 @@ type ConversationOperation = Operation<Conversation>;
 const isRequest = hasValidIncomingRequestValues;
 const isContact = (conversation: Conversation) =>
   Boolean(conversation.isPrivate && !conversation.isMe && !isRequest(conversation));
-/** We can still write there. */
-const isOpen = (conversation: Conversation) =>
-  !conversation.left &&
-  !conversation.isKickedFromGroup &&
-  !conversation.isBlocked &&
-  !isRequest(conversation);
+const isOpen = (conversation: Conversation) => canWriteIn(conversation) && !isRequest(conversation);
 const isModeratedByUs = ({ isPublic, weAreAdmin, isKickedFromGroup }: Conversation) =>
   Boolean(isPublic && weAreAdmin && !isKickedFromGroup);
 

@@ -4,7 +4,7 @@ import type { QuoteRecord } from '../../data/message-record';
 import { stageFiles } from '../../messaging/actions/stage-files';
 import { getFileAndStoreLocally } from '../../messaging/attachments/outgoing-files';
 import type { OutgoingMessageParams } from '../../messaging/conversations/outgoing-params';
-import type { ConversationModelProps } from '../../state/conversation-props';
+import { type ConversationModelProps, canWriteIn } from '../../state/conversation-props';
 import { getConversationLookup } from '../../state/conversations';
 import {
   captionStagedAttachment,
@@ -33,7 +33,7 @@ const beingSent = new Set<string>();
 export async function sendDraft(
   { getState, dispatch }: MivraStore,
   conversationKey: string,
-  sendMessage: SendMessage,
+  send: SendMessage,
 ): Promise<void> {
   const state = getState();
   const draft = getDraftForConversation(conversationKey);
@@ -76,7 +76,7 @@ export async function sendDraft(
   beingSent.add(conversationKey);
   try {
     const attachments = await Promise.all(staged.map(getFileAndStoreLocally));
-    sendMessage(conversationKey, { body, attachments, quote, preview: [] }, sending => {
+    send(conversationKey, { body, attachments, quote, preview: [] }, sending => {
       clear();
       sending.catch(giveBack);
     });
@@ -89,22 +89,20 @@ export async function sendDraft(
 }
 
 /** Says why not. */
-function canBeSent(
-  { isPrivate, isBlocked, left, isKickedFromGroup }: ConversationModelProps,
-  hasContent: boolean,
-): boolean {
-  if (isBlocked) {
-    if (isPrivate) {
+function canBeSent(conversation: ConversationModelProps, hasContent: boolean): boolean {
+  if (hasContent && canWriteIn(conversation)) {
+    return true;
+  }
+  if (conversation.isBlocked) {
+    if (conversation.isPrivate) {
       ToastUtils.pushUnblockToSend();
     } else {
       ToastUtils.pushUnblockToSendGroup();
     }
   } else if (!hasContent) {
     ToastUtils.pushMessageBodyMissing();
-  } else if (left || isKickedFromGroup) {
-    ToastUtils.pushYouLeftTheGroup();
   } else {
-    return true;
+    ToastUtils.pushYouLeftTheGroup();
   }
   return false;
 }

@@ -8,7 +8,7 @@ import {
   showRemoveModeratorsByConvoId,
 } from '../../../messaging/actions/conversation-dialogs';
 import { getSelectedConversation } from '../../../state/conversation-list';
-import type { ConversationModelProps } from '../../../state/conversation-props';
+import { type ConversationModelProps, canWriteIn } from '../../../state/conversation-props';
 import { closeRightPanel } from '../../../state/conversations';
 import { MivraIcon } from '../../icons';
 import { CopyIconButton } from '../../kit/CopyIconButton';
@@ -33,11 +33,7 @@ function Details(conversation: ConversationModelProps) {
   const files = useSharedFiles(id);
   const [isFullView, setIsFullView] = useState(false);
   const fullViewButton = useRef<HTMLButtonElement>(null);
-  const isAvailable = !(
-    conversation.isKickedFromGroup ||
-    conversation.left ||
-    conversation.isBlocked
-  );
+  const isAvailable = canWriteIn(conversation);
   const title = isGroup ? 'Group Info' : 'Profile Info';
   function goBack() {
     flushSync(() => setIsFullView(false));
