@@ -42,7 +42,7 @@ import { makeQuote } from './quotes';
 import { type MarkReadOptions, markMessagesRead, wasReceivedBy } from './read-state';
 import { RecordModel } from './record-model';
 import { removeMessage } from './remove-messages';
-import { sendMessage, sendMessageJob, sendReaction, stampText } from './send-messages';
+import { sendMessageJob, sendReaction, stampText, storeAndSend } from './send-messages';
 import { createStoreBatch } from './store-batch';
 import { conversationsSurroundings } from './surroundings';
 import { OwnTyping } from './typing';
@@ -422,7 +422,7 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
   /** Completes when the message is on its way; it shows long before. */
   async sendMessage(params: OutgoingMessageParams): Promise<void> {
     this.ownTyping.clear();
-    await sendMessage(this, params);
+    await storeAndSend(this, params);
   }
 
   /** For a message that is stored already. */

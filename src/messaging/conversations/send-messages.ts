@@ -27,7 +27,7 @@ export function stampText(): number {
 }
 
 /** Completes when the message is on its way; it shows long before. */
-export async function sendMessage(
+export async function storeAndSend(
   conversation: ConversationModel,
   {
     body,

@@ -2,8 +2,9 @@
 import { useEffect, useRef } from 'react';
 import { useDispatch, useSelector } from 'react-redux';
 import { styled } from 'styled-components';
-import { sendMessage } from '../../messaging/actions/send-message';
+
 import { stageFiles } from '../../messaging/actions/stage-files';
+import { submitMessage } from '../../messaging/actions/submit-message';
 import { loadNewestMessages } from '../../messaging/conversations/open-conversation';
 import { getSelectedConversation } from '../../state/conversation-list';
 import { resetSelectedMessageIds } from '../../state/conversations';
@@ -79,7 +80,7 @@ export function MivraConversation({ conversationKey }: { readonly conversationKe
           <ConversationRequestinfo />
           <CompositionBox
             sendMessage={(key, message, onSending) =>
-              sendMessage(key, message, sending => {
+              submitMessage(key, message, sending => {
                 onSending(sending);
                 scrollToNow(key);
               })

@@ -1,5 +1,5 @@
 /** Chats that nobody had to write, and what the user waits for in one, to be timed in the page. */
-import { sendMessage } from '../../../src/messaging/actions/send-message';
+import { submitMessage } from '../../../src/messaging/actions/submit-message';
 import { getConversationController } from '../../../src/messaging/conversations/controller';
 import { openConversationWithMessages } from '../../../src/messaging/conversations/open-conversation';
 import { saveMessages } from '../../../src/messaging/conversations/save-messages';
@@ -70,7 +70,7 @@ export async function scrollUp(messageCount: number): Promise<{ ms: number }> {
 export async function send(conversationKey: string): Promise<{ ms: number }> {
   const body = `Sent ${crypto.randomUUID()}`;
   const startedAt = await nextFrame();
-  sendMessage(conversationKey, { body }, () => {});
+  submitMessage(conversationKey, { body }, () => {});
   let now = startedAt;
   do {
     now = await nextFrame();

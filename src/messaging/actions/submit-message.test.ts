@@ -4,7 +4,7 @@ import { createTestStore } from '../../../tests/support/stage';
 import { Storage } from '../../data/item-store';
 import { openConversationExternal, quoteMessage } from '../../state/conversations';
 import type { MivraStore } from '../../state/store';
-import { sendMessage } from './send-message';
+import { submitMessage } from './submit-message';
 
 vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
 
@@ -32,12 +32,12 @@ const getQuestion = () => store.getState().modals.confirmModal;
 test('a message goes where it was written, and the quote that it took ends', () => {
   const send = [alice, bob].map(id => vi.spyOn(get(id), 'sendMessage').mockResolvedValue());
   const onSending = vi.fn();
-  sendMessage(bob, { body: 'Hello Bob' }, onSending);
+  submitMessage(bob, { body: 'Hello Bob' }, onSending);
   expect(send.map(({ mock }) => mock.calls)).toEqual([[], [[{ body: 'Hello Bob' }]]]);
   expect(onSending).toHaveBeenCalledOnce();
   expect(getQuote()).toEqual(quote);
 
-  sendMessage(alice, { body: 'Hello Alice', quote }, onSending);
+  submitMessage(alice, { body: 'Hello Alice', quote }, onSending);
   expect(send[0]).toHaveBeenCalledOnce();
   expect(getQuote()).toBeUndefined();
 });
@@ -45,7 +45,7 @@ test('a message goes where it was written, and the quote that it took ends', () 
 test('who sends learns when a message could not be kept', async () => {
   vi.spyOn(get(alice), 'sendMessage').mockRejectedValue(new Error('disk full'));
   const onSending = vi.fn();
-  sendMessage(alice, { body: 'Hello Alice' }, onSending);
+  submitMessage(alice, { body: 'Hello Alice' }, onSending);
   await expect(onSending.mock.lastCall?.[0]).rejects.toThrow('disk full');
 });
 
@@ -55,7 +55,7 @@ test.each([
   ['abbey able', false],
 ])('%j needs a confirmation: %s', async (body, isAsked) => {
   const send = vi.spyOn(get(alice), 'sendMessage').mockResolvedValue();
-  sendMessage(alice, { body, quote }, () => {});
+  submitMessage(alice, { body, quote }, () => {});
   expect(Boolean(getQuestion())).toBe(isAsked);
   expect(send).toHaveBeenCalledTimes(isAsked ? 0 : 1);
   expect(getQuote()).toEqual(isAsked ? quote : undefined);

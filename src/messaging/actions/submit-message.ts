@@ -12,7 +12,7 @@ import type { OutgoingMessageParams } from '../conversations/outgoing-params';
  * Asks first when the text gives the account away. The message goes to the given conversation, whichever is open by
  * then. `onSending` is called once it is on the screen, with what fails if it could not be kept.
  */
-export function sendMessage(
+export function submitMessage(
   conversationKey: string,
   message: OutgoingMessageParams,
   onSending: (sending: Promise<void>) => void,
