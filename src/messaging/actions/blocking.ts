@@ -1,9 +1,8 @@
 /** Blocking contacts and secret groups. Rooms cannot be blocked. */
-import { log } from '../../core/log';
 import { ToastUtils } from '../../state/toasts';
+import { forceSyncConfigurationNowIfNeeded } from '../account/configuration-sync';
 import { BlockedNumberController } from '../conversations/blocked-contacts';
 import { getConversationController } from '../conversations/controller';
-import { conversationsSurroundings } from '../conversations/surroundings';
 
 export async function blockConvoById(conversationId: string): Promise<void> {
   const conversation = getConversationController().get(conversationId);
@@ -14,7 +13,8 @@ export async function blockConvoById(conversationId: string): Promise<void> {
     ? BlockedNumberController.block(conversationId)
     : BlockedNumberController.blockGroup(conversationId));
   await conversation.commit();
-  tellOurDevices();
+  // Else what our other devices tell next would undo it.
+  forceSyncConfigurationNowIfNeeded();
   ToastUtils.pushToastSuccess('blocked', i18n('blocked'));
 }
 
@@ -28,14 +28,6 @@ export async function unblockConvoById(conversationId: string): Promise<void> {
     ? BlockedNumberController.unblockGroup(conversationId)
     : BlockedNumberController.unblock(conversationId));
   await conversation?.commit();
-  tellOurDevices();
+  forceSyncConfigurationNowIfNeeded();
   ToastUtils.pushToastSuccess('unblocked', i18n('unblocked'));
-}
-
-/** Else what they tell next would undo it. */
-function tellOurDevices(): void {
-  conversationsSurroundings
-    .get()
-    .forceSyncConfigurationNowIfNeeded()
-    .catch(error => log.error('Our other devices do not hear of a block:', error));
 }

@@ -19,6 +19,7 @@ import { getConversationRequests } from '../../state/conversation-list';
 import { openConversationExternal } from '../../state/conversations';
 import type { MivraStore } from '../../state/store';
 import { closeToast } from '../../state/toasts';
+import { forceSyncConfigurationNowIfNeeded } from '../account/configuration-sync';
 import { uploadFileToFsV2 } from '../attachments/file-server';
 import { processNewAttachment } from '../attachments/new-attachment';
 import { BlockedNumberController } from '../conversations/blocked-contacts';
@@ -39,6 +40,7 @@ import { startChat } from './start-chat';
 
 vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
 vi.mock('../../shell/page/clipboard', () => ({ clipboard: { writeText: vi.fn() } }));
+vi.mock('../account/configuration-sync');
 vi.mock('../attachments/file-server');
 vi.mock('../attachments/new-attachment');
 vi.mock('../../network/name-service', () => ({
@@ -112,7 +114,7 @@ test('one request that cannot be declined leaves the others declined', async () 
   await confirm();
   await vi.runOnlyPendingTimersAsync();
   expect(requests()).toEqual([]);
-  expect(surroundings.forceSyncConfigurationNowIfNeeded).toHaveBeenCalledOnce();
+  expect(forceSyncConfigurationNowIfNeeded).toHaveBeenCalledOnce();
 });
 
 test('a sixth conversation cannot be pinned, and the others can be unpinned', async () => {

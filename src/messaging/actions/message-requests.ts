@@ -4,10 +4,10 @@ import { askToConfirm } from '../../state/confirmation';
 import { getSelectedConversationKey, resetConversationExternal } from '../../state/conversations';
 import { MivraButtonColor } from '../../state/look';
 import { SectionType, setOverlayMode, showLeftPaneSection } from '../../state/section';
+import { forceSyncConfigurationNowIfNeeded } from '../account/configuration-sync';
 import { BlockedNumberController } from '../conversations/blocked-contacts';
 import { getConversationController } from '../conversations/controller';
 import { approveConvoAndSendResponse } from '../conversations/message-requests';
-import { conversationsSurroundings } from '../conversations/surroundings';
 import { blockConvoById } from './blocking';
 
 export async function acceptMessageRequest(conversationId: string): Promise<void> {
@@ -30,7 +30,7 @@ export function declineConversationWithConfirm(conversationId: string, syncToDev
     onClickOk: async () => {
       await declineConversationWithoutConfirm(conversationId, syncToDevices);
       await blockConvoById(conversationId);
-      await syncConfiguration();
+      await forceSyncConfigurationNowIfNeeded();
       globalThis.inboxStore?.dispatch(resetConversationExternal());
     },
   });
@@ -47,7 +47,7 @@ export async function declineConversationWithoutConfirm(
   }
   await conversation.setIsApproved(false);
   if (syncToDevices) {
-    await syncConfiguration();
+    await forceSyncConfigurationNowIfNeeded();
   }
 }
 
@@ -65,7 +65,7 @@ export function declineAllWithConfirm(conversationIds: readonly string[]): void 
           log.error('A message request could not be declined:', outcome.reason);
         }
       }
-      await syncConfiguration();
+      await forceSyncConfigurationNowIfNeeded();
       globalThis.inboxStore?.dispatch(setOverlayMode(undefined));
       globalThis.inboxStore?.dispatch(showLeftPaneSection(SectionType.Message));
       globalThis.inboxStore?.dispatch(resetConversationExternal());
@@ -85,5 +85,3 @@ async function declineAndBlock(conversationId: string): Promise<void> {
     globalThis.inboxStore?.dispatch(resetConversationExternal());
   }
 }
-
-const syncConfiguration = () => conversationsSurroundings.get().forceSyncConfigurationNowIfNeeded();

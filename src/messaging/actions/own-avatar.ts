@@ -5,13 +5,13 @@ import { getOurPubKeyStrFromCache } from '../../core/own-identity';
 import { encryptProfile } from '../../core/profile-cipher';
 import { Storage, setLastProfileUpdateTimestamp } from '../../data/item-store';
 import { lastAvatarUploadTimestamp } from '../../data/items';
+import { forceSyncConfigurationNowIfNeeded } from '../account/configuration-sync';
 import { getDecryptedMediaUrl } from '../attachments/decrypted-media';
 import { uploadFileToFsV2 } from '../attachments/file-server';
 import { IMAGE_UNKNOWN } from '../attachments/kinds';
 import { processNewAttachment } from '../attachments/new-attachment';
 import { getConversationController } from '../conversations/controller';
 import type { ConversationModel } from '../conversations/conversation';
-import { conversationsSurroundings } from '../conversations/surroundings';
 
 const PROFILE_KEY_LENGTH = 32;
 
@@ -53,7 +53,7 @@ export async function uploadOurAvatar(newPicture?: Uint8Array): Promise<void> {
   await Storage.put(lastAvatarUploadTimestamp, Date.now());
   if (newPicture) {
     await setLastProfileUpdateTimestamp(Date.now());
-    await conversationsSurroundings.get().forceSyncConfigurationNowIfNeeded(true);
+    await forceSyncConfigurationNowIfNeeded(true);
   } else {
     log.info(
       `Reuploading avatar finished at ${Date.now()}, newAttachmentPointer ${upload.fileUrl}`,
