@@ -13,17 +13,20 @@ import type {
 
 export type MessagePropStatus = LastMessageStatus;
 
-/** A notice has one of the further records beside `propsForMessage`. */
-export interface MessageModelProps {
+export interface MessageModelProps extends Partial<SpecialProps> {
   readonly propsForMessage: PropsForMessage;
-  readonly propsForDataExtractionNotification?: PropsForDataExtractionNotification;
-  readonly propsForMessageRequestResponse?: PropsForMessageRequestResponse;
-  readonly propsForGroupInvitation?: PropsForGroupInvitation;
-  readonly propsForPayment?: PropsForPayment;
-  readonly propsForSharedContact?: PropsForSharedContact;
-  readonly propsForGroupUpdateMessage?: PropsForGroupUpdateMessage;
-  readonly propsForTimerNotification?: PropsForTimerNotification;
-  readonly propsForCallNotification?: PropsForCallNotification;
+}
+
+/** A notice has one of these records, and so has a card. Without any, a message is text and files. */
+export interface SpecialProps {
+  readonly propsForDataExtractionNotification: PropsForDataExtractionNotification;
+  readonly propsForMessageRequestResponse: PropsForMessageRequestResponse;
+  readonly propsForGroupInvitation: PropsForGroupInvitation;
+  readonly propsForPayment: PropsForPayment;
+  readonly propsForSharedContact: PropsForSharedContact;
+  readonly propsForGroupUpdateMessage: PropsForGroupUpdateMessage;
+  readonly propsForTimerNotification: PropsForTimerNotification;
+  readonly propsForCallNotification: PropsForCallNotification;
 }
 
 /** The optional fields are absent where they would be false, 0 or empty. */

@@ -7,18 +7,7 @@ import type { ConversationType } from '../data/conversation-record';
 import type { ReactionSummary } from '../data/message-record';
 import type { ConversationModelProps } from './conversation-props';
 import { getConversationLookup, getConversations, type WithConversations } from './conversations';
-import type {
-  MessageModelProps,
-  PropsForCallNotification,
-  PropsForDataExtractionNotification,
-  PropsForGroupInvitation,
-  PropsForGroupUpdateMessage,
-  PropsForMessage,
-  PropsForMessageRequestResponse,
-  PropsForPayment,
-  PropsForSharedContact,
-  PropsForTimerNotification,
-} from './message-props';
+import type { MessageModelProps, PropsForMessage, SpecialProps } from './message-props';
 import { createMemory, createStableSelector } from './stable';
 import { getOurNumber, type WithUser } from './user';
 
@@ -36,24 +25,29 @@ export interface MessageTypeEntry {
   readonly message: TimelineMessage;
 }
 
-type TimelineMessage = {
-  [Kind in keyof TimelineProps]: {
-    readonly messageType: Kind;
-    readonly props: TimelineProps[Kind];
+/** A message by its type, with what its row is given. `src/ui/timeline/entries/` draws each type. */
+export type TimelineMessage = {
+  [Type in keyof TimelineProps]: {
+    readonly messageType: Type;
+    readonly props: TimelineProps[Type];
   };
 }[keyof TimelineProps];
 
-interface TimelineProps {
-  'data-extraction': PropsForDataExtractionNotification;
-  'message-request-response': PropsForMessageRequestResponse;
-  'group-invitation': PropsForGroupInvitation;
-  payment: PropsForPayment;
-  'shared-contact': PropsForSharedContact;
-  'group-notification': PropsForGroupUpdateMessage;
-  'timer-notification': PropsForTimerNotification;
-  'call-notification': PropsForCallNotification;
-  'regular-message': { readonly messageId: string };
-}
+/** Notices and cards by the record that a message has of them. The first in this order decides. */
+const SPECIAL_TYPES = {
+  propsForDataExtractionNotification: 'data-extraction',
+  propsForMessageRequestResponse: 'message-request-response',
+  propsForGroupInvitation: 'group-invitation',
+  propsForPayment: 'payment',
+  propsForSharedContact: 'shared-contact',
+  propsForGroupUpdateMessage: 'group-notification',
+  propsForTimerNotification: 'timer-notification',
+  propsForCallNotification: 'call-notification',
+} as const satisfies Record<keyof SpecialProps, string>;
+
+export type TimelineProps = {
+  [Field in keyof SpecialProps as (typeof SPECIAL_TYPES)[Field]]: SpecialProps[Field];
+} & { 'regular-message': { readonly messageId: string } };
 
 /** All that the parts of a row draw: the message with what its conversation, its sender and our rights there add. */
 export interface MessageRow
@@ -137,17 +131,7 @@ export const getSortedMessagesOfSelectedConversation = createStableSelector(
         ),
 );
 
-/** The first that a message has decides. */
-const NOTICES = [
-  ['data-extraction', 'propsForDataExtractionNotification'],
-  ['message-request-response', 'propsForMessageRequestResponse'],
-  ['group-invitation', 'propsForGroupInvitation'],
-  ['payment', 'propsForPayment'],
-  ['shared-contact', 'propsForSharedContact'],
-  ['group-notification', 'propsForGroupUpdateMessage'],
-  ['timer-notification', 'propsForTimerNotification'],
-  ['call-notification', 'propsForCallNotification'],
-] as const;
+const specialFields = Object.keys(SPECIAL_TYPES) as (keyof SpecialProps)[];
 
 const rememberProps = createMemory<TimelineMessage['props']>();
 const rememberMessage = createMemory<TimelineMessage>();
@@ -155,7 +139,8 @@ const rememberEntry = createMemory<MessageTypeEntry>();
 
 function toTimelineMessage(message: MessageModelProps): TimelineMessage {
   const messageId = message.propsForMessage.id;
-  const [messageType, field] = NOTICES.find(([, field]) => message[field]) ?? ['regular-message'];
+  const field = specialFields.find(field => message[field]);
+  const messageType = field ? SPECIAL_TYPES[field] : 'regular-message';
   const props = rememberProps(messageId, { ...(field && message[field]), messageId });
   return rememberMessage(messageId, { messageType, props } as TimelineMessage);
 }

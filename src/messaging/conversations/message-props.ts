@@ -18,6 +18,7 @@ import type {
   PropsForPreview,
   PropsForQuote,
   PropsForQuotedAttachment,
+  SpecialProps,
 } from '../../state/message-props';
 import { hasVoiceMessageFlag, isVoiceMessage } from '../attachments/kinds';
 import { getAbsoluteAttachmentPath } from '../attachments/local-files';
@@ -34,7 +35,7 @@ const SIZE_UNITS = ['B', 'KB', 'MB', 'GB', 'TB'];
 export function getMessageModelProps(message: MessageModel): MessageModelProps {
   return {
     propsForMessage: getPropsForMessage(message),
-    ...compact(getPropsForNotices(message)),
+    ...compact(getSpecialProps(message)),
   };
 }
 
@@ -70,7 +71,9 @@ function getPropsForMessage(message: MessageModel): PropsForMessage {
   };
 }
 
-function getPropsForNotices(message: MessageModel): Omit<MessageModelProps, 'propsForMessage'> {
+function getSpecialProps(message: MessageModel): {
+  [Name in keyof SpecialProps]: SpecialProps[Name] | undefined;
+} {
   const { attributes } = message;
   const { expirationTimerUpdate, payment, sharedContact, groupInvitation } = attributes;
   const { dataExtractionNotification, messageRequestResponse, callNotificationType } = attributes;

@@ -1,5 +1,5 @@
 /** The frame of a message's row: its menu, its check box, and what shows while the pointer is over it. */
-import { type MouseEvent, type ReactNode, useState } from 'react';
+import { type MouseEvent, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { useDispatch, useSelector } from 'react-redux';
 import { styled } from 'styled-components';
@@ -7,7 +7,6 @@ import { toggleSelectedMessageId } from '../../state/conversations';
 import type { StoreState } from '../../state/store';
 import { getSelectedMessageIds, type MessageRow } from '../../state/timeline';
 import { showContextMenu } from '../kit/ContextMenu';
-import { contentKinds } from './bubble/content-kinds';
 import { HoverButtons } from './bubble/HoverButtons';
 import { MessageContentWithStatuses } from './bubble/MessageContentWithStatuses';
 import { MessageContextMenu } from './bubble/MessageContextMenu';
@@ -20,7 +19,7 @@ import { useRowAttention } from './use-row-attention';
 type Props = MessageProps & { readonly message: MessageRow };
 
 export function GenericReadableMessage(props: Props) {
-  const { message, isDetailView } = props;
+  const { message, isDetailView, acceptUrl, txnId, children } = props;
   const { id, direction } = message;
   const { isExpired } = useIsExpired(message);
   const selection = useSelector((state: StoreState) => getSelection(state, id));
@@ -67,7 +66,7 @@ export function GenericReadableMessage(props: Props) {
         <MessageContentWithStatuses
           message={message}
           isDetailView={isDetailView}
-          cardDesignTag={drawCard(props)}
+          cardDesignTag={children}
         >
           {hasMenu && attention.recentEmojiBtnVisible && (
             <HoverButtons
@@ -87,7 +86,7 @@ export function GenericReadableMessage(props: Props) {
       {menu && (
         <MessageContextMenu
           id={menuId}
-          subject={{ ...props, ...message, ...menu }}
+          subject={{ ...message, acceptUrl, txnId, ...menu }}
           onClose={() => {
             setMenu(undefined);
             if (document.activeElement === document.body) {
@@ -118,18 +117,6 @@ function getSelection(state: StoreState, id: string): 'none' | 'selected' | 'oth
 function findAttachment({ target }: MouseEvent): number {
   const tile = (target as Element).closest<HTMLElement>('[data-attachmentindex]');
   return Number(tile?.dataset.attachmentindex ?? 0);
-}
-
-/** Nothing for an ordinary message, and for a kind that has no card yet. */
-function drawCard(props: Props): ReactNode {
-  const { invitation: Invitation, payment: Payment, sharedContact: Contact } = contentKinds;
-  if ('serverName' in props) {
-    return Invitation && <Invitation {...props} />;
-  }
-  if ('amount' in props) {
-    return Payment && <Payment {...props} />;
-  }
-  return 'address' in props && Contact ? <Contact {...props} /> : undefined;
 }
 
 const Row = styled(ReadableMessage)`

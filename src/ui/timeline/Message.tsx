@@ -1,11 +1,7 @@
-/** The row of a message, or of an invitation, a payment or a shared contact. */
-import { memo } from 'react';
+/** The row of an ordinary message. One with a card has that as its child, in place of text and files. */
+import { memo, type ReactNode } from 'react';
 import { useSelector } from 'react-redux';
-import type {
-  PropsForGroupInvitation,
-  PropsForPayment,
-  PropsForSharedContact,
-} from '../../state/message-props';
+import type { MessageSubject } from '../../messaging/actions/message-operations';
 import type { StoreState } from '../../state/store';
 import { getMessageRow } from '../../state/timeline';
 import { GenericReadableMessage } from './GenericReadableMessage';
@@ -13,16 +9,13 @@ import { GenericReadableMessage } from './GenericReadableMessage';
 /** From this width on, the picture of a link preview is shown in full. */
 export const MINIMUM_LINK_PREVIEW_IMAGE_WIDTH = 200;
 
-/** What the timeline's entry has; an ordinary message has its id alone. */
-export type MessageProps = (
-  | { readonly messageId: string }
-  | PropsForGroupInvitation
-  | PropsForPayment
-  | PropsForSharedContact
-) & {
+/** What a card has for the menu is given on to it. */
+export interface MessageProps extends Pick<MessageSubject, 'acceptUrl' | 'txnId'> {
+  readonly messageId: string;
   /** Inside the dialog with the message's details. */
   readonly isDetailView?: boolean;
-};
+  readonly children?: ReactNode;
+}
 
 /** Reads the message once for all parts of its row: the timeline has many. */
 export const Message = memo(function Message(props: MessageProps) {

@@ -15,13 +15,8 @@ import type { MessageModelProps, PropsForMessage } from '../../state/message-pro
 import type { MivraStore } from '../../state/store';
 import { getSortedMessagesTypesOfSelectedConversation } from '../../state/timeline';
 import { MessageMoreInfoModal } from './details/MessageMoreInfoModal';
-import { Message } from './Message';
+import { TimelineEntry } from './entries/TimelineEntry';
 import { MessageDateBreak } from './MessageDateBreak';
-import { CallNotification } from './notices/CallNotification';
-import { DataExtractionNotification } from './notices/DataExtractionNotification';
-import { GroupUpdateMessage } from './notices/GroupUpdateMessage';
-import { MessageRequestResponse } from './notices/MessageRequestResponse';
-import { TimerNotification } from './notices/TimerNotification';
 import { ReactListModal } from './reactions/ReactListModal';
 
 const idOf = (letter: string) => `c7${letter.repeat(64)}`;
@@ -69,7 +64,7 @@ function Timeline() {
       {entries.flatMap(({ message, showDateBreak }) => {
         const { messageId } = message.props;
         return [
-          drawRow(message),
+          <TimelineEntry key={messageId} {...message} />,
           showDateBreak && (
             <MessageDateBreak
               key={`day-${messageId}`}
@@ -81,26 +76,6 @@ function Timeline() {
       })}
     </div>
   );
-}
-
-type Entry = ReturnType<typeof getSortedMessagesTypesOfSelectedConversation>[number]['message'];
-
-function drawRow({ messageType, props }: Entry) {
-  const key = props.messageId;
-  switch (messageType) {
-    case 'group-notification':
-      return <GroupUpdateMessage key={key} {...props} />;
-    case 'message-request-response':
-      return <MessageRequestResponse key={key} {...props} />;
-    case 'data-extraction':
-      return <DataExtractionNotification key={key} {...props} />;
-    case 'timer-notification':
-      return <TimerNotification key={key} {...props} />;
-    case 'call-notification':
-      return <CallNotification key={key} {...props} />;
-    default:
-      return <Message key={key} {...props} />;
-  }
 }
 
 type Text = Partial<PropsForMessage> & { readonly text?: string };

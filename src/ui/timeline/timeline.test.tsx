@@ -21,11 +21,11 @@ import type {
 import { updateReactListModal } from '../../state/modals';
 import { getSelectedMessageIds } from '../../state/timeline';
 import { MessageBody } from '../kit/message-body/MessageBody';
-import { GroupInvitation } from './cards/GroupInvitation';
+import { GroupInvitation } from './entries/GroupInvitation';
+import { GroupUpdateMessage } from './entries/GroupUpdateMessage';
+import { TimerNotification } from './entries/TimerNotification';
 import { Message } from './Message';
 import { MessageDateBreak } from './MessageDateBreak';
-import { GroupUpdateMessage } from './notices/GroupUpdateMessage';
-import { TimerNotification } from './notices/TimerNotification';
 import { ReactListModal } from './reactions/ReactListModal';
 
 vi.mock('../../messaging/actions/reading');

@@ -2,9 +2,9 @@
 import { memo } from 'react';
 import { formatFullDateTime } from '../../../core/time-text';
 import type { MessageRow } from '../../../state/timeline';
+import { MessageAttachment } from '../attachments/MessageAttachment';
 import { MessageQuote } from '../quote/MessageQuote';
 import { Bubble, BubbleTime } from './Bubble';
-import { contentKinds } from './content-kinds';
 import { IsMessageVisibleProvider } from './IsMessageVisibleContext';
 import { MessageAuthorText } from './MessageAuthorText';
 import { MessageText } from './MessageText';
@@ -20,7 +20,6 @@ export const MessageContent = memo(function MessageContent({ message, isDetailVi
   const isGroup = conversationType === 'group';
   const time = message.serverTimestamp || timestamp;
   const hasFiles = !isDeleted && Boolean(message.attachments?.length);
-  const Files = hasFiles ? contentKinds.attachments : contentKinds.linkPreview;
   const isLoneGif = hasFiles && showsOnlyGif(message);
   const classes = [
     hasFiles && (text ? 'with-files' : 'files-only'),
@@ -40,9 +39,9 @@ export const MessageContent = memo(function MessageContent({ message, isDetailVi
       {message.quote && !isDeleted && (
         <MessageQuote quote={message.quote} isIncoming={isIncoming} isDetailView={isDetailView} />
       )}
-      {Files && !isDeleted && (hasFiles || message.previews?.length) && (
+      {hasFiles && (
         <IsMessageVisibleProvider>
-          <Files messageId={message.id} />
+          <MessageAttachment messageId={message.id} />
         </IsMessageVisibleProvider>
       )}
       <MessageText

@@ -6,6 +6,7 @@ import type { MessageRow } from '../../../state/timeline';
 import { MessageReactions } from '../reactions/MessageReactions';
 import { ExpireTimer } from './ExpireTimer';
 import { MessageAvatar } from './MessageAvatar';
+import { MessageCard } from './MessageCard';
 import { MessageContent } from './MessageContent';
 import { MessageStatus } from './MessageStatus';
 import { useScrollAndGlow } from './use-scroll-and-glow';
@@ -13,7 +14,7 @@ import { useScrollAndGlow } from './use-scroll-and-glow';
 interface Props {
   readonly message: MessageRow;
   readonly isDetailView?: boolean;
-  /** Stands in the place of the bubble. */
+  /** Stands in place of text and files. */
   readonly cardDesignTag?: ReactNode;
   /** What hangs beside the bubble. */
   readonly children?: ReactNode;
@@ -35,7 +36,13 @@ export function MessageContentWithStatuses(props: Props) {
           className={isGlowing ? 'place glowing' : 'place'}
           onDoubleClickCapture={event => replyOnDoubleClick(event, message.id)}
         >
-          {cardDesignTag ?? <MessageContent message={message} isDetailView={isDetailView} />}
+          {cardDesignTag && !message.isDeleted ? (
+            <MessageCard message={message} isDetailView={isDetailView}>
+              {cardDesignTag}
+            </MessageCard>
+          ) : (
+            <MessageContent message={message} isDetailView={isDetailView} />
+          )}
         </div>
         {isIncoming && state}
         {children}

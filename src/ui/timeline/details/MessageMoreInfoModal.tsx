@@ -8,13 +8,13 @@ import { getSortedMessagesTypesOfSelectedConversation } from '../../../state/tim
 import { Avatar, AvatarSize } from '../../kit/Avatar';
 import { ContactName } from '../../kit/ContactName';
 import { MivraWrapperModal } from '../../kit/MivraWrapperModal';
-import { Message } from '../Message';
+import { TimelineEntry } from '../entries/TimelineEntry';
 
 export function MessageMoreInfoModal(props: PropsForMessageDetail) {
   const { messageId, errors, sentAt, receivedAt, direction, contacts } = props;
   const dispatch = useDispatch();
   const entries = useSelector(getSortedMessagesTypesOfSelectedConversation);
-  const message = entries.find(entry => entry.message.props.messageId === messageId)?.message;
+  const entry = entries.find(({ message }) => message.props.messageId === messageId);
   const close = () => dispatch(updateMessageMoreInfoModal(null));
   const [contact] = contacts;
   return (
@@ -23,12 +23,7 @@ export function MessageMoreInfoModal(props: PropsForMessageDetail) {
       onClose={close}
       okButton={{ text: 'Close', onClickOkHandler: close }}
     >
-      <Preview inert>
-        <Message
-          {...(message?.messageType === 'shared-contact' ? message.props : { messageId })}
-          isDetailView
-        />
-      </Preview>
+      <Preview inert>{entry && <TimelineEntry {...entry.message} isDetailView />}</Preview>
       <Facts>
         {errors.map((error, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: the errors of a message have no other

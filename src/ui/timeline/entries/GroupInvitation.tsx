@@ -5,12 +5,11 @@ import { acceptOpenGroupInvitation } from '../../../messaging/actions/accept-inv
 import { findDefaultRoom } from '../../../state/default-rooms';
 import type { PropsForGroupInvitation } from '../../../state/message-props';
 import type { StoreState } from '../../../state/store';
-import { getMessageRow } from '../../../state/timeline';
 import { FontSizeChanger } from '../../kit/font-size';
 import { MivraJoinableRoomAvatar } from '../../kit/MivraJoinableRoomAvatar';
 import { oneLine } from '../../kit/Text';
-import { Bubble, BubbleTime } from '../bubble/Bubble';
 import { VerticalLine } from '../bubble/VerticalLine';
+import { Message, type MessageProps } from '../Message';
 
 export function GroupInvitation({
   messageId,
@@ -18,18 +17,14 @@ export function GroupInvitation({
   url,
   acceptUrl,
   direction,
-}: PropsForGroupInvitation) {
-  const message = useSelector((state: StoreState) => getMessageRow(state, messageId));
+  isDetailView,
+}: PropsForGroupInvitation & Pick<MessageProps, 'isDetailView'>) {
   const room = useSelector((state: StoreState) => findDefaultRoom(state, acceptUrl));
-  if (!serverName || !message) {
+  if (!serverName) {
     return null;
   }
   return (
-    <Bubble
-      direction={direction}
-      hasTail={message.lastMessageOfSeries}
-      className={message.reacts ? 'with-reactions' : undefined}
-    >
+    <Message messageId={messageId} isDetailView={isDetailView} acceptUrl={acceptUrl}>
       <Card type="button" onClick={() => acceptOpenGroupInvitation(acceptUrl, serverName)}>
         <Details>
           <VerticalLine $direction={direction} />
@@ -43,8 +38,7 @@ export function GroupInvitation({
         </Details>
         <Address style={{ fontSize: FontSizeChanger(14) }}>{url}</Address>
       </Card>
-      <BubbleTime timestamp={message.timestamp} />
-    </Bubble>
+    </Message>
   );
 }
 
