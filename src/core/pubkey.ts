@@ -54,6 +54,11 @@ export class PubKey {
     return id !== undefined && PubKey.regex.test(id);
   }
 
+  /** Whether it is an account's whole id, as others may send anything in the place of one. */
+  static isAccountId(id: string): boolean {
+    return id.length === PubKey.PUBKEY_LEN && id.startsWith(PREFIX) && ONLY_HEX_DIGITS.test(id);
+  }
+
   /** Checks an id that a user typed. Gives the text to show when it is none. */
   static validateWithError(id: string): string | undefined {
     if (!ONLY_HEX_DIGITS.test(id.replace(/\s/g, ''))) {

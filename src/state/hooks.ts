@@ -37,6 +37,15 @@ export const useIsPublic = (id: Id) =>
 export const useIsClosedGroup = (id: Id) =>
   useConversation(id, conversation => Boolean(conversation?.isGroup && !conversation.isPublic));
 
+/** Those whose name holds the text, in any case. */
+export const useNamed = (ids: readonly string[], text: string): readonly string[] =>
+  useSelector((state: WithConversations) => {
+    const sought = text.toLowerCase();
+    const isNamed = (id: string) =>
+      getGivenName(getConversationLookup(state)[id])?.toLowerCase().includes(sought);
+    return sought ? ids.filter(isNamed) : ids;
+  }, shallowEqual);
+
 export const useIsMe = (id: Id) => useSelector((state: WithUser) => id === getOurNumber(state));
 
 /** Quotes write "you" for us. */

@@ -4,7 +4,7 @@ import { isSameDay } from 'date-fns';
 import { log } from '../core/log';
 import { openGroupPrefixRegex } from '../core/room-id';
 import type { ConversationType } from '../data/conversation-record';
-import type { ReactionSummary } from '../data/message-record';
+import type { QuoteRecord, ReactionSummary } from '../data/message-record';
 import type { ConversationModelProps } from './conversation-props';
 import { getConversationLookup, getConversations, type WithConversations } from './conversations';
 import type { MessageModelProps, PropsForMessage, SpecialProps } from './message-props';
@@ -187,6 +187,15 @@ export const getSelectedMessageIds = (state: WithConversations) =>
 export const isMessageSelectionMode = (state: WithConversations) =>
   getSelectedMessageIds(state).length > 0;
 export const getQuotedMessage = (state: WithConversations) => getConversations(state).quotedMessage;
+/** What others get to see of it. */
+export function getOutgoingQuote(state: WithConversations): QuoteRecord | undefined {
+  const quoted = getQuotedMessage(state);
+  if (!quoted) {
+    return undefined;
+  }
+  const { id, author, text, attachments, direction } = quoted;
+  return { id, author, text, attachments, direction };
+}
 export const getQuotedMessageToAnimate = (state: WithConversations) =>
   getConversations(state).animateQuotedMessageId || undefined;
 export const getShouldHighlightMessage = (state: WithConversations) =>

@@ -2,6 +2,8 @@
 import { log } from '../../core/log';
 import { PubKey } from '../../core/pubkey';
 import { getMivraIDForWuxName } from '../../network/name-service';
+import { askToConfirm } from '../../state/confirmation';
+import { MivraButtonColor } from '../../state/look';
 import { ToastUtils } from '../../state/toasts';
 import { getConversationController } from '../conversations/controller';
 import { openConversationWithMessages } from '../conversations/open-conversation';
@@ -33,6 +35,24 @@ export async function startChat(typed: string): Promise<boolean> {
     log.warn('failed to resolve vyn name', text, error);
     return refuse(i18n('failedResolveWux'));
   }
+}
+
+/** With somebody whom a message names. Strangers may have sent it, so those are asked about first. */
+export function startSharedChat(id: string, isIncoming: boolean): void {
+  if (!isIncoming) {
+    openChat(id);
+    return;
+  }
+  askToConfirm({
+    title: 'Start chat now?',
+    message: 'Do you want to chat with this contact now?',
+    okText: 'Start Chatting',
+    okTheme: MivraButtonColor.Primary,
+    iconShow: true,
+    mivraIcon: 'avatar',
+    iconSize: 31,
+    onClickOk: () => openChat(id),
+  });
 }
 
 const isAccountId = (text: string): boolean => PubKey.validateWithError(text) === undefined;

@@ -24,8 +24,9 @@ import { hasVoiceMessageFlag, isVoiceMessage } from '../attachments/kinds';
 import { getAbsoluteAttachmentPath } from '../attachments/local-files';
 import { compact } from './compact';
 import type { MessageModel } from './message';
-import { describeSharedContacts, readQuotedKind } from './quote-kinds';
+import { readQuotedKind } from './quote-kinds';
 import { getContactProfileNameOrShortenedPubKey, getConversation } from './registry';
+import { describeSharedContacts } from './shared-contacts';
 import { ExpirationTimerOptions } from './timer-options';
 
 const MAX_QUOTE_LENGTH = 60;

@@ -54,16 +54,11 @@ export function readQuotedKind(text: string | null | undefined): QuotedKind | un
     return undefined;
   }
   const kind = parse(text)?.kind as QuotedKind | null | undefined;
-  return kind && TYPES.includes(kind['@type']) ? kind : undefined;
-}
-
-/** The first name, and how many others there are. */
-export function describeSharedContacts(names: string | undefined): string {
-  const list = parse(names ?? '');
-  const [first = '', ...others] = Array.isArray(list) ? list.map(String) : [];
-  return others.length > 0
-    ? `${first} and ${others.length} other${others.length > 1 ? 's' : ''}`
-    : first;
+  const isWhole =
+    kind &&
+    TYPES.includes(kind['@type']) &&
+    Object.values(kind).every(value => typeof value !== 'object');
+  return isWhole ? kind : undefined;
 }
 
 function parse(text: string) {

@@ -1,7 +1,5 @@
 /** Stands in the place of an empty window when the program cannot go on. */
-import { Component, type ReactNode } from 'react';
 import { styled } from 'styled-components';
-import { log } from '../../core/log';
 import { send } from '../../shell/page/connection';
 import { restart } from '../../shell/page/window-calls';
 import { MivraButton, MivraButtonColor, MivraButtonType } from '../../ui/kit/MivraButton';
@@ -30,23 +28,6 @@ export function FailureScreen() {
       </Column>
     </MivraTheme>
   );
-}
-
-/** For mistakes in a screen: they take all of it away. */
-export class FailureBoundary extends Component<{ children: ReactNode }, { hasFailed: boolean }> {
-  override state = { hasFailed: false };
-
-  static getDerivedStateFromError() {
-    return { hasFailed: true };
-  }
-
-  override componentDidCatch(error: unknown) {
-    log.error('A screen failed:', error);
-  }
-
-  override render() {
-    return this.state.hasFailed ? <FailureScreen /> : this.props.children;
-  }
 }
 
 const Column = styled.main`

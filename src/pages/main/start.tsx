@@ -19,12 +19,13 @@ import { deleteAllLogs } from '../../shell/page/logs';
 import { setAutoHideMenuBar, setMenuBarVisibility } from '../../shell/page/window-calls';
 import { getEnvironment, getTitle } from '../../shell/page/window-info';
 import { MivraInboxView } from '../../ui/inbox/MivraInboxView';
+import { FailureBoundary } from '../../ui/kit/FailureBoundary';
 import { MivraRegistrationView } from '../../ui/registration/MivraRegistrationView';
 import { install } from '../globals';
 import { renderRoot } from '../render-root';
 import { connect } from './connect';
 import { createEventBus } from './event-bus';
-import { FailureBoundary, FailureScreen } from './FailureScreen';
+import { FailureScreen } from './FailureScreen';
 import { fillHooks } from './hooks';
 import {
   completeAccount,
@@ -94,7 +95,7 @@ function openInbox(): void {
 }
 
 function show(view: ReactNode): void {
-  renderRoot(<FailureBoundary>{view}</FailureBoundary>);
+  renderRoot(<FailureBoundary instead={<FailureScreen />}>{view}</FailureBoundary>);
 }
 
 async function shutdown(): Promise<void> {

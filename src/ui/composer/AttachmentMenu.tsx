@@ -1,4 +1,5 @@
 /** What can be added to a message. */
+import { ContactsIcon } from '../icons/pictures/ContactsIcon';
 import { MediaFileIcon } from '../icons/pictures/MediaFileIcon';
 import { ContextMenu, showContextMenu } from '../kit/ContextMenu';
 import { AddStagedAttachmentButton } from './CompositionButtons';
@@ -6,7 +7,12 @@ import { AddStagedAttachmentButton } from './CompositionButtons';
 const ID = 'attachment-menu';
 const GAP = 4;
 
-export const AttachmentMenu = ({ onChooseFiles }: { readonly onChooseFiles: () => void }) => (
+interface Props {
+  readonly onChooseFiles: () => void;
+  readonly onChooseContacts: () => void;
+}
+
+export const AttachmentMenu = ({ onChooseFiles, onChooseContacts }: Props) => (
   <>
     <AddStagedAttachmentButton
       onClick={event => {
@@ -17,7 +23,10 @@ export const AttachmentMenu = ({ onChooseFiles }: { readonly onChooseFiles: () =
     <ContextMenu
       id={ID}
       isAbove
-      entries={[{ label: 'Media Files', icon: <MediaFileIcon />, onClick: onChooseFiles }]}
+      entries={[
+        { label: 'Media Files', icon: <MediaFileIcon />, onClick: onChooseFiles },
+        { label: 'Contacts', icon: <ContactsIcon />, onClick: onChooseContacts },
+      ]}
     />
   </>
 );

@@ -5,6 +5,7 @@ import { styled } from 'styled-components';
 import { log } from '../../core/log';
 import { getIsTypingEnabled, getMentionsInput } from '../../state/conversation-list';
 import type { ConversationModelProps } from '../../state/conversation-props';
+import { closeRightPanel, closeShareContact, openShareContact } from '../../state/conversations';
 import type { MivraStore } from '../../state/store';
 import { getQuotedMessage } from '../../state/timeline';
 import { ToastUtils } from '../../state/toasts';
@@ -51,11 +52,21 @@ export function ComposingView({
     // Who writes on while files are stored writes here.
     editor.focus();
   }
+  const isAccepted = !isPrivate || isMe || didApproveMe;
   function onChooseAttachment() {
-    if (isPrivate && !isMe && !didApproveMe) {
-      ToastUtils.pushNoMediaUntilApproved();
-    } else {
+    if (isAccepted) {
+      store.dispatch(closeShareContact());
       chooser.current?.click();
+    } else {
+      ToastUtils.pushNoMediaUntilApproved();
+    }
+  }
+  function onChooseContacts() {
+    if (isAccepted) {
+      store.dispatch(closeRightPanel());
+      store.dispatch(openShareContact());
+    } else {
+      ToastUtils.pushNoContactUntilApproved();
     }
   }
   function handlePaste(event: React.ClipboardEvent) {
@@ -80,7 +91,9 @@ export function ComposingView({
       }}
       onDrop={({ dataTransfer }) => onChoseAttachments([...dataTransfer.files])}
     >
-      {isTypingEnabled && <AttachmentMenu onChooseFiles={onChooseAttachment} />}
+      {isTypingEnabled && (
+        <AttachmentMenu onChooseFiles={onChooseAttachment} onChooseContacts={onChooseContacts} />
+      )}
       <input
         ref={chooser}
         type="file"

@@ -1,6 +1,5 @@
 /** Sends what is written and staged in a conversation. */
 import { log } from '../../core/log';
-import type { QuoteRecord } from '../../data/message-record';
 import { stageFiles } from '../../messaging/actions/stage-files';
 import { getFileAndStoreLocally } from '../../messaging/attachments/outgoing-files';
 import type { OutgoingMessageParams } from '../../messaging/conversations/outgoing-params';
@@ -12,7 +11,7 @@ import {
   removeStagedAttachmentInConversation,
 } from '../../state/staged-attachments';
 import type { MivraStore } from '../../state/store';
-import { getQuotedMessage } from '../../state/timeline';
+import { getOutgoingQuote } from '../../state/timeline';
 import { ToastUtils } from '../../state/toasts';
 import { getDraftForConversation, updateDraftForConversation } from './drafts';
 import { cleanMentions } from './editor/mention-form';
@@ -39,7 +38,7 @@ export async function sendDraft(
   const draft = getDraftForConversation(conversationKey);
   const body = cleanMentions(draft).trim();
   const staged = getStagedAttachmentsState(state).stagedAttachments[conversationKey] ?? [];
-  const quote = pickQuote(getQuotedMessage(state));
+  const quote = getOutgoingQuote(state);
   const conversation = getConversationLookup(state)[conversationKey];
   if (
     !conversation ||
@@ -105,13 +104,4 @@ function canBeSent(conversation: ConversationModelProps, hasContent: boolean): b
     ToastUtils.pushYouLeftTheGroup();
   }
   return false;
-}
-
-/** What others get to see of it. */
-function pickQuote(quoted: QuoteRecord | undefined): QuoteRecord | undefined {
-  if (!quoted) {
-    return undefined;
-  }
-  const { id, author, text, attachments, direction } = quoted;
-  return { id, author, text, attachments, direction };
 }

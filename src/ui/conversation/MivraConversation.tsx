@@ -13,6 +13,7 @@ import { getStagedAttachmentsForCurrentConversation } from '../../state/staged-a
 import type { StoreState } from '../../state/store';
 import { isMessageSelectionMode } from '../../state/timeline';
 import { CompositionBox } from '../composer/CompositionBox';
+import type { SendMessage } from '../composer/send-draft';
 import { MivraScrollButton } from '../kit/MivraScrollButton';
 import { isEscape } from '../kit/use-window-key';
 import { LightBox } from '../media/LightBox';
@@ -50,6 +51,11 @@ export function MivraConversation({ conversationKey }: { readonly conversationKe
       requestAnimationFrame(() => requestAnimationFrame(() => list.current?.scrollTo({ top: 0 })));
     }
   }
+  const send: SendMessage = (key, message, onSending) =>
+    submitMessage(key, message, sending => {
+      onSending(sending);
+      scrollToNow(key);
+    });
   const stage = (files: readonly File[]) => stageFiles(conversationKey, files);
 
   return (
@@ -79,19 +85,14 @@ export function MivraConversation({ conversationKey }: { readonly conversationKe
           </MivraFileDropzone>
           <ConversationRequestinfo />
           <CompositionBox
-            sendMessage={(key, message, onSending) =>
-              submitMessage(key, message, sending => {
-                onSending(sending);
-                scrollToNow(key);
-              })
-            }
+            sendMessage={send}
             stagedAttachments={stagedAttachments}
             onChoseAttachments={stage}
           />
           {listedReactions && <ReactListModal messageId={listedReactions.messageId} />}
         </Content>
       </Column>
-      <ProfileInfo />
+      <ProfileInfo sendMessage={send} />
       <LightBox />
     </Columns>
   );

@@ -20,6 +20,8 @@ interface Props {
   readonly disableBg?: boolean;
   /** Only shows: no tick box, no mark, no click. */
   readonly onlyList?: boolean;
+  /** The account's id stands under its name. */
+  readonly withId?: boolean;
   /** The tick marks those that are not selected. */
   readonly removeMem?: boolean;
   readonly tabIndex?: 0 | -1;
@@ -35,6 +37,7 @@ export function MemberListItem({
   isZombie,
   disableBg,
   onlyList,
+  withId,
   removeMem,
   tabIndex,
   dataTestId,
@@ -50,7 +53,10 @@ export function MemberListItem({
         pubkey={pubkey}
         isVynHolder={isHolder}
       />
-      <Name dir="auto">{name}</Name>
+      <Names>
+        <b dir="auto">{name}</b>
+        {withId && <code>{pubkey}</code>}
+      </Names>
       {isAdmin && <Admin>Admin</Admin>}
       {!isAdmin && !onlyList && (isMarked ? <CheckBoxTickIcon iconSize={26} /> : <EmptyBox />)}
     </>
@@ -60,11 +66,11 @@ export function MemberListItem({
     'data-testid': dataTestId,
   };
   return onlyList ? (
-    <Row {...shared} as="div">
+    <MemberRow {...shared} as="div">
       {content}
-    </Row>
+    </MemberRow>
   ) : (
-    <Row
+    <MemberRow
       {...shared}
       type="button"
       role="checkbox"
@@ -73,7 +79,7 @@ export function MemberListItem({
       onClick={() => (isSelected ? onUnselect : onSelect)?.(pubkey)}
     >
       {content}
-    </Row>
+    </MemberRow>
   );
 }
 
@@ -85,7 +91,7 @@ const EmptyBox = () => (
 const shortenIdAsName = (name = '') =>
   name.length === PubKey.PUBKEY_LEN ? `(${name.slice(0, 2)}...${name.slice(-8)})` : name;
 
-const Row = styled.button`
+export const MemberRow = styled.button`
   align-items: center;
   background: none;
   border: 0;
@@ -128,11 +134,22 @@ const Admin = styled.span`
   font-size: 13px;
 `;
 
-const Name = styled.span`
+/** A name, and the id under it. */
+export const Names = styled.span`
+  display: grid;
   flex: 1;
-  font-size: 15px;
-  font-weight: 500;
   min-width: 0;
-  text-transform: capitalize;
-  ${oneLine}
+
+  > * {
+    ${oneLine}
+  }
+  > b {
+    font-size: 15px;
+    font-weight: 500;
+    text-transform: capitalize;
+  }
+  > code {
+    color: var(--color-last-msg-txt);
+    font: 12px / 1.5 var(--font-mono), monospace;
+  }
 `;

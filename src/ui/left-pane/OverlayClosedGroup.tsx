@@ -1,29 +1,27 @@
 /** Makes a secret group of some of our contacts. */
 import { useState } from 'react';
-import { shallowEqual, useSelector } from 'react-redux';
+import { useSelector } from 'react-redux';
 import { styled } from 'styled-components';
 import { createSecretGroup } from '../../messaging/actions/secret-groups';
 import { getPrivateContactsPubkeys } from '../../state/conversation-list';
-import { getGivenName } from '../../state/conversation-props';
-import { getConversationLookup } from '../../state/conversations';
-import type { StoreState } from '../../state/store';
+import { useNamed } from '../../state/hooks';
 import { useSet } from '../../state/view-hooks';
-import { MivraIcon } from '../icons';
 import { Loader } from '../kit/Loader';
 import { MemberChoice } from '../kit/MemberChoice';
 import { MivraButton, MivraButtonColor, MivraButtonType } from '../kit/MivraButton';
 import { MivraIdEditable } from '../kit/MivraIdEditable';
-import { SearchBox } from '../kit/MivraSearchInput';
+import { SearchField } from '../kit/SearchField';
 import { MivraSpinner } from '../kit/Spinner';
 import { EmptyList, Panel, PanelForm } from './Panel';
 import { useOverlayEnd } from './use-overlay-end';
 
 export function OverlayClosedGroup() {
   const close = useOverlayEnd();
-  const hasContacts = useSelector(getPrivateContactsPubkeys).length > 0;
+  const contacts = useSelector(getPrivateContactsPubkeys);
+  const hasContacts = contacts.length > 0;
   const [name, setName] = useState('');
   const [searchText, setSearchText] = useState('');
-  const foundContacts = useFoundContacts(searchText);
+  const foundContacts = useNamed(contacts, searchText);
   const chosen = useSet();
   const [isBusy, setIsBusy] = useState(false);
 
@@ -52,17 +50,7 @@ export function OverlayClosedGroup() {
               onPressEnter={create}
             />
             <h4>Select Contacts</h4>
-            <SearchBox>
-              <MivraIcon iconType="search" iconSize={20} />
-              <input
-                value={searchText}
-                maxLength={26}
-                placeholder="Search Contact"
-                aria-label="Search Contact"
-                spellCheck={false}
-                onChange={event => setSearchText(event.target.value)}
-              />
-            </SearchBox>
+            <SearchField value={searchText} label="Search Contact" onChange={setSearchText} />
             <List>
               <MemberChoice ids={foundContacts} chosen={chosen} aria-label="Select Contacts" />
             </List>
@@ -88,17 +76,6 @@ export function OverlayClosedGroup() {
       )}
     </Panel>
   );
-}
-
-function useFoundContacts(searchText: string): readonly string[] {
-  const sought = searchText.toLowerCase();
-  return useSelector((state: StoreState) => {
-    const contacts = getPrivateContactsPubkeys(state);
-    const lookup = getConversationLookup(state);
-    return sought
-      ? contacts.filter(id => getGivenName(lookup[id])?.toLowerCase().includes(sought))
-      : contacts;
-  }, shallowEqual);
 }
 
 const Content = styled(PanelForm)`

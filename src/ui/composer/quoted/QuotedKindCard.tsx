@@ -1,10 +1,8 @@
 /** A quoted invitation, payment or contact. */
 import { useSelector } from 'react-redux';
 import { styled } from 'styled-components';
-import {
-  describeSharedContacts,
-  type QuotedKind,
-} from '../../../messaging/conversations/quote-kinds';
+import type { QuotedKind } from '../../../messaging/conversations/quote-kinds';
+import { describeSharedContacts } from '../../../messaging/conversations/shared-contacts';
 import { findDefaultRoom } from '../../../state/default-rooms';
 import type { StoreState } from '../../../state/store';
 import { MivraIcon } from '../../icons';

@@ -1,3 +1,4 @@
+import type { UnknownAction } from '@reduxjs/toolkit';
 import type { Fixtures } from '../../../../tests/fixtures/fixtures';
 import { makeConversation } from '../../../../tests/support/props';
 import { OUR_ID } from '../../../../tests/support/stage';
@@ -7,6 +8,8 @@ import {
   conversationAdded,
   openConversationExternal,
   openRightPanel,
+  openShareContact,
+  updateViewContactPanel,
 } from '../../../state/conversations';
 import { ProfileInfo } from './ProfileInfo';
 
@@ -22,11 +25,15 @@ const contactId = (number: number) => `c7${String(number).padStart(64, 'a')}`;
 const NAMES = ['Maren', 'Emil', 'Priya', 'Oskar', 'Wilhelmina von und zu Oberwittelsbach'];
 
 const show =
-  (props: Partial<ConversationModelProps>): Fixtures[string] =>
+  (
+    props: Partial<ConversationModelProps>,
+    open: UnknownAction = openRightPanel(),
+  ): Fixtures[string] =>
   store => {
     const contacts = Array.from({ length: 20 }, (_, number) => ({
       id: contactId(number),
       profileName: NAMES[number] ?? `Contact ${number}`,
+      ...{ activeAt: 1, isApproved: true, didApproveMe: true },
     }));
     const us = { id: OUR_ID, isMe: true, profileName: 'Jonas' };
     for (const conversation of [{ id: ID, ...props }, us, ...contacts]) {
@@ -41,7 +48,7 @@ const show =
         initialMessages: [],
       }),
     );
-    store.dispatch(openRightPanel());
+    store.dispatch(open);
     return (
       <div
         style={{
@@ -52,7 +59,7 @@ const show =
           width: 320,
         }}
       >
-        <ProfileInfo />
+        <ProfileInfo sendMessage={() => {}} />
       </div>
     );
   };
@@ -80,4 +87,13 @@ export default {
   'a group that we left': show({ ...group, left: true }),
   'a room that we moderate': show({ ...room, weAreAdmin: true }),
   'a contact with a nickname': show({ profileName: 'maren', name: 'Maren from the boat shed' }),
+  'contacts to share': show({}, openShareContact()),
+  'contacts of a message': show(
+    {},
+    updateViewContactPanel({
+      isIncoming: true,
+      names: ['Emil', 'Oskar', contactId(7)],
+      addresses: [contactId(1), 'no account', contactId(7)],
+    }),
+  ),
 } satisfies Fixtures;

@@ -59,7 +59,7 @@ function openPanel(props: Partial<ConversationModelProps>) {
   render(
     <>
       <ConversationHeaderWithDetails />
-      <ProfileInfo />
+      <ProfileInfo sendMessage={() => {}} />
     </>,
     store,
   );

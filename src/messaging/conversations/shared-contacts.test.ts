@@ -1,0 +1,20 @@
+import { expect, test } from 'vitest';
+import { describeSharedContacts, readSharedContacts } from './shared-contacts';
+
+test.each<[string | undefined, string[]]>([
+  ['["Maren","Emil"]', ['Maren', 'Emil']],
+  ['["Maren",{"a":1}]', []],
+  ['{"length":2}', []],
+  ['[', []],
+  ['null', []],
+  [undefined, []],
+])('%j holds the names %j', (name, names) =>
+  expect(readSharedContacts({ name })).toEqual({ addresses: [], names }),
+);
+
+test.each([
+  ['[]', ''],
+  ['["Maren"]', 'Maren'],
+  ['["Maren","Emil"]', 'Maren and 1 other'],
+  ['["Maren","Emil","Priya"]', 'Maren and 2 others'],
+])('%s reads %j', (names, text) => expect(describeSharedContacts(names)).toBe(text));

@@ -1,0 +1,41 @@
+/** The contacts in a message: two texts, each the JSON of a list. Anybody can send them, so they may hold anything. */
+import type { MessageAttributes } from '../../data/message-record';
+
+type SharedContactRecord = NonNullable<MessageAttributes['sharedContact']>;
+
+export interface SharedContacts {
+  readonly addresses: string[];
+  /** Each at the place of its address. */
+  readonly names: string[];
+}
+
+export const writeSharedContacts = ({ addresses, names }: SharedContacts): SharedContactRecord => ({
+  address: JSON.stringify(addresses),
+  name: JSON.stringify(names),
+});
+
+export const readSharedContacts = ({
+  address,
+  name,
+}: Partial<SharedContactRecord>): SharedContacts => ({
+  addresses: readTexts(address),
+  names: readTexts(name),
+});
+
+/** The first name, and how many others there are. */
+export function describeSharedContacts(names: string | undefined): string {
+  const [first = '', ...others] = readTexts(names);
+  return others.length > 0
+    ? `${first} and ${others.length} other${others.length > 1 ? 's' : ''}`
+    : first;
+}
+
+/** Anything but a list of texts counts as an empty one. */
+function readTexts(json: string | undefined): string[] {
+  try {
+    const list: unknown = JSON.parse(json ?? '');
+    return Array.isArray(list) && list.every(entry => typeof entry === 'string') ? list : [];
+  } catch {
+    return [];
+  }
+}

@@ -1,0 +1,111 @@
+/** Sends contacts into the open conversation. */
+import { useState } from 'react';
+import { useDispatch, useSelector, useStore } from 'react-redux';
+import { styled } from 'styled-components';
+import { writeSharedContacts } from '../../../messaging/conversations/shared-contacts';
+import { getPrivateAndBlockedContactsPubkeys } from '../../../state/conversation-list';
+import { getUsername } from '../../../state/conversation-props';
+import {
+  closeShareContact,
+  getConversationLookup,
+  getSelectedConversationKey,
+} from '../../../state/conversations';
+import { useNamed } from '../../../state/hooks';
+import type { MivraStore } from '../../../state/store';
+import { getTheme } from '../../../state/theme';
+import { getOutgoingQuote } from '../../../state/timeline';
+import { useSet } from '../../../state/view-hooks';
+import type { SendMessage } from '../../composer/send-draft';
+import { ContactEmptyIcon } from '../../icons/pictures/ContactEmptyIcon';
+import { MemberChoice } from '../../kit/MemberChoice';
+import { MivraButton, MivraButtonColor, MivraButtonType } from '../../kit/MivraButton';
+import { SearchField } from '../../kit/SearchField';
+import { SidePanel } from './SidePanel';
+
+export function MivraContactListPanel({ sendMessage }: { readonly sendMessage: SendMessage }) {
+  const dispatch = useDispatch();
+  const store = useStore() as MivraStore;
+  const [searchText, setSearchText] = useState('');
+  const found = useNamed(useSelector(getPrivateAndBlockedContactsPubkeys), searchText);
+  const { uniqueValues: chosen, ...choice } = useSet();
+  const close = () => dispatch(closeShareContact());
+
+  function send() {
+    const state = store.getState();
+    const conversationKey = getSelectedConversationKey(state);
+    const lookup = getConversationLookup(state);
+    const contacts = chosen.flatMap(id => lookup[id] ?? []);
+    // One of them may just have been deleted.
+    if (!conversationKey || contacts.length < chosen.length) {
+      return;
+    }
+    const sharedContact = writeSharedContacts({
+      addresses: chosen.slice(),
+      names: contacts.map(getUsername),
+    });
+    const quote = getOutgoingQuote(state);
+    sendMessage(conversationKey, { body: '', quote, sharedContact }, () => {});
+    close();
+  }
+
+  return (
+    <SidePanel title="Share Contacts" onClose={close}>
+      <Content>
+        <SearchField value={searchText} label="Search People" onChange={setSearchText} />
+        {found.length > 0 ? (
+          <MemberChoice
+            ids={found}
+            chosen={{ uniqueValues: chosen, ...choice }}
+            withIds
+            aria-label="Share Contacts"
+          />
+        ) : (
+          <SearchEmptyScreen />
+        )}
+        <MivraButton
+          buttonType={MivraButtonType.Medium}
+          buttonColor={MivraButtonColor.Primary}
+          text={i18n('send')}
+          disabled={chosen.length === 0}
+          style={{ flex: 'none' }}
+          onClick={send}
+        />
+      </Content>
+    </SidePanel>
+  );
+}
+
+function SearchEmptyScreen() {
+  const isDark = useSelector(getTheme) === 'dark';
+  return (
+    <Nobody>
+      <ContactEmptyIcon isDark={isDark} />
+      No Contact Found!
+    </Nobody>
+  );
+}
+
+const Content = styled.div`
+  display: flex;
+  flex: 1;
+  flex-direction: column;
+  gap: 12px;
+  min-height: 0;
+  padding: 4px 8px 16px;
+
+  /* The rows between them are wider by their own corners. */
+  > :is(:first-child, :last-child) {
+    margin-inline: 8px;
+  }
+`;
+
+const Nobody = styled.p`
+  align-items: center;
+  color: var(--color-text-subtle);
+  display: flex;
+  flex: 1;
+  flex-direction: column;
+  gap: 16px;
+  justify-content: center;
+  margin: 0 0 40px;
+`;

@@ -1,0 +1,82 @@
+/** A field that searches as one types. */
+import { useRef } from 'react';
+import { styled } from 'styled-components';
+import { MivraIcon, MivraIconButton } from '../icons';
+import { isEscape } from './use-window-key';
+
+const MAX_LENGTH = 26;
+
+interface Props {
+  readonly value: string;
+  readonly label: string;
+  readonly onChange: (text: string) => void;
+}
+
+export function SearchField({ value, label, onChange }: Props) {
+  const input = useRef<HTMLInputElement>(null);
+  return (
+    <Box role="search">
+      <MivraIcon iconType="search" iconSize={20} />
+      <input
+        ref={input}
+        value={value}
+        maxLength={MAX_LENGTH}
+        placeholder={label}
+        aria-label={label}
+        spellCheck={false}
+        onChange={event => onChange(event.target.value)}
+        onKeyDown={event => {
+          if (value && isEscape(event.nativeEvent)) {
+            // What the field stands in closes with the next one.
+            event.stopPropagation();
+            onChange('');
+          }
+        }}
+      />
+      {value && (
+        <MivraIconButton
+          iconType="exit"
+          iconSize={24}
+          aria-label={i18n('clearSearch')}
+          onClick={() => {
+            onChange('');
+            // The button goes, and would take the focus with it.
+            input.current?.focus();
+          }}
+        />
+      )}
+    </Box>
+  );
+}
+
+const Box = styled.div`
+  align-items: center;
+  background: var(--color-inbox-background);
+  border-radius: 12px;
+  color: var(--color-text-subtle);
+  display: flex;
+  flex: none;
+  gap: 10px;
+  height: 46px;
+  padding: 0 14px;
+
+  &:has(input:focus-visible) {
+    outline: 2px solid var(--focus-ring);
+    outline-offset: -2px;
+  }
+
+  input {
+    background: none;
+    border: 0;
+    color: var(--color-text);
+    flex: 1;
+    min-width: 0;
+    outline: 0;
+    padding: 0;
+  }
+
+  button {
+    color: inherit;
+    margin-inline-end: -4px;
+  }
+`;
