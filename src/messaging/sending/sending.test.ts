@@ -150,15 +150,22 @@ test('a message that a node has is sent, whatever fails afterwards', async () =>
   expect(stored?.errors).toBeUndefined();
 });
 
-test('a group hears that we leave, though its conversation is gone already', async () => {
+test('a group hears that we leave, though its conversation is gone already, at the time when it can', async () => {
   const groupId = await generateClosedGroupPublicKey();
   const keyPair = await generateCurve25519KeyPairWithoutPrefix();
   await channels.addClosedGroupEncryptionKeyPair(groupId, (keyPair as ECKeyPair).toHexKeyPair());
+  network.setGone(true);
   const timestamp = Date.now();
   await getMessageQueue().sendToGroup(new ClosedGroupMemberLeftMessage({ timestamp, groupId }));
+  await sleepFor(1500);
+  network.setGone(false);
   await whenAllAreFinished();
   const stored = network.log.filter(({ method, id }) => method === 'store' && id === groupId);
   expect(stored).toMatchObject([{ namespace: -10, status: 200 }]);
+  const reply = await new Mailbox(groupId, -10).poll();
+  const { request } = WebSocketMessage.decode(fromBase64ToArray(reply?.messages[0]?.data ?? ''));
+  // Whatever others changed meanwhile is older.
+  expect(Envelope.decode(request?.body as Uint8Array).timestamp).toBeGreaterThan(timestamp + 1500);
 });
 
 const timestamp = 1_700_000_000_000;

@@ -13,6 +13,7 @@ import { ed25519Str, type Snode } from '../../network/snode';
 import { storeOnNode } from '../../network/storage-calls';
 import { getSwarmFor, requestSnodesForPubkey } from '../../network/swarms';
 import type { RawMessage } from './raw-message';
+import { type SealedMessage, sealMessage } from './seal-message';
 
 const { CLOSED_GROUP_MESSAGE } = OstrelService.Envelope.Type;
 
@@ -30,7 +31,7 @@ const lastTakers = new Map<string, string>();
 export class RefusedByAllError extends Error {}
 
 export class SwarmDelivery {
-  private readonly data: string;
+  private data: string;
   /** Members by their Ed25519 keys. */
   private readonly asked = new Set<string>();
   private readonly refusing = new Set<string>();
@@ -43,9 +44,9 @@ export class SwarmDelivery {
 
   constructor(
     private readonly message: RawMessage,
-    wrappedEnvelope: Uint8Array,
+    private readonly sealed: SealedMessage,
   ) {
-    this.data = fromUInt8ArrayToBase64(wrappedEnvelope);
+    this.data = fromUInt8ArrayToBase64(sealed.wrappedEnvelope);
   }
 
   /**
@@ -57,6 +58,10 @@ export class SwarmDelivery {
     while (true) {
       const node = this.chooseMember(await getSwarmFor(device));
       this.asked.add(node.pubkey_ed25519);
+      if (this.sealed.isOnlyForNow) {
+        const { wrappedEnvelope } = await sealMessage(this.message);
+        this.data = fromUInt8ArrayToBase64(wrappedEnvelope);
+      }
       const result = await this.ask(node);
       if (result !== false) {
         lastTakers.set(device, node.pubkey_ed25519);
