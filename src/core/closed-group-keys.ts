@@ -30,6 +30,16 @@ export class ECKeyPair {
   }
 }
 
+/** Whether the private key opens what is sealed to the public one. Others may send anything in their place. */
+export async function isUsable({ publicKeyData, privateKeyData }: ECKeyPair): Promise<boolean> {
+  const { crypto_scalarmult_SCALARBYTES: length, crypto_scalarmult_base } =
+    await getSodiumRenderer();
+  return (
+    privateKeyData.length === length &&
+    toHex(crypto_scalarmult_base(privateKeyData)) === toHex(publicKeyData)
+  );
+}
+
 /** Gives a new id. The private half of its key is thrown away: the id is only an address. */
 export async function generateClosedGroupPublicKey(): Promise<string> {
   const sodium = await getSodiumRenderer();

@@ -42,6 +42,8 @@ export interface ConversationAttributes {
   groupAdmins: string[];
   /** Whom we removed, until the others have a key pair that these don't have. */
   keyRotationDueFor?: string[];
+  /** Whom we removed, until the others have heard of it. */
+  untoldRemovals?: string[];
   left: StoredBoolean;
   isKickedFromGroup: StoredBoolean;
   is_medium_group: StoredBoolean;

@@ -3,7 +3,7 @@ import { OstrelService } from '../../core/schema';
 import type { SendingSurroundings } from '../sending/surroundings';
 import { readControlMessage } from './key-distribution';
 import { forgetLeftGroup } from './leave-group';
-import { takeOverNewKeyPair } from './removals';
+import { noteToldRemoval, takeOverNewKeyPair } from './removals';
 
 const { CLOSED_GROUP_MESSAGE } = OstrelService.Envelope.Type;
 const { Type } = OstrelService.DataMessage.ClosedGroupControlMessage;
@@ -18,6 +18,8 @@ export const handleMessageFinished: SendingSurroundings['handleMessageFinished']
   const update = readControlMessage(plainTextBuffer);
   if (update?.type === Type.ENCRYPTION_KEY_PAIR) {
     await takeOverNewKeyPair(device, update.wrappers);
+  } else if (update?.type === Type.MEMBERS_REMOVED) {
+    await noteToldRemoval(device, update.members);
   } else if (update?.type === Type.MEMBER_LEFT) {
     await forgetLeftGroup(device);
   }

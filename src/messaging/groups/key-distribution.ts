@@ -7,6 +7,7 @@ import {
   ECKeyPair,
   generateCurve25519KeyPairWithoutPrefix,
   type HexKeyPair,
+  isUsable,
 } from '../../core/closed-group-keys';
 import { toHex } from '../../core/encoding';
 import { log } from '../../core/log';
@@ -77,8 +78,9 @@ export async function openOurWrapper(
       ECKeyPair.fromKeyPair(identity),
     );
     const { publicKey, privateKey } = KeyPair.decode(body);
-    if (publicKey.length > 0 && privateKey.length > 0) {
-      return new ECKeyPair(publicKey, privateKey).toHexKeyPair();
+    const keyPair = new ECKeyPair(publicKey, privateKey);
+    if (await isUsable(keyPair)) {
+      return keyPair.toHexKeyPair();
     }
     log.warn("Couldn't parse closed group encryption key pair.");
   } catch (error) {
@@ -124,10 +126,16 @@ async function findReachable(members: readonly string[]): Promise<string[]> {
 export async function getPendingWrappers(
   groupId: string,
 ): Promise<readonly KeyPairWrapper[] | undefined> {
+  const pending = await getPendingChanges(groupId);
+  return pending.findLast(({ type }) => type === ENCRYPTION_KEY_PAIR)?.wrappers;
+}
+
+/** What is on its way to the group, oldest first. */
+export async function getPendingChanges(
+  groupId: string,
+): Promise<OstrelService.DataMessage.ClosedGroupControlMessage[]> {
   const pending = await getMessageQueue().pendingMessageCache.getForDevice(new PubKey(groupId));
-  return pending
-    .map(({ plainTextBuffer }) => readControlMessage(plainTextBuffer))
-    .findLast(update => update?.type === ENCRYPTION_KEY_PAIR)?.wrappers;
+  return pending.flatMap(({ plainTextBuffer }) => readControlMessage(plainTextBuffer) ?? []);
 }
 
 export const readControlMessage = (plainText: Uint8Array) =>

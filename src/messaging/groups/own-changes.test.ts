@@ -152,26 +152,45 @@ test('members who are no accounts keep nobody from being removed', async () => {
   ]);
 });
 
-test('a removal whose new key pair nobody took is made good at the next start', async () => {
+test.each([
+  ['new key pair', Type.ENCRYPTION_KEY_PAIR, [Type.MEMBERS_REMOVED, Type.ENCRYPTION_KEY_PAIR]],
+  ['news', Type.MEMBERS_REMOVED, [Type.MEMBERS_REMOVED]],
+])(
+  'a removal whose %s nobody took is made good at the next start',
+  async (_what, refused, later) => {
+    await createGroup();
+    isRefused = (_to, update) => update.type === refused;
+    await keep(bob, us);
+    await isAllSent();
+    expect(typesSent()).toHaveLength(1);
+
+    getConversationController().reset();
+    await getConversationController().load();
+    isRefused = () => false;
+    sent.length = 0;
+    await completeRemovals();
+    await isAllSent();
+    expect(typesSent()).toEqual(later);
+    expect(sent[0]?.update.members.map(toHex)).toEqual([carol.id]);
+    expect(await getKeys()).toHaveLength(2);
+
+    await completeRemovals();
+    await isAllSent();
+    expect(sent).toHaveLength(later.length);
+  },
+);
+
+test('who is let in again cannot read what was written meanwhile', async () => {
   await createGroup();
-  isRefused = (_to, update) => update.type === Type.ENCRYPTION_KEY_PAIR;
   await keep(bob, us);
   await isAllSent();
-  expect(await getKeys()).toHaveLength(1);
-
-  getConversationController().reset();
-  await getConversationController().load();
-  isRefused = () => false;
-  sent.length = 0;
-  await completeRemovals();
+  const meanwhile = (await getKeys())[1]?.publicHex;
+  await keep(bob, us, carol);
   await isAllSent();
-  expect(typesSent()).toEqual([Type.MEMBERS_REMOVED, Type.ENCRYPTION_KEY_PAIR]);
-  expect(sent[0]?.update.members.map(toHex)).toEqual([carol.id]);
-  expect(await getKeys()).toHaveLength(2);
-
-  await completeRemovals();
-  await isAllSent();
-  expect(sent).toHaveLength(2);
+  const invitation = sent.find(({ to }) => to === carol.id)?.update;
+  const { publicKey } = invitation?.encryptionKeyPair ?? expect.unreachable('She has no key');
+  expect(toHex(publicKey)).not.toBe(meanwhile);
+  expect(toHex(publicKey)).toBe((await getKeys())[2]?.publicHex);
 });
 
 test('whoever joins while a new key pair is on its way gets that one', async () => {

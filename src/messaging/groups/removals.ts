@@ -5,6 +5,7 @@
 import { toHex } from '../../core/encoding';
 import { log } from '../../core/log';
 import { getOurPubKeyStrFromCache } from '../../core/own-identity';
+import { OstrelService } from '../../core/schema';
 import { getNowWithNetworkOffset } from '../../network/network-time';
 import { getConversationController } from '../conversations/controller';
 import type { ConversationModel } from '../conversations/conversation';
@@ -14,22 +15,39 @@ import { ClosedGroupRemovedMembersMessage } from '../sending/messages/closed-gro
 import type { ClosedGroupMessageParams } from '../sending/messages/closed-group-message';
 import {
   generateAndSendNewEncryptionKeyPair,
+  getPendingChanges,
   getPendingWrappers,
   type KeyPairWrapper,
   openOurWrapper,
 } from './key-distribution';
 
+const { MEMBERS_REMOVED } = OstrelService.DataMessage.ClosedGroupControlMessage.Type;
+
 /** Does not save the conversation. */
-export function demandNewKeyPair(
-  group: ConversationModel,
-  removedMembers: readonly string[],
-): void {
-  const alreadyDue = group.get('keyRotationDueFor') ?? [];
-  group.set({ keyRotationDueFor: [...new Set([...alreadyDue, ...removedMembers])] });
+export function demandRemoval(group: ConversationModel, removedMembers: readonly string[]): void {
+  const { keyRotationDueFor = [], untoldRemovals = [] } = group.attributes;
+  group.set({
+    keyRotationDueFor: [...new Set([...keyRotationDueFor, ...removedMembers])],
+    untoldRemovals: [...new Set([...untoldRemovals, ...removedMembers])],
+  });
 }
 
 /** They are no members any more. Whatever is written after this call is sealed to the new pair. */
 export async function sendRemovedMembers(
+  group: ConversationModel,
+  removedMembers: readonly string[],
+  common?: ClosedGroupMessageParams,
+): Promise<void> {
+  await tellRemoval(group, removedMembers, common);
+  if (group.isAdmin(getOurPubKeyStrFromCache())) {
+    log.info(
+      `Sending group update: A user was removed from ${group.id} and we are the admin. Generating and sending a new EncryptionKeyPair`,
+    );
+    await generateAndSendNewEncryptionKeyPair(group, group.get('members'));
+  }
+}
+
+async function tellRemoval(
   group: ConversationModel,
   removedMembers: readonly string[],
   common: ClosedGroupMessageParams = { groupId: group.id, timestamp: getNowWithNetworkOffset() },
@@ -37,11 +55,19 @@ export async function sendRemovedMembers(
   await getMessageQueue().sendToGroup(
     new ClosedGroupRemovedMembersMessage({ ...common, removedMembers }),
   );
-  if (group.isAdmin(getOurPubKeyStrFromCache())) {
-    log.info(
-      `Sending group update: A user was removed from ${group.id} and we are the admin. Generating and sending a new EncryptionKeyPair`,
-    );
-    await generateAndSendNewEncryptionKeyPair(group, group.get('members'));
+}
+
+/** The swarm has the message that tells of the removal. */
+export async function noteToldRemoval(
+  groupId: string,
+  removedMembers: readonly Uint8Array[],
+): Promise<void> {
+  const group = getConversationController().get(groupId);
+  const untold = group?.get('untoldRemovals') ?? [];
+  if (group && untold.length > 0) {
+    const told = removedMembers.map(toHex);
+    group.set({ untoldRemovals: untold.filter(id => !told.includes(id)) });
+    await group.commit();
   }
 }
 
@@ -79,7 +105,7 @@ export async function replaceKeyPairOfRemoved(
     return removedAt && sentAt > removedAt;
   });
   if (removedHolders.length > 0 && group.isAdmin(getOurPubKeyStrFromCache())) {
-    demandNewKeyPair(group, removedHolders);
+    demandRemoval(group, removedHolders);
     await group.commit();
     await completeRemovals();
   }
@@ -88,12 +114,25 @@ export async function replaceKeyPairOfRemoved(
 /** Goes on with removals that a crash, a failure or another device of ours kept from being completed. */
 export async function completeRemovals(): Promise<void> {
   for (const group of getConversationController().getConversations()) {
-    if (group.get('keyRotationDueFor')?.length && !group.get('left')) {
-      const stillReading = findReaders(group, await getPendingWrappers(group.id));
-      if (stillReading.length > 0) {
-        await sendRemovedMembers(group, stillReading);
-      }
+    const { keyRotationDueFor, untoldRemovals, left } = group.attributes;
+    if (!left && (keyRotationDueFor?.length || untoldRemovals?.length)) {
+      await completeRemovalsOf(group);
     }
+  }
+}
+
+async function completeRemovalsOf(group: ConversationModel): Promise<void> {
+  const stillReading = findReaders(group, await getPendingWrappers(group.id));
+  const onItsWay = (await getPendingChanges(group.id))
+    .filter(({ type }) => type === MEMBERS_REMOVED)
+    .flatMap(({ members }) => members.map(toHex));
+  const untold = (group.get('untoldRemovals') ?? []).filter(
+    id => !group.get('members').includes(id) && !onItsWay.includes(id),
+  );
+  if (stillReading.length > 0) {
+    await sendRemovedMembers(group, [...new Set([...stillReading, ...untold])]);
+  } else if (untold.length > 0) {
+    await tellRemoval(group, untold);
   }
 }
 
