@@ -199,6 +199,11 @@ test.each([
   expect(getToastIds()).toEqual(id ? [] : ['invalidPubKey']);
 });
 
+test('who is named by their id is no group, whoever invited us into one of that id', async () => {
+  await startChat(group);
+  expect(get(group).isPrivate()).toBe(true);
+});
+
 test('our new avatar is stored with the key that opens it, or not at all', async () => {
   const uploaded: Uint8Array[] = [];
   vi.mocked(uploadFileToFsV2).mockImplementation(async content => {

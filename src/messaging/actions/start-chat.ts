@@ -5,8 +5,8 @@ import { getMivraIDForWuxName } from '../../network/name-service';
 import { askToConfirm } from '../../state/confirmation';
 import { MivraButtonColor } from '../../state/look';
 import { ToastUtils } from '../../state/toasts';
-import { getConversationController } from '../conversations/controller';
 import { openConversationWithMessages } from '../conversations/open-conversation';
+import { meetAccount } from '../receiving/meet-account';
 
 /** Whether the text is a name of the name service, which takes a while to look up. */
 export const isVynName = (text: string): boolean => text.trim().toLowerCase().endsWith('.zqv');
@@ -60,7 +60,7 @@ const isAccountId = (text: string): boolean => PubKey.validateWithError(text) ==
 async function openChat(givenId: string, vyn?: string): Promise<void> {
   // One account has one conversation, however its id was written.
   const conversationKey = `c7${PubKey.remove05PrefixIfNeeded(givenId).toLowerCase()}`;
-  await getConversationController().getOrCreateAndWait(conversationKey, 'private');
+  await meetAccount(conversationKey);
   await openConversationWithMessages({ conversationKey, vyn });
 }
 

@@ -10,7 +10,10 @@ import { getNowWithNetworkOffset } from '../../network/network-time';
 import { BlockedNumberController } from '../conversations/blocked-contacts';
 import { getConversationController } from '../conversations/controller';
 import type { ConversationModel } from '../conversations/conversation';
-import { addKeyPairToCacheAndDBIfNeeded } from '../receiving/closed-group-key-pairs';
+import {
+  addKeyPairToCacheAndDBIfNeeded,
+  getAllCachedECKeyPair,
+} from '../receiving/closed-group-key-pairs';
 import { getSender, type ReceivedEnvelope } from '../receiving/envelope';
 import { removeFromCache } from '../receiving/envelope-cache';
 import { queueAllCachedFromSource } from '../receiving/intake';
@@ -105,6 +108,8 @@ interface Change {
   readonly group: ConversationModel;
   readonly sender: string;
   readonly sentAt: number;
+  /** An old change in a new envelope, for all we know. Whoever was removed can seal it to the key that they had. */
+  readonly mayBeRepeated: boolean;
 }
 
 async function handleChange(envelope: ReceivedEnvelope, update: GroupUpdate): Promise<Outcome> {
@@ -131,9 +136,10 @@ async function handleChange(envelope: ReceivedEnvelope, update: GroupUpdate): Pr
 
 /** Gives nothing, and says why, when the change does not count. One-to-one nobody can change a group. */
 async function readChange(
-  { source, senderIdentity: sender, timestamp }: ReceivedEnvelope,
+  envelope: ReceivedEnvelope,
   type: GroupUpdate['type'],
 ): Promise<Change | undefined> {
+  const { source, senderIdentity: sender, timestamp } = envelope;
   const group = getConversationController().get(source);
   if (!group || !sender) {
     log.warn('dropping message for nonexistent group');
@@ -156,8 +162,25 @@ async function readChange(
     return undefined;
   }
   await getConversationController().getOrCreateAndWait(sender, 'private');
-  // By a time to come somebody could keep all others from changing it again.
-  return { group, sender, sentAt: Math.min(timestamp, getNowWithNetworkOffset()) };
+  return {
+    group,
+    sender,
+    // By a time to come somebody could keep all others from changing it again.
+    sentAt: Math.min(timestamp, getNowWithNetworkOffset()),
+    mayBeRepeated: !(envelope.isTimeSigned || (await isSealedToNewest(envelope, group))),
+  };
+}
+
+/** Nobody who was removed has the newest pair, nor one that is still on its way. */
+async function isSealedToNewest(
+  { sealedTo }: ReceivedEnvelope,
+  group: ConversationModel,
+): Promise<boolean> {
+  // In this order: a pair is stored before it is due no more.
+  return (
+    !group.get('keyRotationDueFor')?.length &&
+    (await getAllCachedECKeyPair(group.id)).at(-1)?.publicHex === sealedTo
+  );
 }
 
 async function handleClosedGroupNameChanged(
@@ -165,21 +188,25 @@ async function handleClosedGroupNameChanged(
   newName: string,
 ): Promise<Outcome> {
   const { name, renamedAt = 0 } = group.attributes;
-  if (newName && newName !== name && sentAt > renamedAt) {
-    group.set({ name: newName, renamedAt: sentAt });
-    await addUpdateMessage(group, { newName }, sender, sentAt);
+  if (!newName || sentAt <= renamedAt) {
+    return 'drop';
   }
+  // Also the name that it has: of all later changes the others compare the time with this one's.
+  group.set({ name: newName, renamedAt: sentAt });
+  await (newName === name ? group.commit() : addUpdateMessage(group, { newName }, sender, sentAt));
   return 'drop';
 }
 
 async function handleClosedGroupMembersAdded(
-  { group, sender, sentAt }: Change,
+  { group, sender, sentAt, mayBeRepeated }: Change,
   addedMembers: readonly string[],
 ): Promise<Outcome> {
   const { members, zombies } = group.attributes;
+  const counts = (id: string) =>
+    mayBeRepeated ? getLastChange(group, id) === 0 : sentAt > getLastChange(group, id);
   // With too many members no node would take the message that brings them a new key pair.
   const joiningMembers = addedMembers
-    .filter(id => !members.includes(id) && sentAt > getLastChange(group, id))
+    .filter(id => !members.includes(id) && counts(id))
     .slice(0, Math.max(0, VALIDATION.CLOSED_GROUP_SIZE_LIMIT - members.length));
   if (joiningMembers.length === 0) {
     log.info(
@@ -204,9 +231,10 @@ async function handleClosedGroupMembersAdded(
 }
 
 async function handleClosedGroupMembersRemoved(
-  { group, sender, sentAt }: Change,
+  change: Change,
   removedMembers: readonly string[],
 ): Promise<Outcome> {
+  const { group, sender, sentAt } = change;
   const [creator] = group.getGroupAdmins();
   if (!creator) {
     throw new Error('No admins found for closed group member removed update.');
@@ -229,7 +257,7 @@ async function handleClosedGroupMembersRemoved(
   });
   noteMemberChanges(group, removedNow, sentAt);
   if (kickedMembers.includes(getOurPubKeyStrFromCache())) {
-    await endGroup({ group, sender, sentAt }, { kickedMembers });
+    await endGroup(change, { kickedMembers });
   } else if (kickedMembers.length > 0) {
     await addUpdateMessage(group, { kickedMembers }, sender, sentAt);
   } else {

@@ -1,5 +1,6 @@
 /** Closed groups that somebody lets us into, or that another device of ours is in. */
-import { ECKeyPair, type HexKeyPair } from '../../core/closed-group-keys';
+import { ECKeyPair, type HexKeyPair, isUsable } from '../../core/closed-group-keys';
+import { VALIDATION } from '../../core/constants';
 import { toHex } from '../../core/encoding';
 import { log } from '../../core/log';
 import { getOurPubKeyStrFromCache, isUsFromCache } from '../../core/own-identity';
@@ -39,7 +40,7 @@ export async function handleNewSecretGroup(
   sender: string,
   sentAt: number,
 ): Promise<boolean> {
-  const newGroup = readNewGroup(message);
+  const newGroup = await readNewGroup(message);
   if (!newGroup) {
     log.warn('Sanity check for newGroup failed, dropping the message...');
     return false;
@@ -51,7 +52,7 @@ export async function handleNewSecretGroup(
     return false;
   }
   const group = getConversationController().get(id);
-  if (group && (!mayInvite(sender, group) || sentAt < getLastChange(group, us))) {
+  if (group && (!mayInvite(sender, newGroup, group) || sentAt < getLastChange(group, us))) {
     log.warn(`Dropping an invitation by ${sender} into ${group.idForLogging()}`);
     return false;
   }
@@ -81,23 +82,31 @@ async function joinGroup(newGroup: NewGroup, sender: string, sentAt: number): Pr
 const isIn = (group: ConversationModel): boolean =>
   group.isMediumGroup() && !group.get('left') && !group.get('isKickedFromGroup');
 
-function mayInvite(sender: string, conversation: ConversationModel): boolean {
+function mayInvite(sender: string, { admins }: NewGroup, conversation: ConversationModel): boolean {
   if (conversation.isPrivate()) {
     // Copies of our messages may have come before their group. Others could take a contact's place.
     return isUsFromCache(sender) && !conversation.isMe();
   }
-  return !isIn(conversation) || isUsFromCache(sender) || conversation.isAdmin(sender);
+  if (!conversation.isMediumGroup() || isUsFromCache(sender) || conversation.isAdmin(sender)) {
+    return true;
+  }
+  // Members may bring us back. Whoever only knows the group's id could make themselves its admin.
+  return (
+    !isIn(conversation) &&
+    conversation.get('members').includes(sender) &&
+    admins.every(id => conversation.isAdmin(id))
+  );
 }
 
 /** Gives nothing, and says why, when something is missing. */
-function readNewGroup({
+async function readNewGroup({
   publicKey,
   name: sentName,
   members = [],
   admins = [],
   encryptionKeyPair,
   expireTimer,
-}: NewGroupMessage): NewGroup | undefined {
+}: NewGroupMessage): Promise<NewGroup | undefined> {
   const id = toHex(publicKey ?? new Uint8Array());
   const name = removeDirectionOverrides(sentName ?? '');
   const faults: Readonly<Record<string, boolean>> = {
@@ -105,6 +114,7 @@ function readNewGroup({
     'publicKey is empty': !id,
     [`publicKey is not recognized as a valid pubkey ${id}`]: !PubKey.validate(id),
     'members is empty': members.length === 0,
+    'members are too many': members.length > VALIDATION.CLOSED_GROUP_SIZE_LIMIT,
     'one of the member pubkey is empty': members.some(isEmpty),
     'admins is empty': admins.length === 0,
     'one of the admins pubkey is empty': admins.some(isEmpty),
@@ -116,13 +126,17 @@ function readNewGroup({
     log.warn(`groupUpdate: ${fault}`);
     return undefined;
   }
-  const { publicKey: publicPart, privateKey } = encryptionKeyPair;
+  const keyPair = new ECKeyPair(encryptionKeyPair.publicKey, encryptionKeyPair.privateKey);
+  if (!(await isUsable(keyPair))) {
+    log.warn('groupUpdate: nobody can read what is sealed to the keypair');
+    return undefined;
+  }
   return {
     id,
     name,
     members: members.map(toHex),
     admins: admins.map(toHex),
-    keyPair: new ECKeyPair(publicPart, privateKey).toHexKeyPair(),
+    keyPair: keyPair.toHexKeyPair(),
     expireTimer: expireTimer ?? 0,
   };
 }

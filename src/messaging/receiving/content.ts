@@ -5,7 +5,6 @@ import { OstrelService } from '../../core/schema';
 import { Storage } from '../../data/item-store';
 import { getNowWithNetworkOffset } from '../../network/network-time';
 import { BlockedNumberController } from '../conversations/blocked-contacts';
-import { getConversationController } from '../conversations/controller';
 import type { ConversationModel } from '../conversations/conversation';
 import {
   handleDataExtractionNotification,
@@ -16,6 +15,7 @@ import {
 } from './control-content';
 import { handleSwarmDataMessage } from './data-message';
 import { getEnvelopeId, getSender, type ReceivedEnvelope } from './envelope';
+import { meetAccount } from './meet-account';
 import { receivingSurroundings } from './surroundings';
 
 /** Senders take the network's time, so theirs is never far ahead of it. */
@@ -29,8 +29,12 @@ export async function innerHandleSwarmContentMessage(
   try {
     const content = OstrelService.Content.decode(contentBytes);
     // Anybody can put an old message into a new envelope. The time within is signed.
-    const timestamp = content.dataMessage?.timestamp || received.timestamp;
-    const envelope = { ...received, timestamp };
+    const signedTime = content.dataMessage?.timestamp;
+    const envelope = {
+      ...received,
+      timestamp: signedTime || received.timestamp,
+      isTimeSigned: Boolean(signedTime),
+    };
     if (await isRefused(envelope, content)) {
       return;
     }
@@ -70,10 +74,7 @@ function isFarAhead(timestamp: number): boolean {
 /** Everybody who writes to us has a conversation, which shows only once it is active. */
 async function meetSender(envelope: ReceivedEnvelope): Promise<ConversationModel> {
   const { senderIdentity, walletAddress } = envelope;
-  const sender = await getConversationController().getOrCreateAndWait(
-    getSender(envelope),
-    'private',
-  );
+  const sender = await meetAccount(getSender(envelope));
   if (!senderIdentity) {
     vynVerificationConvo(sender, envelope);
   }

@@ -9,11 +9,13 @@ import {
   generateCurve25519KeyPairWithoutPrefix,
 } from '../../core/closed-group-keys';
 import { fromUInt8ArrayToBase64 } from '../../core/encoding';
+import { PubKey } from '../../core/pubkey';
 import { OstrelService } from '../../core/schema';
 import { channels } from '../../data/channel';
 import { Data } from '../../data/data';
 import { getConversationController } from '../conversations/controller';
 import { conversationsSurroundings } from '../conversations/surroundings';
+import { groupContext } from '../sending/messages/closed-group-message';
 import {
   addKeyPairToCacheAndDBIfNeeded,
   innerRemoveAllClosedGroupEncryptionKeyPairs,
@@ -166,17 +168,17 @@ test('a message and the files that it brings survive a crash between them', asyn
   expect(await readTexts()).toEqual(['A picture']);
 });
 
-test('a group message waits for its key and for its sender to be a member', async () => {
+test('a group message waits for its key, and for its sender to be let in again', async () => {
   const groupId = await generateClosedGroupPublicKey();
   const group = await getConversationController().getOrCreateAndWait(groupId, 'group');
-  group.set({ is_medium_group: true, members: [us.id] });
+  group.set({ is_medium_group: true, members: [us.id], memberChanges: { [peer.id]: 1 } });
   const [older, newer] = await Promise.all([makeGroupKey(), makeGroupKey()]);
   await addKeyPairToCacheAndDBIfNeeded(groupId, newer.toHexKeyPair());
   const receive = async (body: string, { publicKeyData }: ECKeyPair) => {
     const envelope = await writeEnvelope(
       peer,
       publicKeyData,
-      { dataMessage: { body } },
+      { dataMessage: { body, group: groupContext(new PubKey(groupId)) } },
       {
         type: OstrelService.Envelope.Type.CLOSED_GROUP_MESSAGE,
         source: groupId,
@@ -185,7 +187,7 @@ test('a group message waits for its key and for its sender to be a member', asyn
     await handleRequest(envelope, { conversationId: groupId }, body);
     await whenHandled();
   };
-  await receive('No member yet', newer);
+  await receive('Out', newer);
   await receive('No key yet', older);
   expect(await readTexts(groupId)).toEqual([]);
 
@@ -199,7 +201,7 @@ test('a group message waits for its key and for its sender to be a member', asyn
   await whenHandled();
   expect(await channels.getMessagesByConversation(groupId)).toMatchObject([
     { body: 'No key yet', source: peer.id },
-    { body: 'No member yet', source: peer.id },
+    { body: 'Out', source: peer.id },
   ]);
   expect(await Data.getUnprocessedCount()).toBe(0);
 });

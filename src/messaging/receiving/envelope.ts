@@ -28,6 +28,10 @@ export interface ReceivedEnvelope {
   readonly senderIdentity?: string;
   /** When the sender sent it. With the sender's id it names the message between peers. */
   readonly timestamp: number;
+  /** Whether the sender has signed that time. */
+  readonly isTimeSigned?: boolean;
+  /** The public part of the group's pair that opened it. An envelope that comes back from the cache has lost it. */
+  readonly sealedTo?: string;
   /** The sender holds a name of the name service. */
   readonly isVynHolder: boolean;
   /** The sender's. An envelope that comes back from the cache has lost it. */

@@ -68,8 +68,13 @@ async function decryptForClosedGroup(sealed: SealedEnvelope): Promise<Opened> {
   if (failures.length > 0) {
     log.warn('Decrypted a closed group message with not the latest encryptionkeypair we have');
   }
-  const envelope = receive(sealed, opened, groupId);
-  return { envelope: { ...envelope, senderIdentity: opened.senderId }, content: opened.content };
+  const envelope = {
+    ...receive(sealed, opened, groupId),
+    senderIdentity: opened.senderId,
+    // Each pair before it has failed.
+    sealedTo: keyPairs[failures.length]?.publicHex,
+  };
+  return { envelope, content: opened.content };
 }
 
 function openWith(keyPairs: readonly ECKeyPair[], { content }: SealedEnvelope) {
