@@ -44,7 +44,8 @@ beforeEach(async () => {
     const page = '<!doctype html><body><script type="module" src="/page.js"></script>';
     await writeFile(path.join(pagesPath, name), page);
   }
-  vi.stubEnv('MIVRA_BROWSER', createInspectableBrowser(folder));
+  const flags = '--use-fake-device-for-media-stream';
+  vi.stubEnv('MIVRA_BROWSER', createInspectableBrowser(folder, flags));
   vi.clearAllMocks();
   await start();
 });
@@ -277,6 +278,41 @@ test('a message box needs no other window and obeys the keyboard', async () => {
   const chosen = desktop.showMessageBox({ ...options, cancelButton: 2 });
   await clickCloseButton(await findPage(browser, 'message-box'));
   expect(await chosen).toBe(2);
+});
+
+test('pages have camera and microphone only while the program allows it, and nothing else', async () => {
+  const { page } = await open('main');
+  const openDevices = () =>
+    page.evaluate(() =>
+      Promise.all(
+        [{ audio: true }, { video: true }].map(it =>
+          navigator.mediaDevices.getUserMedia(it).then(
+            () => 'opened',
+            ({ name }) => name,
+          ),
+        ),
+      ),
+    );
+  expect(await openDevices()).toEqual(['NotAllowedError', 'NotAllowedError']);
+  await desktop.setPermissions({ camera: false, microphone: true });
+  expect(await openDevices()).toEqual(['opened', 'NotAllowedError']);
+  await desktop.setPermissions({ camera: true, microphone: true });
+  expect(await openDevices()).toEqual(['opened', 'opened']);
+  await desktop.setPermissions({ camera: false, microphone: false });
+  expect(await openDevices()).toEqual(['NotAllowedError', 'NotAllowedError']);
+
+  const names = ['notifications', 'clipboard-read', 'geolocation', 'midi', 'accelerometer'];
+  const states = await page.evaluate(
+    all =>
+      Promise.all(
+        all.map(async name => {
+          const { state } = await navigator.permissions.query({ name: name as PermissionName });
+          return state;
+        }),
+      ),
+    names,
+  );
+  expect(states).toEqual(['granted', 'granted', 'denied', 'denied', 'denied']);
 });
 
 test('the clipboard takes text from the main process and from pages', async () => {

@@ -1,5 +1,6 @@
 /** What the main process sees of the desktop: windows, their messages, and the system's own services. */
 import type { PageName, Pushes, Requests, Sends, SyncRequests } from '../catalogue';
+import type { MediaPermissions } from './permissions';
 
 type Awaitable<T> = T | Promise<T>;
 
@@ -97,10 +98,8 @@ export interface Shell extends MessageHandlers {
   showNotification(title: string, body: string): Promise<void>;
   /** Opens a web address (http or https) in the system's browser. */
   openExternal(url: string): void;
-  setPermissions(allowed: {
-    readonly camera: boolean;
-    readonly microphone: boolean;
-  }): Promise<void>;
+  /** Neither is allowed before. */
+  setPermissions(allowed: MediaPermissions): Promise<void>;
   /** Closes every window and ends the browser. */
   quit(): Promise<void>;
 }

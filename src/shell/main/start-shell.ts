@@ -23,20 +23,10 @@ import { showMessageBox } from './message-box';
 import { createMessageRouter, type MessageRouter } from './messages';
 import { openExternal } from './open-external';
 import { COOKIE_NAME, startPageServer } from './page-server';
+import { setPermissions } from './permissions';
 import type { Shell, ShellOptions } from './shell';
 import { watchTargets } from './targets';
 import { createUserFiles } from './user-files';
-
-/** What pages might ask for and never get. */
-const DENIED = [
-  'display-capture',
-  'geolocation',
-  'idle-detection',
-  'local-fonts',
-  'midi',
-  'pointer-lock',
-];
-const GRANTED = ['clipboard-read', 'clipboard-write', 'notifications'];
 
 /** The longest that browsers keep one. */
 const COOKIE_SECONDS = 400 * 24 * 60 * 60;
@@ -73,7 +63,7 @@ export async function startShell({
     }
   });
   await setCookie(connection, cookie);
-  await setFixedPermissions(connection);
+  await setPermissions(connection, { camera: false, microphone: false });
 
   const router = createMessageRouter();
   answerSystemMessages(router, userDataPath);
@@ -124,12 +114,7 @@ export async function startShell({
 
     openExternal,
 
-    async setPermissions({ camera, microphone }) {
-      await Promise.all([
-        setPermission(connection, 'camera', camera),
-        setPermission(connection, 'microphone', microphone),
-      ]);
-    },
+    setPermissions: allowed => setPermissions(connection, allowed),
 
     async quit() {
       isQuitting = true;
@@ -154,26 +139,6 @@ async function setCookie(connection: BrowserConnection, value: string): Promise<
         expires: Date.now() / 1000 + COOKIE_SECONDS,
       },
     ],
-  });
-}
-
-async function setFixedPermissions(connection: BrowserConnection): Promise<void> {
-  await Promise.all([
-    // Older browsers don't know every name, nor what it stands for.
-    ...DENIED.map(name => setPermission(connection, name, false).catch(() => {})),
-    ...GRANTED.map(name => setPermission(connection, name, true)),
-  ]);
-}
-
-async function setPermission(
-  connection: BrowserConnection,
-  name: string,
-  isGranted: boolean,
-): Promise<void> {
-  await connection.send('Browser.setPermission', {
-    permission: { name },
-    setting: isGranted ? 'granted' : 'denied',
-    origin: ORIGIN,
   });
 }
 
