@@ -13,6 +13,7 @@ import { AttachmentMenu } from './AttachmentMenu';
 import type { CompositionProps } from './CompositionBox';
 import { SendMessageButton } from './CompositionButtons';
 import { useHasDraft } from './drafts';
+import { EmojiButton } from './EmojiButton';
 import { ChatEditor, createChatEditor } from './editor/ChatEditor';
 import { findUsersOfGroup } from './mention-candidates';
 import { MivraQuotedMessageComposition } from './quoted/MivraQuotedMessageComposition';
@@ -84,7 +85,11 @@ export function ComposingView({
     <Strip
       onMouseDown={event => {
         // Also where the send button was a moment ago.
-        if (!(event.target as Element).closest('button, input, textarea, [contenteditable]')) {
+        if (
+          !(event.target as Element).closest(
+            'button, input, textarea, em-emoji-picker, [contenteditable]',
+          )
+        ) {
           event.preventDefault();
           editor.focus();
         }
@@ -113,6 +118,7 @@ export function ComposingView({
           onAddAttachment={onChooseAttachment}
         />
         <Row>
+          {isTypingEnabled && <EmojiButton editor={editor} />}
           <ChatEditor
             editor={editor}
             conversationKey={id}
@@ -152,9 +158,10 @@ const InputArea = styled.div`
 
 const Row = styled.div`
   align-items: center;
-  display: grid;
+  display: flex;
+  gap: 4px;
   min-height: 60px;
-  padding: 10px 16px;
+  padding: 10px 16px 10px 8px;
   position: relative;
 `;
 

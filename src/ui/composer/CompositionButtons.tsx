@@ -18,6 +18,18 @@ export const AddStagedAttachmentButton = ({ onClick }: Props) => (
   </Small>
 );
 
+export const ToggleEmojiButton = ({ isOpen, onClick }: Props & { readonly isOpen: boolean }) => (
+  <MivraIconButton
+    iconType="emoji"
+    iconSize={24}
+    iconColor={isOpen ? 'var(--green-word)' : undefined}
+    padding="8px"
+    aria-label={i18n('emoji')}
+    aria-pressed={isOpen}
+    onClick={onClick}
+  />
+);
+
 export const SendMessageButton = ({ onClick }: Props) => (
   <Large>
     <MivraIconButton

@@ -3,8 +3,10 @@ import { useEffect, useState } from 'react';
 import { Provider, useSelector } from 'react-redux';
 import { PersistGate } from 'redux-persist/integration/react';
 import { styled } from 'styled-components';
+import { log } from '../../core/log';
 import { doAppStartUp, startMaintenance } from '../../messaging/start-up';
 import { getTheme } from '../../state/theme';
+import { loadEmojiPicker } from '../kit/emoji-panel/load-picker';
 import { MivraToastContainer } from '../kit/MivraToastContainer';
 import { TooltipHost } from '../kit/TooltipHost';
 import { LeftPane } from '../left-pane/LeftPane';
@@ -18,6 +20,7 @@ export function MivraInboxView() {
   const [{ store, persistor }] = useState(createInboxStore);
   useEffect(() => {
     doAppStartUp();
+    requestIdleCallback(() => loadEmojiPicker().catch(error => log.error('No emoji:', error)));
     return startMaintenance(store);
   }, [store]);
 

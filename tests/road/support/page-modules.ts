@@ -16,6 +16,7 @@ export * as http from '../../../src/shell/page/http';
 export { deleteAllLogs } from '../../../src/shell/page/logs';
 export * as windowCalls from '../../../src/shell/page/window-calls';
 export * as screens from '../../../src/state/store';
+export { loadEmojiPicker } from '../../../src/ui/kit/emoji-panel/load-picker';
 export * as backlog from './backlog';
 export * as chats from './chats';
 export * as fileMeasures from './file-measures';

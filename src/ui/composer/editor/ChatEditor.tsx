@@ -81,6 +81,7 @@ export function ChatEditor({ editor, conversationKey, isEditable, placeholder, f
 
 const Text = styled.div`
   caret-color: var(--color-caret);
+  flex: 1;
   line-height: 1.5;
   max-height: 120px;
   min-width: 0;
