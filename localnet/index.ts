@@ -26,6 +26,7 @@ import { createNode, type Faults, type NodeRecord, type ServiceNode, Swarms } fr
 import { handleNodeRequest } from './relay';
 import { handleSeedRequest } from './seed';
 import type { ServerHost } from './servers';
+import { startTurnServer, type TurnServer } from './turn-server';
 
 export type { RoomRecord } from './deployment';
 export type { Notification } from './push-server';
@@ -40,6 +41,8 @@ export interface LocalNetworkOptions {
   readonly state?: string;
   /** Ports to prefer; free ones are taken otherwise. */
   readonly seedPorts?: { readonly mainnet: number; readonly testnet: number };
+  /** Whether calls get a TURN server, where one is installed. */
+  readonly turn?: boolean;
 }
 
 /** The whole deployment that a client is told of. */
@@ -49,7 +52,7 @@ export interface NetworkConfiguration {
   readonly fileServer: ServerAddress;
   readonly roomServer: ServerAddress;
   readonly pushServer: ServerAddress;
-  readonly iceServers: { urls: string; username: string; credential: string }[];
+  readonly iceServers: TurnServer['address'][];
   readonly explorer: { readonly mainnet: string; readonly testnet: string };
   readonly links: Record<'website' | 'privacy' | 'terms' | 'support' | 'releaseNotes', string>;
 }
@@ -75,7 +78,7 @@ export interface LocalNetwork extends ServerControls {
   repairNodes(): void;
   /** Gives the id to another swarm. The nodes that served it answer 421 and name the new ones. */
   moveSwarm(id: string): void;
-  /** While gone, no seed and no node accepts a connection. */
+  /** While gone, no seed and no node accepts a connection, and the TURN server passes nothing on. */
   setGone(isGone: boolean): void;
   registerName(name: string, accountId: string, form?: 'current' | 'older'): void;
   secondsSinceLastRequest(): number;
@@ -104,7 +107,7 @@ export async function startLocalNetwork(options: LocalNetworkOptions = {}): Prom
 }
 
 async function start(options: LocalNetworkOptions, listeners: Listeners): Promise<LocalNetwork> {
-  const { nodes: count = USUAL_NODE_COUNT, state, seedPorts } = options;
+  const { nodes: count = USUAL_NODE_COUNT, state, seedPorts, turn } = options;
   const known = state === undefined ? undefined : await readIdentity(state);
   const identity = completeIdentity(known, count);
   const members = await openNodes(identity, listeners);
@@ -131,10 +134,12 @@ async function start(options: LocalNetworkOptions, listeners: Listeners): Promis
       handleNodeRequest(network, node, request, response),
     );
   }
-  const configuration = configurationOf(identity, {
+  const seeds = {
     mainnet: [await openSeed(network, listeners, seedPorts?.mainnet)],
     testnet: [await openSeed(network, listeners, seedPorts?.testnet)],
-  });
+  };
+  const turnServer = turn ? await startTurnServer() : undefined;
+  const configuration = configurationOf(identity, seeds, turnServer);
   listeners.setGone(false);
 
   return {
@@ -142,12 +147,16 @@ async function start(options: LocalNetworkOptions, listeners: Listeners): Promis
     ...deployment.controls,
     configuration,
     writeConfiguration: file => replaceFile(file, `${JSON.stringify(configuration, null, 2)}\n`),
-    setGone: isGone => listeners.setGone(isGone),
+    setGone: isGone => {
+      listeners.setGone(isGone);
+      turnServer?.setGone(isGone);
+    },
     close: async () => {
       closing.abort();
       await listeners.close();
       network.journal?.close();
       deployment.close();
+      turnServer?.close();
     },
   };
 }
@@ -268,6 +277,7 @@ function completeIdentity(known: Identity | undefined, count: number): Identity 
 function configurationOf(
   { servers }: Identity,
   seedNodes: NetworkConfiguration['seedNodes'],
+  turnServer: TurnServer | undefined,
 ): NetworkConfiguration {
   const address = (host: ServerHost): ServerAddress => {
     const { publicKey } = keyPairFrom('x25519', Buffer.from(servers[host], 'hex'));
@@ -279,7 +289,7 @@ function configurationOf(
     fileServer: address('files.test'),
     roomServer: address('rooms.test'),
     pushServer: address('push.test'),
-    iceServers: [],
+    iceServers: turnServer ? [turnServer.address] : [],
     explorer: { mainnet: '', testnet: '' },
     links: { website: '', privacy: '', terms: '', support: '', releaseNotes: '' },
   };

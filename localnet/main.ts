@@ -49,6 +49,7 @@ async function main(): Promise<void> {
     nodes: numberFrom('nodes', values.nodes),
     state: values.state,
     seedPorts: USUAL_SEED_PORTS,
+    turn: true,
   });
   const control = createControlServer(network);
   try {

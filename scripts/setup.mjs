@@ -19,6 +19,7 @@ const PACKAGE_MANAGERS = {
     browser: ['chromium'],
     emoji: ['fonts-noto-color-emoji'],
     display: ['xvfb'],
+    relay: ['coturn'],
     compiler: ['g++', 'make', 'python3'],
   },
   dnf: {
@@ -26,6 +27,7 @@ const PACKAGE_MANAGERS = {
     browser: ['chromium'],
     emoji: ['google-noto-color-emoji-fonts'],
     display: ['xorg-x11-server-Xvfb'],
+    relay: ['coturn'],
     compiler: ['gcc-c++', 'make', 'python3'],
   },
   pacman: {
@@ -34,6 +36,7 @@ const PACKAGE_MANAGERS = {
     browser: ['chromium'],
     emoji: ['noto-fonts-emoji'],
     display: ['xorg-server-xvfb'],
+    relay: ['coturn'],
     compiler: ['gcc', 'make', 'python'],
   },
 };
@@ -120,6 +123,21 @@ export function installDisplay() {
   }
 }
 
+/** The tests lead calls through it. */
+export function installTurnServer() {
+  if (process.platform !== 'linux' || has('turnserver')) {
+    return;
+  }
+  // Its package would start one right away that serves everybody.
+  const run = asRoot();
+  if (run && has('systemctl')) {
+    run('systemctl', 'mask', 'coturn');
+  }
+  if (!installFromSystem('relay')) {
+    fail('There is no TURN server for calls.', 'relay');
+  }
+}
+
 /** Where there is no screen, gives this process a virtual one, and answers what ends it. */
 export async function startDisplay() {
   if (!lacksDisplay) {
@@ -145,18 +163,27 @@ export async function startDisplay() {
 /** Answers whether it is there now. */
 function installFromSystem(what) {
   const manager = findPackageManager();
-  const isRoot = process.getuid?.() === 0;
-  if (!manager || !(isRoot || spawnSync('sudo', ['-n', 'true']).status === 0)) {
+  const run = asRoot();
+  if (!manager || !run) {
     return false;
   }
   const { install, refresh, [what]: names } = PACKAGE_MANAGERS[manager];
-  const run = args => {
-    const command = [...(isRoot ? [] : ['sudo', '-n']), manager, ...args];
-    const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
-    return spawnSync(command[0], command.slice(1), { stdio: 'inherit', env }).status === 0;
-  };
+  const add = () => run(manager, ...install, ...names);
   // Fresh machines have no list of packages yet.
-  return run([...install, ...names]) || (refresh && run(refresh) && run([...install, ...names]));
+  return add() || (refresh && run(manager, ...refresh) && add());
+}
+
+/** Gives what runs a command with all rights and answers whether it worked; nothing where we may not. */
+function asRoot() {
+  const isRoot = process.getuid?.() === 0;
+  if (!isRoot && spawnSync('sudo', ['-n', 'true']).status !== 0) {
+    return undefined;
+  }
+  const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
+  return (...command) => {
+    const [program, ...args] = isRoot ? command : ['sudo', '-n', ...command];
+    return spawnSync(program, args, { stdio: 'inherit', env }).status === 0;
+  };
 }
 
 function findPackageManager() {

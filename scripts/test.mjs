@@ -2,13 +2,20 @@
 import { spawnSync } from 'node:child_process';
 import { readFileSync, rmSync } from 'node:fs';
 import path from 'node:path';
-import { installBrowser, installDisplay, installPackages, root } from './setup.mjs';
+import {
+  installBrowser,
+  installDisplay,
+  installPackages,
+  installTurnServer,
+  root,
+} from './setup.mjs';
 
 installPackages();
 const { build } = await import('./build.mjs');
 await build();
 await installBrowser();
 installDisplay();
+installTurnServer();
 
 const { check } = await import('./check.mjs');
 const results = [

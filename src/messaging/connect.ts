@@ -2,7 +2,6 @@
  * Joins the rooms: fills what lower rooms, and lower folders of this one, leave open. Each gets one record, so that a
  * member that nobody fills does not compile.
  */
-import { log } from '../core/log';
 import type { NetworkFile } from '../core/network-file';
 import { identitySources } from '../core/own-identity';
 import { pageGlobals } from '../core/page-globals';
@@ -24,6 +23,8 @@ import {
 import { getAlreadyDecryptedMediaUrl, getDecryptedMediaUrl } from './attachments/decrypted-media';
 import { attachmentsSurroundings } from './attachments/surroundings';
 import { computePeaks } from './attachments/waveforms';
+import { handleCallMessage } from './calls/received-call-messages';
+import { callsSurroundings } from './calls/surroundings';
 import { BlockedNumberController } from './conversations/blocked-contacts';
 import { getConversationController } from './conversations/controller';
 import type { ConversationModel } from './conversations/conversation';
@@ -33,9 +34,8 @@ import { Notifications } from './desktop-notifications';
 import { handleMessageFinished } from './groups/after-sending';
 import { leaveClosedGroup } from './groups/leave-group';
 import { handleClosedGroupControlMessage } from './groups/received-changes';
-import { removeFromCache } from './receiving/envelope-cache';
 import { handleRequest } from './receiving/intake';
-import { type ContentHandler, receivingSurroundings } from './receiving/surroundings';
+import { receivingSurroundings } from './receiving/surroundings';
 import { joinOpenGroupV2WithUIEvents } from './rooms/join-room';
 import { downloadFileOpenGroupV2, uploadFileOpenGroupV2 } from './rooms/room-calls';
 import { getOpenGroupManager } from './rooms/room-manager';
@@ -83,7 +83,7 @@ export function connectMessaging(network: NetworkFile): void {
   });
   receivingSurroundings.fill({
     contentHandlers: {
-      callMessage: drop,
+      callMessage: handleCallMessage,
       configurationMessage: createConfigurationHandler(completeUrl =>
         joinOpenGroupV2WithUIEvents(completeUrl, false, true),
       ),
@@ -100,6 +100,7 @@ export function connectMessaging(network: NetworkFile): void {
       computePeaks,
     },
   });
+  callsSurroundings.fill({ iceServers: network.iceServers });
   roomsSurroundings.fill({ defaultServer: network.roomServer });
   sendingSurroundings.fill({
     pushServer: network.pushServer,
@@ -116,12 +117,6 @@ const toPolled = (conversation: ConversationModel): PolledConversation => ({
   hasLeftOrWasKicked: Boolean(conversation.get('left') || conversation.get('isKickedFromGroup')),
   idForLogging: () => conversation.idForLogging(),
 });
-
-/** For kinds of content that nobody handles yet. */
-const drop: ContentHandler<unknown> = async (envelope, message) => {
-  log.warn('Dropped content that nobody handles yet:', Object.keys(message ?? {}));
-  await removeFromCache(envelope);
-};
 
 /** Before there are screens, what it is told goes nowhere. */
 const statusView: NetworkStatusView = {

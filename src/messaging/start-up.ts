@@ -17,6 +17,7 @@ import { syncConfigurationIfNeeded } from './account/configuration-sync';
 import { uploadOurAvatar } from './actions/own-avatar';
 import { cleanUpOldDecryptedMedias } from './attachments/decrypted-media';
 import { getLatestDesktopReleaseFileToFsV2 } from './attachments/file-server';
+import { followDevices } from './calls/call-devices';
 import { ringForCalls } from './calls/ringing';
 import { getConversationController } from './conversations/controller';
 import { completeRemovals } from './groups/removals';
@@ -48,7 +49,7 @@ export function doAppStartUp(): void {
 
 /** Answers a function that ends it. */
 export function startMaintenance(store: MivraStore): () => void {
-  const endRinging = ringForCalls(store);
+  const ends = [ringForCalls(store), followDevices()];
   const timers = [
     setInterval(runAlone, DURATION.HOURS, async () => cleanUpOldDecryptedMedias()),
     setInterval(runAlone, DURATION.MINUTES, fetchReleaseFromFSAndUpdateMain),
@@ -60,7 +61,9 @@ export function startMaintenance(store: MivraStore): () => void {
   ];
   return () => {
     timers.forEach(clearTimeout);
-    endRinging();
+    for (const end of ends) {
+      end();
+    }
   };
 }
 

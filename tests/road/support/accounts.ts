@@ -54,8 +54,8 @@ async function register(name: Name, folder: string): Promise<void> {
   await rename(`${folder}.copy`, folder);
 }
 
-export async function startUser(account: Account): Promise<User> {
-  const program = await Program.start(account.home);
+export async function startUser(account: Account, env?: NodeJS.ProcessEnv): Promise<User> {
+  const program = await Program.start(account.home, env);
   const page = await program.page('main');
   await findOwnId(page);
   return { ...account, program, page };

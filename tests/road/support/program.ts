@@ -5,7 +5,7 @@ import os from 'node:os';
 import path from 'node:path';
 import type { Browser, Page } from 'puppeteer-core';
 import { expect } from 'vitest';
-import { type LocalNetwork, startLocalNetwork } from '../../../localnet';
+import { type LocalNetwork, type LocalNetworkOptions, startLocalNetwork } from '../../../localnet';
 import type { NetworkFile } from '../../../src/core/network-file';
 import {
   createInspectableBrowser,
@@ -58,7 +58,7 @@ export class Program {
         HOME: home,
         XDG_CONFIG_HOME: home,
         APPDATA: home,
-        MIVRA_BROWSER: createInspectableBrowser(home),
+        MIVRA_BROWSER: env.MIVRA_BROWSER ?? createInspectableBrowser(home),
         MIVRA_NETWORK: path.join(home, 'network.json'),
         ...env,
       },
@@ -136,8 +136,8 @@ export async function createHome(network?: Pick<LocalNetwork, 'configuration'>):
   return home;
 }
 
-export async function startNetwork(): Promise<LocalNetwork> {
-  const network = await startLocalNetwork();
+export async function startNetwork(options?: LocalNetworkOptions): Promise<LocalNetwork> {
+  const network = await startLocalNetwork(options);
   networks.push(network);
   return network;
 }

@@ -1,0 +1,91 @@
+/**
+ * Call messages: sent past the queue, since they are worth nothing later, and kept in memory when they arrive. An offer
+ * waits here for the user's answer, and candidates for the offer that they belong to.
+ */
+import { TTL_DEFAULT } from '../../core/constants';
+import { getOurPubKeyFromCache } from '../../core/own-identity';
+import { PubKey } from '../../core/pubkey';
+import type { OstrelService } from '../../core/schema';
+import { getMessageQueue } from '../sending/message-queue';
+import { CallMessage, type CallMessageParams } from '../sending/messages/control-messages';
+
+export interface CachedCallMessage
+  extends Pick<
+    OstrelService.CallMessage,
+    'type' | 'sdps' | 'sdpMLineIndexes' | 'sdpMids' | 'uuid'
+  > {
+  readonly sender: string;
+  /** The envelope's: when the sender sent it, by the network's clock. */
+  readonly timestamp: number;
+  readonly receivedAt: number;
+}
+
+/** Anybody can send us any number of them. */
+const MAX_CACHED_PER_SENDER = 50;
+
+/** In the order of their arrival. */
+let callCache: readonly CachedCallMessage[] = [];
+
+/** Calls that this device is done with: hung up, declined, refused, or answered by another device of ours. */
+const rejectedCallUUIDS = new Set<string>();
+
+export const isCallRejected = (uuid: string): boolean => rejectedCallUUIDS.has(uuid);
+
+/** Nothing that still comes about the call will be looked at. */
+export function rejectCall(uuid: string): void {
+  rejectedCallUUIDS.add(uuid);
+  callCache = callCache.filter(message => message.uuid !== uuid);
+}
+
+export function pushCallMessageToCallCache(
+  sender: string,
+  { type, sdps, sdpMLineIndexes, sdpMids, uuid }: OstrelService.CallMessage,
+  timestamp: number,
+): void {
+  const receivedAt = Date.now();
+  const message = { type, sdps, sdpMLineIndexes, sdpMids, uuid, sender, timestamp, receivedAt };
+  const fresh = callCache.filter(
+    cached => receivedAt - cached.receivedAt < TTL_DEFAULT.CALL_MESSAGE,
+  );
+  const ofSender = fresh.filter(cached => cached.sender === sender);
+  const surplus = new Set(
+    ofSender.slice(0, Math.max(0, ofSender.length + 1 - MAX_CACHED_PER_SENDER)),
+  );
+  callCache = [...fresh.filter(cached => !surplus.has(cached)), message];
+}
+
+/** With an id only among the messages about that call. */
+export function findLastMessageTypeFromSender(
+  sender: string,
+  type: OstrelService.CallMessage.Type,
+  uuid?: string,
+): CachedCallMessage | undefined {
+  return callCache.findLast(
+    message =>
+      message.sender === sender &&
+      message.type === type &&
+      (uuid === undefined || message.uuid === uuid),
+  );
+}
+
+export const getCachedMessages = (): readonly CachedCallMessage[] => callCache;
+
+type Content = Omit<CallMessageParams, 'timestamp'>;
+
+export const createCallMessage = (content: Content) =>
+  new CallMessage({ ...content, timestamp: Date.now() });
+
+/** Gives the time on the envelope, or false when no node took the message. */
+export function sendCallMessage(peer: string, content: Content): Promise<number | false> {
+  return getMessageQueue().sendToPubKeyNonDurably(PubKey.cast(peer), createCallMessage(content));
+}
+
+/** Our other devices hear of it, too, and stop ringing. */
+export async function sendCallMessageAndSync(peer: string, content: Content): Promise<void> {
+  const message = createCallMessage(content);
+  const queue = getMessageQueue();
+  await Promise.all([
+    queue.sendToPubKeyNonDurably(PubKey.cast(peer), message),
+    queue.sendToPubKeyNonDurably(getOurPubKeyFromCache(), message),
+  ]);
+}

@@ -1,0 +1,93 @@
+/** What a call leaves behind in its conversation, and what the user is told of one that he missed. */
+import { DURATION } from '../../core/constants';
+import { escapeHtml } from '../../core/escape-html';
+import { log } from '../../core/log';
+import { getOurPubKeyStrFromCache } from '../../core/own-identity';
+import { getNowWithNetworkOffset } from '../../network/network-time';
+import { askToConfirm } from '../../state/confirmation';
+import { MivraButtonColor } from '../../state/look';
+import { ToastUtils } from '../../state/toasts';
+import { getConversationController } from '../conversations/controller';
+import { openCallHistory } from './call-history';
+
+/** Older calls are only noted: nobody can call back at once any more. */
+const FRESH_MS = DURATION.MINUTES;
+
+export const isFresh = (timestamp: number): boolean => Date.now() - timestamp <= FRESH_MS;
+
+export async function addStartedCallMessage(recipient: string, startedAt: number): Promise<void> {
+  const conversation = getConversationController().getOrThrow(recipient);
+  conversation.set({ active_at: Date.now() });
+  await conversation.addSingleOutgoingMessage({
+    callNotificationType: 'started-call',
+    sent_at: startedAt,
+    expireTimer: 0,
+  });
+  showInHistory();
+}
+
+export async function addAnsweredCallMessage(caller: string): Promise<void> {
+  const conversation = getConversationController().getOrThrow(caller);
+  const now = getNowWithNetworkOffset();
+  conversation.set({ active_at: now });
+  await conversation.addSingleIncomingMessage({
+    callNotificationType: 'answered-a-call',
+    source: getOurPubKeyStrFromCache(),
+    sent_at: now,
+    received_at: now,
+    expireTimer: 0,
+    unread: 0,
+  });
+  showInHistory();
+}
+
+export async function addMissedCallMessage(caller: string, sentAt: number): Promise<void> {
+  const conversation = getConversationController().getOrThrow(caller);
+  const now = getNowWithNetworkOffset();
+  if (conversation.isActive()) {
+    conversation.set({ active_at: now });
+  }
+  await conversation.addSingleIncomingMessage({
+    callNotificationType: 'missed-call',
+    source: caller,
+    sent_at: sentAt,
+    received_at: now,
+    expireTimer: 0,
+    unread: 1,
+  });
+  showInHistory();
+}
+
+export async function handleMissedCall(
+  caller: string,
+  offeredAt: number,
+  reason: 'permissions' | 'another-call-ongoing' | 'not-approved',
+): Promise<void> {
+  const conversation = getConversationController().get(caller);
+  const name = conversation?.getNickname() || conversation?.getProfileName() || 'Unknown';
+  if (reason === 'not-approved') {
+    ToastUtils.pushedMissedCallNotApproved(name);
+  } else if (reason === 'another-call-ongoing') {
+    ToastUtils.pushedMissedCall(name);
+  } else if (isFresh(offeredAt)) {
+    askForPermission(name);
+    ToastUtils.pushedMissedCallCauseOfPermission(name);
+  }
+  await addMissedCallMessage(caller, offeredAt);
+}
+
+function askForPermission(callerName: string): void {
+  askToConfirm({
+    title: i18n('callMissedTitle'),
+    message: i18n('callMissedCausePermission', escapeHtml(callerName)),
+    okTheme: MivraButtonColor.Primary,
+    onClickOk: ToastUtils.openPrivacySettings,
+    iconShow: true,
+    mivraIcon: 'callMissedConfirm',
+    iconSize: 30,
+  });
+}
+
+function showInHistory(): void {
+  openCallHistory().catch(error => log.error('The list of calls is not up to date:', error));
+}

@@ -1,0 +1,129 @@
+/**
+ * The call that this device takes part in, from the moment when the user places or accepts it until it is closed. There is
+ * at most one. Whatever waits for something holds its call and looks afterwards whether it is still the current one.
+ */
+import { log } from '../../core/log';
+import { OstrelService } from '../../core/schema';
+import { endCall, setFullScreenCall } from '../../state/calls';
+import { changeCallMedia } from './call-media';
+import { rejectCall, sendCallMessage } from './call-messages';
+
+export type MediaKind = 'audio' | 'video';
+
+/** One of our tracks to the other side. What it carries changes without a new negotiation. */
+export interface Outlet {
+  readonly sender: RTCRtpSender;
+  /** Silence or a black picture, for as long as the device is off. */
+  readonly placeholder: Placeholder;
+  device?: MediaStreamTrack;
+}
+
+export interface Placeholder {
+  readonly track: MediaStreamTrack;
+  release(): void;
+}
+
+export interface CurrentCall {
+  readonly uuid: string;
+  readonly peer: string;
+  readonly weAreCaller: boolean;
+  readonly peerConnection: RTCPeerConnection;
+  readonly dataChannel: RTCDataChannel;
+  /** What the other side sends at the moment. */
+  readonly remoteStream: MediaStream;
+  /** All of ours so far, in the order in which they were found. */
+  readonly iceCandidates: RTCIceCandidate[];
+  /** Empty when there was no microphone at the beginning. */
+  readonly outlets: Partial<Record<MediaKind, Outlet>>;
+  /** How often the user chose a device, or turned it off. */
+  readonly choices: Record<MediaKind, number>;
+  makingOffer: boolean;
+  isSettingRemoteAnswerPending: boolean;
+  /** While set, candidates may well be refused. */
+  ignoreOffer: boolean;
+  /** By the network's clock. */
+  lastOutgoingOfferTimestamp: number;
+  /** Whether the other side has said anything about this call. */
+  hasHeardFromPeer: boolean;
+  /** By the local clock. */
+  connectedAt: number | undefined;
+  /** Ends the call, unless it is connected before. */
+  deadline: ReturnType<typeof setTimeout> | undefined;
+}
+
+let currentCall: CurrentCall | undefined;
+
+export const getCurrentCall = (): CurrentCall | undefined => currentCall;
+export const isCurrent = (call: CurrentCall): boolean => call === currentCall;
+
+export function setCurrentCall(call: CurrentCall): void {
+  currentCall = call;
+}
+
+/** The one way in which every call ends on this device. Nothing of ours is live afterwards. */
+export function closeVideoCall(): void {
+  const call = currentCall;
+  currentCall = undefined;
+  if (call) {
+    log.info('closing the call', call.uuid);
+    release(call);
+  }
+  globalThis.inboxStore?.dispatch(setFullScreenCall(false));
+  globalThis.inboxStore?.dispatch(endCall());
+  changeCallMedia({
+    localStream: null,
+    remoteStream: null,
+    isLocalVideoStreamMuted: true,
+    isRemoteVideoStreamMuted: true,
+    isAudioMuted: true,
+  });
+}
+
+function release(call: CurrentCall): void {
+  const { peerConnection, dataChannel, outlets, remoteStream } = call;
+  clearTimeout(call.deadline);
+  Object.assign(peerConnection, {
+    ontrack: null,
+    onicecandidate: null,
+    oniceconnectionstatechange: null,
+    onconnectionstatechange: null,
+    onsignalingstatechange: null,
+  });
+  Object.assign(dataChannel, { onopen: null, onmessage: null, onclose: null });
+  for (const { device, placeholder } of Object.values(outlets)) {
+    device?.stop();
+    placeholder.release();
+  }
+  for (const track of remoteStream.getTracks()) {
+    track.stop();
+    remoteStream.removeTrack(track);
+  }
+  dataChannel.close();
+  peerConnection.close();
+}
+
+/** Ends the call on both sides. */
+export function hangUp(call: CurrentCall): void {
+  const { uuid, peer } = call;
+  sendCallMessage(peer, { type: OstrelService.CallMessage.Type.END_CALL, uuid }).catch(error =>
+    log.warn('The other side is not told that the call has ended:', error),
+  );
+  // Much faster, if it is there already.
+  sendViaDataChannel(call, { hangup: true });
+  endHere(call);
+}
+
+/** The other side has ended the call, or there is no way to it any more. */
+export function endHere({ uuid }: CurrentCall): void {
+  rejectCall(uuid);
+  closeVideoCall();
+}
+
+export function sendViaDataChannel(
+  { dataChannel }: CurrentCall,
+  message: { readonly video: boolean } | { readonly hangup: true },
+): void {
+  if (dataChannel.readyState === 'open') {
+    dataChannel.send(JSON.stringify(message));
+  }
+}

@@ -1,0 +1,324 @@
+/** The connection of a call: its offers, answers and candidates, and what happens when it comes up or is lost. */
+import { log } from '../../core/log';
+import { allowOnlyOneAtATime, sleepFor } from '../../core/promises';
+import { debounce } from '../../core/rate-limits';
+import { OstrelService } from '../../core/schema';
+import { getSwarmPollingInstance } from '../../network/polling';
+import { callConnected, callReconnecting } from '../../state/calls';
+import {
+  selectAudioInputByDeviceId,
+  selectAudioOutputByDeviceId,
+  sendVideoStatusViaDataChannel,
+} from './call-devices';
+import { changeCallMedia, getCallMedia, type MediaDeviceItem } from './call-media';
+import {
+  findLastMessageTypeFromSender,
+  sendCallMessage,
+  sendCallMessageAndSync,
+} from './call-messages';
+import {
+  type CurrentCall,
+  closeVideoCall,
+  endHere,
+  hangUp,
+  isCurrent,
+  setCurrentCall,
+} from './current-call';
+import { callsSurroundings } from './surroundings';
+
+const { ANSWER, ICE_CANDIDATES, OFFER } = OstrelService.CallMessage.Type;
+
+/** A call that nobody answers ends after so long, on both sides. */
+export const callTimeoutMs = 60_000;
+/** A connection that is lost has so long to come back. */
+const RECONNECTING_MS = 30_000;
+
+/** Both sides open it without announcing it. */
+const DATA_CHANNEL = 'corvain-datachannel';
+const DATA_CHANNEL_ID = 548;
+const ICE_SERVERS_PER_CALL = 2;
+
+const POLLING_PAUSE_MS = 200;
+const ICE_BATCH_PAUSE_MS = 2000;
+const ICE_RESTART_DELAY_MS = 2000;
+/** An offer that has no answer by then is given up. */
+const ANSWER_PATIENCE_MS = 8000;
+/** Candidates of this machine are there by then, and mostly those of the servers: the other side can begin at once. */
+const GATHERING_MS = 200;
+
+/** From now on it is the current call. */
+export function startCall({
+  peer,
+  uuid,
+  weAreCaller,
+}: Pick<CurrentCall, 'peer' | 'uuid' | 'weAreCaller'>): CurrentCall {
+  const peerConnection = new RTCPeerConnection({
+    bundlePolicy: 'max-bundle',
+    rtcpMuxPolicy: 'require',
+    iceServers: pickIceServers(),
+  });
+  const call: CurrentCall = {
+    uuid,
+    peer,
+    weAreCaller,
+    peerConnection,
+    dataChannel: peerConnection.createDataChannel(DATA_CHANNEL, {
+      ordered: true,
+      negotiated: true,
+      id: DATA_CHANNEL_ID,
+    }),
+    remoteStream: new MediaStream(),
+    iceCandidates: [],
+    outlets: {},
+    choices: { audio: 0, video: 0 },
+    makingOffer: false,
+    isSettingRemoteAnswerPending: false,
+    ignoreOffer: false,
+    lastOutgoingOfferTimestamp: Number.NEGATIVE_INFINITY,
+    hasHeardFromPeer: !weAreCaller,
+    connectedAt: undefined,
+    deadline: undefined,
+  };
+  setCurrentCall(call);
+  changeCallMedia({ remoteStream: call.remoteStream });
+  listen(call);
+  expectConnection(call, callTimeoutMs);
+  void fetchMessagesQuickly(call);
+  return call;
+}
+
+/** While there is no connection, the other side's messages are all that can bring it. */
+async function fetchMessagesQuickly(call: CurrentCall): Promise<void> {
+  while (isCurrent(call)) {
+    if (call.peerConnection.connectionState !== 'connected') {
+      await getSwarmPollingInstance()
+        .pollForAllKeys()
+        .catch(error => log.info('Could not ask for call messages:', error));
+    }
+    await sleepFor(POLLING_PAUSE_MS);
+  }
+}
+
+function pickIceServers(): RTCIceServer[] {
+  const left = [...callsSurroundings.get().iceServers];
+  const picked: RTCIceServer[] = [];
+  while (left.length > 0 && picked.length < ICE_SERVERS_PER_CALL) {
+    picked.push(...left.splice(Math.floor(Math.random() * left.length), 1));
+  }
+  return picked;
+}
+
+function listen(call: CurrentCall): void {
+  const { peerConnection, dataChannel } = call;
+  dataChannel.onopen = () => sendVideoStatusViaDataChannel(call);
+  dataChannel.onmessage = ({ data }) => onDataChannelReceivedMessage(call, data);
+  // Its window closed, for whatever reason.
+  dataChannel.onclose = () => endHere(call);
+  peerConnection.onsignalingstatechange = () => {
+    if (peerConnection.signalingState === 'closed') {
+      closeVideoCall();
+    }
+  };
+  peerConnection.ontrack = ({ track }) => followRemoteTrack(call, track);
+  peerConnection.onconnectionstatechange = () => handleConnectionStateChanged(call);
+  peerConnection.onicecandidate = ({ candidate }) => {
+    if (candidate) {
+      call.iceCandidates.push(candidate);
+      sendIceCandidatesSoon(call);
+    }
+  };
+  peerConnection.oniceconnectionstatechange = () => {
+    log.info('oniceconnectionstatechange:', peerConnection.iceConnectionState);
+    if (peerConnection.iceConnectionState === 'disconnected' && call.weAreCaller) {
+      allowOnlyOneAtATime('restartIce', () => restartIce(call)).catch(error =>
+        log.warn('Could not restart ICE:', error),
+      );
+    }
+  };
+}
+
+/** The stream holds what really arrives. */
+function followRemoteTrack({ remoteStream }: CurrentCall, track: MediaStreamTrack): void {
+  const follow = () => {
+    if (track.muted) {
+      remoteStream.removeTrack(track);
+    } else {
+      remoteStream.addTrack(track);
+    }
+    changeCallMedia({});
+  };
+  track.onmute = follow;
+  track.onunmute = follow;
+  follow();
+}
+
+/** Unless the connection is there by then, the call ends on both sides. */
+export function expectConnection(call: CurrentCall, patienceMs: number): void {
+  clearTimeout(call.deadline);
+  call.deadline = setTimeout(() => {
+    log.info('calling timeout reached. hanging up the call we started:', call.uuid);
+    hangUp(call);
+  }, patienceMs);
+}
+
+function handleConnectionStateChanged(call: CurrentCall): void {
+  const { peerConnection, peer } = call;
+  const state = peerConnection.connectionState;
+  log.info('The connection of the call is', state);
+  if (state === 'connected') {
+    clearTimeout(call.deadline);
+    if (call.connectedAt === undefined) {
+      turnOnSound(call);
+    }
+    call.connectedAt = Date.now();
+    globalThis.inboxStore?.dispatch(callConnected({ pubkey: peer }));
+  } else if (state === 'disconnected') {
+    expectConnection(call, RECONNECTING_MS);
+  } else if (state === 'failed') {
+    globalThis.inboxStore?.dispatch(callReconnecting({ pubkey: peer }));
+  }
+}
+
+/** At the beginning only: whoever turns the microphone off stays unheard, however often the connection is lost. */
+function turnOnSound(call: CurrentCall): void {
+  const { audioInputsList, audioOutputsList } = getCallMedia();
+  const firstId = ([first]: readonly MediaDeviceItem[]) => first?.deviceId;
+  const microphone = firstId(audioInputsList);
+  if (microphone && call.choices.audio === 0) {
+    void selectAudioInputByDeviceId(microphone);
+  }
+  const speaker = firstId(audioOutputsList);
+  if (speaker) {
+    void selectAudioOutputByDeviceId(speaker);
+  }
+}
+
+/** The caller's part alone, or both would do it at once. An offer that got lost like everything else is made anew. */
+async function restartIce(call: CurrentCall): Promise<void> {
+  const { peerConnection } = call;
+  const isLost = () => isCurrent(call) && peerConnection.connectionState !== 'connected';
+  await sleepFor(ICE_RESTART_DELAY_MS);
+  while (isLost()) {
+    peerConnection.restartIce();
+    const isSent = await createOfferAndSendIt(call);
+    await sleepFor(isSent ? ANSWER_PATIENCE_MS : ICE_RESTART_DELAY_MS);
+  }
+}
+
+/** Gives whether it is on its way. */
+export async function createOfferAndSendIt(call: CurrentCall): Promise<boolean> {
+  try {
+    call.makingOffer = true;
+    const sdp = await describeOurSide(call);
+    if (!sdp) {
+      throw new Error('Could not create an offer');
+    }
+    const { uuid, peer } = call;
+    const sentAt = await sendCallMessage(peer, { type: OFFER, uuid, sdps: [rewriteOffer(sdp)] });
+    if (sentAt !== false) {
+      call.lastOutgoingOfferTimestamp = sentAt;
+    }
+    return sentAt !== false;
+  } catch (error) {
+    log.error('Error createOfferAndSendIt ', error);
+    return false;
+  } finally {
+    call.makingOffer = false;
+  }
+}
+
+export async function buildAnswerAndSendIt(call: CurrentCall): Promise<void> {
+  const sdp = await describeOurSide(call);
+  if (!sdp) {
+    log.warn('failed to create answer');
+    return;
+  }
+  const { uuid, peer } = call;
+  await sendCallMessageAndSync(peer, { type: ANSWER, uuid, sdps: [sdp] });
+}
+
+/** An offer or an answer, whichever is due. Nothing when the call ended meanwhile. */
+async function describeOurSide(call: CurrentCall): Promise<string | undefined> {
+  const { peerConnection } = call;
+  await peerConnection.setLocalDescription();
+  const end = performance.now() + GATHERING_MS;
+  while (peerConnection.iceGatheringState !== 'complete' && performance.now() < end) {
+    await sleepFor(GATHERING_MS / 20);
+  }
+  return isCurrent(call) ? peerConnection.localDescription?.sdp : undefined;
+}
+
+const OPUS_PARAMETERS = 'a=fmtp:111';
+const AUDIO_LEVELS = /.urn:ietf:params:rtp-hdrext:ssrc-audio-level/;
+
+/** Packets whose size or header follows the voice would tell listeners on the way what is said. */
+export function rewriteOffer(sdp: string): string {
+  const lines = sdp.split(/\r?\n/);
+  const opus = lines.findIndex(line => line.startsWith(OPUS_PARAMETERS));
+  if (opus < 0) {
+    throw new Error('The offer has no sound');
+  }
+  const [first] = lines[opus]?.split(';') ?? [];
+  lines[opus] = `${first};cbr=1`;
+  const levels = lines.findIndex(line => AUDIO_LEVELS.test(line));
+  return lines.filter((_, index) => index !== levels).join('\n');
+}
+
+/** Always all that were found so far, so that the other side needs the last batch only. */
+const sendIceCandidatesSoon = debounce((call: CurrentCall) => {
+  if (!isCurrent(call)) {
+    return;
+  }
+  const found = call.iceCandidates.flatMap(({ candidate, sdpMLineIndex, sdpMid }) =>
+    candidate && sdpMLineIndex !== null && sdpMid !== null
+      ? [{ candidate, sdpMLineIndex, sdpMid }]
+      : [],
+  );
+  if (found.length === 0) {
+    return;
+  }
+  sendCallMessage(call.peer, {
+    type: ICE_CANDIDATES,
+    uuid: call.uuid,
+    sdps: found.map(({ candidate }) => candidate),
+    sdpMLineIndexes: found.map(({ sdpMLineIndex }) => sdpMLineIndex),
+    sdpMids: found.map(({ sdpMid }) => sdpMid),
+  }).catch(error => log.warn('The candidates were not sent:', error));
+}, ICE_BATCH_PAUSE_MS);
+
+/** The last batch that came about this call. It may come before the description that it belongs to, and waits for it. */
+export async function addReceivedIceCandidates(call: CurrentCall): Promise<void> {
+  const { peerConnection, peer, uuid } = call;
+  const batch = findLastMessageTypeFromSender(peer, ICE_CANDIDATES, uuid);
+  if (!batch || !peerConnection.remoteDescription) {
+    return;
+  }
+  for (const [index, candidate] of batch.sdps.entries()) {
+    try {
+      await peerConnection.addIceCandidate({
+        candidate,
+        sdpMLineIndex: batch.sdpMLineIndexes[index],
+        sdpMid: batch.sdpMids[index],
+      });
+    } catch (error) {
+      if (!call.ignoreOffer) {
+        log.warn('Error handling ICE candidates message', error);
+      }
+    }
+  }
+}
+
+function onDataChannelReceivedMessage(call: CurrentCall, text: unknown): void {
+  let message: { readonly hangup?: unknown; readonly video?: unknown };
+  try {
+    message = Object(JSON.parse(String(text)));
+  } catch {
+    log.warn('onDataChannelReceivedMessage: not JSON');
+    return;
+  }
+  if ('hangup' in message) {
+    endHere(call);
+  } else if ('video' in message) {
+    changeCallMedia({ isRemoteVideoStreamMuted: !message.video });
+  }
+}

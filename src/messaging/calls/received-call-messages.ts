@@ -1,0 +1,262 @@
+/** What the other side of a call, and our own other devices, tell us about it. Nobody else has a say in it. */
+import { TTL_DEFAULT } from '../../core/constants';
+import { log } from '../../core/log';
+import { isUsFromCache } from '../../core/own-identity';
+import { OstrelService } from '../../core/schema';
+import { Data } from '../../data/data';
+import { getCallMediaPermissions } from '../../data/settings';
+import { getNowWithNetworkOffset } from '../../network/network-time';
+import { incomingCall } from '../../state/calls';
+import { getConversationController } from '../conversations/controller';
+import { getSender, type ReceivedEnvelope } from '../receiving/envelope';
+import { removeFromCache } from '../receiving/envelope-cache';
+import { learnDevices } from './call-devices';
+import {
+  findLastMessageTypeFromSender,
+  getCachedMessages,
+  isCallRejected,
+  pushCallMessageToCallCache,
+  rejectCall,
+  sendCallMessageAndSync,
+} from './call-messages';
+import { handleMissedCall, isFresh } from './call-notices';
+import { type CurrentCall, closeVideoCall, endHere, getCurrentCall } from './current-call';
+import { addReceivedIceCandidates, buildAnswerAndSendIt } from './peer-connection';
+
+const { ANSWER, END_CALL, ICE_CANDIDATES, OFFER, PRE_OFFER, PROVISIONAL_ANSWER } =
+  OstrelService.CallMessage.Type;
+
+/** Whatever comes of it, the message is not handled again: it is worth nothing after a restart. */
+export async function handleCallMessage(
+  envelope: ReceivedEnvelope,
+  message: OstrelService.CallMessage,
+): Promise<void> {
+  const sender = getSender(envelope);
+  const { type, uuid } = message;
+  await removeFromCache(envelope);
+  if (isUsFromCache(sender) && type !== ANSWER && type !== END_CALL) {
+    log.info('Dropping incoming call from ourself');
+  } else if (isCallRejected(uuid)) {
+    log.info('Dropping already rejected call from this device ', uuid);
+  } else if (type === PROVISIONAL_ANSWER || type === PRE_OFFER) {
+    // It only wakes devices that don't poll.
+    log.info(`Skipping callMessage ${type === PRE_OFFER ? 'PRE_OFFER' : 'PROVISIONAL_ANSWER'}`);
+  } else if (!uuid) {
+    log.warn('Dropping a call message that names no call');
+  } else {
+    await handle(sender, message, envelope.timestamp);
+  }
+}
+
+async function handle(
+  sender: string,
+  message: OstrelService.CallMessage,
+  timestamp: number,
+): Promise<void> {
+  switch (message.type) {
+    case OFFER:
+      if (getNowWithNetworkOffset() - timestamp > TTL_DEFAULT.CALL_MESSAGE) {
+        log.info('Dropping incoming OFFER callMessage sent a while ago: ', timestamp);
+      } else {
+        await handleCallTypeOffer(sender, message, timestamp);
+      }
+      break;
+    case END_CALL:
+      handleCallTypeEndCall(sender, message.uuid);
+      break;
+    case ANSWER:
+      await handleCallTypeAnswer(sender, message);
+      break;
+    case ICE_CANDIDATES:
+      await handleCallTypeIceCandidates(sender, message, timestamp);
+      break;
+    default:
+      log.warn('Dropping a call message of an unknown type');
+  }
+}
+
+async function handleCallTypeOffer(
+  sender: string,
+  message: OstrelService.CallMessage,
+  timestamp: number,
+): Promise<void> {
+  try {
+    const call = getCurrentCall();
+    if (call?.uuid === message.uuid) {
+      await renegotiate(call, sender, message, timestamp);
+    } else if (!getCallMediaPermissions()) {
+      pushCallMessageToCallCache(sender, message, timestamp);
+      await handleMissedCall(sender, timestamp, 'permissions');
+    } else if (await isUserApprovedOrWeSentAMessage(sender)) {
+      await takeNewCall(sender, message, timestamp);
+    } else {
+      pushCallMessageToCallCache(sender, message, timestamp);
+      await handleMissedCall(sender, timestamp, 'not-approved');
+    }
+  } catch (error) {
+    log.error('Error handling offer message ', error);
+  }
+}
+
+async function takeNewCall(
+  caller: string,
+  message: OstrelService.CallMessage,
+  timestamp: number,
+): Promise<void> {
+  const call = getCurrentCall();
+  if (call) {
+    // Whoever talks to us needs no notice that we are busy.
+    if (caller !== call.peer || !call.hasHeardFromPeer) {
+      await handleMissedCall(caller, timestamp, 'another-call-ongoing');
+    }
+    await rejectCallAlreadyAnotherCall(caller, message.uuid);
+    return;
+  }
+  pushCallMessageToCallCache(caller, message, timestamp);
+  globalThis.inboxStore?.dispatch(incomingCall({ pubkey: caller }));
+  learnDevices();
+  const conversation = getConversationController().get(caller);
+  if (conversation?.get('triggerNotificationsFor')) {
+    await conversation.notifyIncomingCall();
+  }
+}
+
+/** Of two offers at the same time the later one gives way. */
+async function renegotiate(
+  call: CurrentCall,
+  sender: string,
+  { sdps: [sdp] }: OstrelService.CallMessage,
+  timestamp: number,
+): Promise<void> {
+  if (sender !== call.peer) {
+    log.warn('Dropping an offer for our call from somebody else');
+    return;
+  }
+  const { peerConnection } = call;
+  const isReady =
+    !call.makingOffer &&
+    (peerConnection.signalingState === 'stable' || call.isSettingRemoteAnswerPending);
+  call.ignoreOffer = !isReady && call.lastOutgoingOfferTimestamp >= timestamp;
+  if (call.ignoreOffer) {
+    log.warn('Received offer when unready for offer; Ignoring offer.');
+    return;
+  }
+  log.info('Got a new offer message from our ongoing call');
+  await peerConnection.setRemoteDescription({ type: 'offer', sdp });
+  await buildAnswerAndSendIt(call);
+}
+
+async function isUserApprovedOrWeSentAMessage(sender: string): Promise<boolean> {
+  return (
+    getConversationController().get(sender)?.isApproved() ||
+    (await Data.hasConversationOutgoingMessage(sender))
+  );
+}
+
+/** Our other devices stop ringing, too. */
+export async function rejectCallAlreadyAnotherCall(sender: string, uuid: string): Promise<void> {
+  log.info('rejecting a call, as there is another one:', uuid);
+  rejectCall(uuid);
+  await sendCallMessageAndSync(sender, { type: END_CALL, uuid });
+}
+
+async function handleCallTypeAnswer(
+  sender: string,
+  { uuid, sdps: [sdp] }: OstrelService.CallMessage,
+): Promise<void> {
+  const call = getCurrentCall();
+  if (!sdp) {
+    log.warn('Dropping an answer without a description');
+  } else if (isUsFromCache(sender)) {
+    if (call?.uuid !== uuid) {
+      endOnOtherDevice(uuid);
+    }
+  } else if (call?.uuid !== uuid || call.peer !== sender) {
+    log.warn('Dropping an answer to no call of ours');
+  } else {
+    await applyAnswer(call, sdp);
+  }
+}
+
+async function applyAnswer(call: CurrentCall, sdp: string): Promise<void> {
+  call.hasHeardFromPeer = true;
+  call.isSettingRemoteAnswerPending = true;
+  try {
+    await call.peerConnection.setRemoteDescription({ type: 'answer', sdp });
+  } catch (error) {
+    log.warn('Could not apply an answer:', error);
+  } finally {
+    call.isSettingRemoteAnswerPending = false;
+  }
+  await addReceivedIceCandidates(call);
+}
+
+async function handleCallTypeIceCandidates(
+  sender: string,
+  message: OstrelService.CallMessage,
+  timestamp: number,
+): Promise<void> {
+  if (message.sdps.length === 0) {
+    log.warn('Dropping an empty batch of candidates');
+    return;
+  }
+  pushCallMessageToCallCache(sender, message, timestamp);
+  const call = getCurrentCall();
+  if (call?.uuid === message.uuid && call.peer === sender) {
+    call.hasHeardFromPeer = true;
+    await addReceivedIceCandidates(call);
+  }
+}
+
+function handleCallTypeEndCall(sender: string, uuid: string): void {
+  const call = getCurrentCall();
+  if (isUsFromCache(sender)) {
+    endOnOtherDevice(uuid);
+  } else if (call?.uuid === uuid) {
+    if (call.peer === sender) {
+      endHere(call);
+    }
+  } else {
+    stopRinging(sender, uuid);
+  }
+}
+
+/** Another device of ours has answered, declined or refused the call. */
+function endOnOtherDevice(uuid: string): void {
+  const call = getCurrentCall();
+  if (call?.uuid === uuid) {
+    endHere(call);
+    return;
+  }
+  const owner = getCachedMessages().find(message => message.uuid === uuid)?.sender;
+  if (owner) {
+    stopRinging(owner, uuid);
+  }
+}
+
+/** An old call that ends late must not hide the one that rings now. */
+function stopRinging(caller: string, uuid: string): void {
+  const { ongoingWith, ongoingCallStatus } = globalThis.inboxStore?.getState().call ?? {};
+  const isShowing =
+    ongoingCallStatus === 'incoming' &&
+    ongoingWith === caller &&
+    findLastMessageTypeFromSender(caller, OFFER)?.uuid === uuid;
+  rejectCall(uuid);
+  if (isShowing) {
+    closeVideoCall();
+  }
+}
+
+/** Rings for whoever called within the last minute, when calls were off. */
+export async function onTurnedOnCallMediaPermissions(): Promise<void> {
+  const offers = getCachedMessages().filter(
+    ({ type, timestamp }) => type === OFFER && isFresh(timestamp),
+  );
+  for (const { sender, uuid } of offers) {
+    const isAllowed = await isUserApprovedOrWeSentAMessage(sender);
+    // One of them may have been taken meanwhile.
+    if (isAllowed && !getCurrentCall() && !isCallRejected(uuid)) {
+      globalThis.inboxStore?.dispatch(incomingCall({ pubkey: sender }));
+    }
+  }
+}
