@@ -16,6 +16,7 @@ type AskedElsewhere =
   | keyof RoomOperations
   | 'saveMessage'
   | 'saveMessages'
+  | 'changeMessages'
   | 'removeMessage'
   | 'getMessageById'
   | 'getMessageByServerId'

@@ -170,6 +170,11 @@ export interface MessageAttributes {
   walletAddress?: string;
 }
 
+/** What became new of a stored message. Null removes a field. */
+export type MessageChanges = Pick<MessageAttributes, 'id'> & {
+  readonly [Field in Exclude<keyof MessageAttributes, 'id'>]?: MessageAttributes[Field] | null;
+};
+
 /** A message that a search found. */
 export interface SearchHit extends MessageAttributes {
   /** A piece of the body, each found word between "<<left>>" and "<<right>>". */

@@ -3,7 +3,12 @@
  * runs them; both ends take their types from here.
  */
 import type { StoredConversation } from './conversation-record';
-import type { MessageAttributes, MessageDirection, SearchHit } from './message-record';
+import type {
+  MessageAttributes,
+  MessageChanges,
+  MessageDirection,
+  SearchHit,
+} from './message-record';
 import type {
   AttachmentDownloadJob,
   DecryptedEnvelopeData,
@@ -25,6 +30,8 @@ export interface MessageOperations {
   saveMessage(message: MessageAttributes): string;
   /** All or none. */
   saveMessages(messages: readonly MessageAttributes[]): void;
+  /** All or none. Gives each message as it is now; one that is not stored any more stays away, and null is its place. */
+  changeMessages(changes: readonly MessageChanges[]): (MessageAttributes | null)[];
   removeMessage(ids: string | readonly string[]): void;
 
   getMessageById(id: string): MessageAttributes | null;
@@ -229,6 +236,7 @@ const PAGE_OPERATIONS: Record<PageOperationName, true> = {
 
   saveMessage: true,
   saveMessages: true,
+  changeMessages: true,
   removeMessage: true,
   getMessageById: true,
   getMessageByServerId: true,

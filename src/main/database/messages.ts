@@ -1,5 +1,9 @@
 /** Saves, deletes and reads messages; pages of a conversation are in `message-pages`. */
-import type { MessageAttributes, MessageDirection } from '../../data/message-record';
+import type {
+  MessageAttributes,
+  MessageChanges,
+  MessageDirection,
+} from '../../data/message-record';
 import { IN_CONVERSATION, orderAllMessages, orderConversation } from './message-order';
 import {
   assertGlobalInstance,
@@ -89,6 +93,21 @@ function withExpiry(message: MessageAttributes): MessageAttributes {
 export function saveMessages(messages: readonly MessageAttributes[]): void {
   console.log('saveMessages of length: ', messages.length);
   assertGlobalInstance().transaction(() => messages.forEach(saveMessage))();
+}
+
+export function changeMessages(changes: readonly MessageChanges[]): (MessageAttributes | null)[] {
+  return assertGlobalInstance().transaction(() => changes.map(changeMessage))();
+}
+
+function changeMessage({ id, ...changes }: MessageChanges): MessageAttributes | null {
+  const stored = getMessageById(id);
+  if (!stored) {
+    return null;
+  }
+  const fields = Object.entries({ ...stored, ...changes }).filter(([, value]) => value !== null);
+  const message = withExpiry(Object.fromEntries(fields) as unknown as MessageAttributes);
+  saveMessage(message);
+  return message;
 }
 
 export function removeMessage(ids: string | readonly string[]): void {

@@ -28,6 +28,7 @@ export const pageOperations: PageOperations = {
 
   saveMessage: messages.saveMessage,
   saveMessages: messages.saveMessages,
+  changeMessages: messages.changeMessages,
   removeMessage: messages.removeMessage,
   getMessageById: messages.getMessageById,
   getMessageByServerId: messages.getMessageByServerId,

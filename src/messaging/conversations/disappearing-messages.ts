@@ -5,9 +5,8 @@ import { throttle } from '../../core/rate-limits';
 import { channels } from '../../data/channel';
 import type { MessageAttributes } from '../../data/message-record';
 import { messageExpired } from '../../state/conversations';
-import { deleteExternalMessageFiles } from '../attachments/stored-files';
 import { getConversationUnsafe } from './registry';
-import { removeMessage } from './remove-messages';
+import { removeMessage, removeMessages } from './remove-messages';
 
 /** The longest time-out there is, some 24 days. */
 const MAX_TIMEOUT_MS = 2 ** 31 - 1;
@@ -55,10 +54,11 @@ async function setAlarm(minWaitMs = 0): Promise<void> {
 
 async function sweep(): Promise<void> {
   try {
-    const expired = await channels.getExpiredMessages();
-    if (expired.length > 0) {
-      await removeExpiredMessages(expired);
-    }
+    await removeMessages(async () => {
+      const expired = await channels.getExpiredMessages();
+      log.info(`${expired.length} messages disappear`);
+      return expired;
+    }, showWithout);
     await setAlarm();
   } catch (error) {
     log.error('destroyExpiredMessages: Error deleting expired messages', error);
@@ -66,16 +66,10 @@ async function sweep(): Promise<void> {
   }
 }
 
-async function removeExpiredMessages(expired: readonly MessageAttributes[]): Promise<void> {
-  log.info(`${expired.length} messages disappear`);
-  await channels.removeMessage(expired.map(({ id }) => id));
-  for (const { id, conversationId } of expired) {
-    showWithout(id, conversationId);
-  }
-  await Promise.all(expired.map(deleteExternalMessageFiles));
-}
-
-function showWithout(messageId: string, conversationKey: string): void {
+function showWithout({
+  id: messageId,
+  conversationId: conversationKey,
+}: Pick<MessageAttributes, 'id' | 'conversationId'>): void {
   globalThis.inboxStore?.dispatch(messageExpired({ conversationKey, messageId }));
   getConversationUnsafe(conversationKey)?.updateLastMessage();
 }
@@ -83,7 +77,7 @@ function showWithout(messageId: string, conversationKey: string): void {
 /** For a message on screen that outlived its countdown, as after the computer slept. */
 export async function removeExpiredMessage(id: string, conversationId: string): Promise<void> {
   await removeMessage(id);
-  showWithout(id, conversationId);
+  showWithout({ id, conversationId });
 }
 
 /** A computer that slept, or whose clock was put forward, is late for its alarms. */

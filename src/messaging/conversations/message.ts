@@ -22,15 +22,16 @@ import { type UploadedFiles, uploadFiles } from '../attachments/upload';
 import type { ConversationModel } from './conversation';
 import { getMessageModelProps, getPropsForMessageDetail } from './message-props';
 import { getDescription, getNotificationText } from './message-texts';
+import { inMessageTurn } from './message-turns';
 import { RecordModel } from './record-model';
 import { getConversation, getConversationUnsafe } from './registry';
-import { saveMessage } from './save-messages';
+import { changeMessages, saveMessage } from './save-messages';
 import { createStoreBatch } from './store-batch';
 import { conversationsSurroundings } from './surroundings';
 
 const { EXPIRATION_TIMER_UPDATE } = OstrelService.DataMessage.Flags;
 
-/** Without an id the message gets a new one. */
+/** Without an id the message is a new one, and gets one. */
 export type NewMessage = Omit<MessageAttributes, 'id'> & { readonly id?: string };
 
 const showChanged = createStoreBatch<MessageModelProps>(changed => {
@@ -38,14 +39,17 @@ const showChanged = createStoreBatch<MessageModelProps>(changed => {
 });
 
 /**
- * Several models of one message can live at once, and each save writes the whole record: whoever waited since the
- * message was loaded calls `reload` before a change.
+ * Several models of one message can live at once. So a stored message is saved by its changes alone: what others stored
+ * stays, and a deleted message stays deleted. A value that depends on the stored one is set in `change`.
  */
 export class MessageModel extends RecordModel<MessageAttributes> {
+  /** What was set since the message was loaded or saved. */
   private unsaved: Partial<MessageAttributes> = {};
+  private isStored: boolean;
 
   constructor(record: NewMessage) {
     super(fillMessageAttributesWithDefaults(record));
+    this.isStored = record.id !== undefined;
     if (!this.attributes.conversationId) {
       throw new Error('A message always needs to have an conversationId.');
     }
@@ -190,13 +194,46 @@ export class MessageModel extends RecordModel<MessageAttributes> {
   async commit(triggerUIUpdate = true): Promise<string> {
     const mark = `messageCommit-${this.id}`;
     perfStart(mark);
-    this.unsaved = {};
-    const id = await saveMessage({ ...this.attributes });
-    if (triggerUIUpdate) {
+    const isThere = this.isStored
+      ? (await MessageModel.saveChanges([this])).length > 0
+      : await this.insert();
+    if (triggerUIUpdate && isThere) {
       this.dispatchMessageUpdate();
     }
     perfEnd(mark, 'messageCommit');
-    return id;
+    return this.id;
+  }
+
+  private async insert(): Promise<true> {
+    this.unsaved = {};
+    await saveMessage({ ...this.attributes });
+    this.isStored = true;
+    return true;
+  }
+
+  /** Somebody else has stored the new message as it is. */
+  noteStored(): void {
+    this.unsaved = {};
+    this.isStored = true;
+  }
+
+  /** Saves stored messages together. Gives those that are still there, with all that is known of them now. */
+  static async saveChanges(messages: readonly MessageModel[]): Promise<MessageModel[]> {
+    const changes = messages.map(message => message.unsaved);
+    for (const message of messages) {
+      message.unsaved = {};
+    }
+    try {
+      const stored = await changeMessages(
+        messages.map(({ id }, index) => ({ ...changes[index], id })),
+      );
+      return messages.filter((message, index) => message.takeOver(stored[index]));
+    } catch (error) {
+      for (const [index, message] of messages.entries()) {
+        message.unsaved = { ...changes[index], ...message.unsaved };
+      }
+      throw error;
+    }
   }
 
   dispatchMessageUpdate(): void {
@@ -205,17 +242,31 @@ export class MessageModel extends RecordModel<MessageAttributes> {
     }
   }
 
-  /**
-   * Takes over what other models of this message stored, and keeps what was set here since. Gives false for a message
-   * that was deleted: it stays so.
-   */
+  /** Takes over what other models of this message stored. Gives false for a message that was deleted. */
   async reload(): Promise<boolean> {
-    const stored = await channels.getMessageById(this.id);
+    return this.takeOver(await channels.getMessageById(this.id));
+  }
+
+  private takeOver(stored: MessageAttributes | null | undefined): boolean {
     if (!stored) {
       return false;
     }
     this.record = { ...stored, ...this.unsaved };
     return true;
+  }
+
+  /**
+   * For what depends on the stored message: nobody else changes or deletes it meanwhile. Gives false when it is gone
+   * already, or when `apply` does: then nothing is saved.
+   */
+  change(apply: () => unknown): Promise<boolean> {
+    return inMessageTurn(async () => {
+      if (!(await this.reload()) || apply() === false) {
+        return false;
+      }
+      await this.commit();
+      return true;
+    });
   }
 
   /** The newest errors come first. */
@@ -224,10 +275,9 @@ export class MessageModel extends RecordModel<MessageAttributes> {
     for (const error of newErrors) {
       log.error('Message.saveErrors:', (error as MessageErrorRecord)?.reason ?? null, error);
     }
-    if (await this.reload()) {
+    await this.change(() => {
       this.set({ errors: [...newErrors.map(toErrorRecord), ...(this.get('errors') ?? [])] });
-      await this.commit();
-    }
+    });
   }
 
   /** The result is what a message to others carries. */
@@ -257,11 +307,7 @@ export class MessageModel extends RecordModel<MessageAttributes> {
       log.info('cannot retry send message, the corresponding conversation was not found.');
       return;
     }
-    if (await this.reload()) {
-      this.set({ errors: undefined });
-      await this.commit();
-      await conversation.sendAgain(this);
-    }
+    await conversation.sendAgain(this);
   }
 
   /** Sends our other devices a copy, once, when the message has something that they would show. */
@@ -280,33 +326,35 @@ export class MessageModel extends RecordModel<MessageAttributes> {
       const { sendSyncCopy } = conversationsSurroundings.get();
       await sendSyncCopy(this.id, dataMessage, conversation.id, sentTimestamp);
     }
-    if (await this.reload()) {
-      this.set({ sentSync: true });
-      await this.commit();
-    }
+    this.set({ sentSync: true });
+    await this.commit();
   }
 
   /** Leaves a placeholder in the message's place. */
   async markAsDeleted(): Promise<void> {
-    await deleteExternalMessageFiles(this.attributes);
-    if (!(await this.reload())) {
-      return;
-    }
-    this.set({
-      isDeleted: true,
-      body: i18n('messageDeletedPlaceholder'),
-      hasAttachments: 0,
-      hasFileAttachments: 0,
-      hasVisualMediaAttachments: 0,
-      quote: undefined,
-      groupInvitation: undefined,
-      dataExtractionNotification: undefined,
-      attachments: undefined,
-      preview: undefined,
-      reacts: undefined,
-      reactsIndex: undefined,
+    let original = this.attributes;
+    const isThere = await this.change(() => {
+      original = { ...this.attributes };
+      this.markReadNoCommit(Date.now());
+      this.set({
+        isDeleted: true,
+        body: i18n('messageDeletedPlaceholder'),
+        hasAttachments: 0,
+        hasFileAttachments: 0,
+        hasVisualMediaAttachments: 0,
+        quote: undefined,
+        groupInvitation: undefined,
+        dataExtractionNotification: undefined,
+        attachments: undefined,
+        preview: undefined,
+        reacts: undefined,
+        reactsIndex: undefined,
+      });
     });
-    await this.markRead(Date.now());
+    if (isThere) {
+      await deleteExternalMessageFiles(original);
+      await this.getConversation()?.updateUnread();
+    }
   }
 
   async markRead(readAt: number): Promise<void> {

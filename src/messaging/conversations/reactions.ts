@@ -88,6 +88,20 @@ export async function handleMessageReaction(
     log.warn(`Dropping a reaction: there is no emoji, or no message of ${id}`);
     return undefined;
   }
+  const isNew = await message.change(() =>
+    applyReaction(message, emoji, action, sender, messageHash),
+  );
+  return isNew ? message : undefined;
+}
+
+/** Gives false for one that is there already. */
+function applyReaction(
+  message: MessageModel,
+  emoji: string,
+  action: number,
+  sender: string,
+  messageHash = '',
+): boolean {
   const reacts = new Map(Object.entries(message.get('reacts') ?? {}));
   const { reactsIndex = 0 } = message.attributes;
   const { index = reactsIndex, senders: oldSenders = {} } = reacts.get(emoji) ?? {};
@@ -95,9 +109,9 @@ export async function handleMessageReaction(
   if (action === ADD) {
     if (senders.get(sender)) {
       log.warn('Received duplicate message reaction. Dropping it. id:', senders.get(sender));
-      return undefined;
+      return false;
     }
-    senders.set(sender, messageHash ?? '');
+    senders.set(sender, messageHash);
   } else {
     senders.delete(sender);
   }
@@ -108,6 +122,5 @@ export async function handleMessageReaction(
     reacts.delete(emoji);
   }
   message.set({ reacts: reacts.size > 0 ? Object.fromEntries(reacts) : undefined });
-  await message.commit();
-  return message;
+  return true;
 }

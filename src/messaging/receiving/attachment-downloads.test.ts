@@ -158,6 +158,19 @@ test('a download that a quit cut off runs again at the next start', async () => 
   expect(await readFiles(message)).toEqual(['local 1']);
 });
 
+test('a full disk keeps the downloads waiting, not busy', async () => {
+  const full = vi
+    .spyOn(Data, 'setAttachmentDownloadJobPending')
+    .mockRejectedValue(new Error('disk full'));
+  const message = await receive(['1']);
+  await wait(3000);
+  expect(full.mock.calls.length).toBeLessThan(5);
+  full.mockRestore();
+  await wait(DURATION.MINUTES);
+  await end('1');
+  expect(await readFiles(message)).toEqual(['local 1']);
+});
+
 test('a file whose message is deleted meanwhile goes again', async () => {
   const message = await receive(['1']);
   await removeMessage(message);

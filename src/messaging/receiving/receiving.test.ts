@@ -2,6 +2,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { openTestAccount, type TestAccount } from '../../../tests/support/account';
 import { fillPart } from '../../../tests/support/fill-part';
+import { jobs } from '../../../tests/support/page-connection';
 import { createPeer, type Peer, writeEnvelope } from '../../../tests/support/peer';
 import { DURATION } from '../../core/constants';
 import { sleepFor } from '../../core/promises';
@@ -11,6 +12,7 @@ import { Data } from '../../data/data';
 import { Storage } from '../../data/item-store';
 import { BlockedNumberController } from '../conversations/blocked-contacts';
 import { getConversationController } from '../conversations/controller';
+import { removeMessage } from '../conversations/remove-messages';
 import { saveMessage } from '../conversations/save-messages';
 import { conversationsSurroundings } from '../conversations/surroundings';
 import { handleRequest, queueAllCached, whenHandled } from './intake';
@@ -42,6 +44,7 @@ beforeEach(async () => {
   fillPart(conversationsSurroundings, {
     addNotification: () => {},
     clearByConversationID: () => {},
+    clearByMessageId: () => {},
   });
   vi.clearAllMocks();
   receivingSurroundings.fill(surroundings);
@@ -118,6 +121,25 @@ test('an old message in a new envelope is the same message', async () => {
   await receive(content, { timestamp });
   await receive(content);
   expect(await readTexts()).toEqual(['Yes']);
+});
+
+test('a deleted message does not come back under another hash', async () => {
+  const timestamp = Date.now();
+  await receive(text('Burn this'), { timestamp });
+  const [message] = await channels.getMessagesByConversation(peer.id);
+  await removeMessage(message?.id ?? '');
+  await receive(text('Burn this'), { timestamp });
+  expect(await readTexts()).toEqual([]);
+  expect(await Data.getUnprocessedCount()).toBe(0);
+});
+
+test('what we answered on another device is read, though it came here later', async () => {
+  const timestamp = Date.now() - DURATION.HOURS;
+  const answer = { dataMessage: { body: 'Yes', syncTarget: peer.id } };
+  await receive(text('Coming?'), { timestamp });
+  await receive(answer, { timestamp: timestamp + 5 }, us);
+  const conversation = getConversationController().getOrThrow(peer.id);
+  await vi.waitFor(() => expect(conversation.get('unreadCount')).toBe(0));
 });
 
 /** What no honest program sends. */
@@ -361,6 +383,15 @@ describe('what concerns a message that we have', () => {
     await Storage.put('read-receipt-setting', true);
     await receive(receipt);
     await vi.waitFor(async () => expect(await readBy()).toEqual([peer.id]));
+  });
+
+  test('one receipt keeps nobody busy', async () => {
+    await Storage.put('read-receipt-setting', true);
+    jobs.length = 0;
+    const times = Array.from({ length: 10_000 }, (_, index) => timestamp + 1 + index);
+    await receive({ receiptMessage: { type: 1, timestamp: times } });
+    await vi.waitFor(async () => expect(await Data.getUnprocessedCount()).toBe(0));
+    expect(jobs.filter(name => name === 'getMessagesBySentAt').length).toBeLessThanOrEqual(500);
   });
 
   test('only its author takes it back', async () => {

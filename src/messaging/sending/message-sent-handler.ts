@@ -23,19 +23,20 @@ async function handleMessageSentSuccess(
     PnServer.notifyPnServer(wrappedEnvelope, device);
   }
 
-  message.set({
-    sent_to: [...new Set([...(message.get('sent_to') ?? []), device])],
-    sent: true,
-    sent_at: effectiveTimestamp,
+  await message.change(() => {
+    message.set({
+      sent_to: [...new Set([...(message.get('sent_to') ?? []), device])],
+      sent: true,
+      sent_at: effectiveTimestamp,
+    });
+    if (isToUs && message.get('sentSync')) {
+      message.set({ synced: true });
+    }
+    // The copy for our own devices comes later; the message does not stay longer for it.
+    if (!isToUs || !message.get('expirationStartTimestamp')) {
+      startCountdown(message);
+    }
   });
-  if (isToUs && message.get('sentSync')) {
-    message.set({ synced: true });
-  }
-  // The copy for our own devices comes later; the message does not stay longer for it.
-  if (!isToUs || !message.get('expirationStartTimestamp')) {
-    startCountdown(message);
-  }
-  await message.commit();
   refreshConversation(message);
 
   const isForGroup = encryption === OstrelService.Envelope.Type.CLOSED_GROUP_MESSAGE;
