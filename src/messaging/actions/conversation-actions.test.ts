@@ -25,7 +25,11 @@ import { processNewAttachment } from '../attachments/new-attachment';
 import { BlockedNumberController } from '../conversations/blocked-contacts';
 import { saveMessages } from '../conversations/save-messages';
 import { blockConvoById, unblockConvoById } from './blocking';
-import { setDisappearingMessagesByConvoId, togglePinByConvoId } from './conversation-settings';
+import {
+  markAllReadByConvoId,
+  setDisappearingMessagesByConvoId,
+  togglePinByConvoId,
+} from './conversation-settings';
 import { copyPublicKeyByConvoId } from './copy-id';
 import { showLeaveGroupByConvoId } from './groups';
 import { isURL, showLinkSharingConfirmationModalDialog } from './link-previews';
@@ -221,6 +225,28 @@ test('our new avatar is stored with the key that opens it, or not at all', async
   expect(get(us).get('avatarPointer')).toBe('http://files.test/files/2');
   const key = fromHexToArray(get(us).get('profileKey') ?? '');
   expect(await decryptProfile(uploaded[1] ?? picture, key)).toEqual(picture);
+});
+
+test('a lost avatar is not replaced by whatever stands at its address', async () => {
+  get(us).set({ profileKey: 'ab'.repeat(32), avatar: { path: 'aa/lost' } });
+  vi.stubGlobal('fetch', async () => new Response('404 Not Found'));
+  await uploadOurAvatar();
+  vi.unstubAllGlobals();
+  expect(uploadFileToFsV2).not.toHaveBeenCalled();
+  expect(get(us).get('avatar')).toEqual({ path: 'aa/lost' });
+});
+
+const LATER = 1_900_000_000_000;
+
+test.each([
+  ['a notice without a time of receipt', undefined],
+  ['what came before our clock was put back', LATER],
+])('“Mark as read” covers %s', async (_what, received_at) => {
+  get(alice).markRead(LATER);
+  await vi.advanceTimersByTimeAsync(1000);
+  await get(alice).addSingleIncomingMessage({ source: alice, sent_at: 5, unread: 1, received_at });
+  await markAllReadByConvoId(alice);
+  expect(get(alice).get('unreadCount')).toBe(0);
 });
 
 const paste = (text: string) =>

@@ -58,5 +58,6 @@ export const clearNickNameByConvoId = (conversationId: string) =>
   setNickNameByConvoId(conversationId, undefined);
 
 export async function markAllReadByConvoId(conversationId: string): Promise<void> {
-  await getConversation(conversationId)?.markReadBouncy(Date.now());
+  // Whatever our clock says: it may have been put back since the messages came.
+  await getConversation(conversationId)?.markReadBouncy(Number.POSITIVE_INFINITY);
 }

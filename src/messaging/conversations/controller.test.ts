@@ -17,7 +17,7 @@ import type { ConversationType } from '../../data/conversation-record';
 import { Data } from '../../data/data';
 import { OpenGroupData } from '../../data/open-groups';
 import { BlockedNumberController } from './blocked-contacts';
-import { getConversationController } from './controller';
+import { deleteAllMessagesByConvoIdNoConfirmation, getConversationController } from './controller';
 import { getConversationUnsafe } from './registry';
 
 vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
@@ -78,6 +78,14 @@ test('ids and types are checked', async () => {
   );
   await expect(controller.getOrCreateAndWait('', 'private')).rejects.toThrow('invalid id passed');
   expect(() => controller.getOrThrow(bob)).toThrow(`Conversation ${bob} does not exist`);
+});
+
+test('an emptied chat has no marks left', async () => {
+  get(alice).set({ mentionedUs: true, unreadCount: 1, lastMessage: 'hi' });
+  await deleteAllMessagesByConvoIdNoConfirmation(alice);
+  expect(get(alice).attributes).toMatchObject({
+    ...{ mentionedUs: false, unreadCount: 0, lastMessage: null },
+  });
 });
 
 test('a deleted contact leaves nothing behind', async () => {

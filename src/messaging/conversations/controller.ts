@@ -121,9 +121,11 @@ export class ConversationController {
       await leaveRoom(id);
     }
     await deleteAllMessagesByConvoIdNoConfirmation(id);
+    registry.conversations.delete(id);
+    // From here on nobody stores any more for it. Some may have come since.
+    await removeAllMessagesInConversation(id);
     await channels.removeConversation(id);
     await deleteExternalFilesOfConversation(conversation.attributes);
-    registry.conversations.delete(id);
     globalThis.inboxStore?.dispatch(conversationRemoved(id));
   }
 
@@ -196,7 +198,7 @@ async function leaveRoom(id: string): Promise<void> {
 export async function deleteAllMessagesByConvoIdNoConfirmation(id: string): Promise<void> {
   const conversation = getConversation(id);
   globalThis.inboxStore?.dispatch(conversationReset(id));
-  conversation?.set({ lastMessage: null, unreadCount: 0 });
+  conversation?.set({ lastMessage: null, unreadCount: 0, mentionedUs: false });
   await conversation?.commit();
   await removeAllMessagesInConversation(id);
 }

@@ -136,6 +136,9 @@ test('a nickname stands in for the name of the profile, and gives it back', asyn
   await conversation.setNickname('   ');
   expect(conversation.getNickname()).toBeUndefined();
   expect(conversation.getProfileName()).toBe('Alice');
+  // Notifications name the contact as they call themselves now.
+  await conversation.setMivraProfile({ displayName: 'Alicia' });
+  expect(conversation.getTitle()).toBe('Alicia');
   await get(group).setNickname('no');
   expect(get(group).getNickname()).toBeUndefined();
 });

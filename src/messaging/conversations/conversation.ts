@@ -42,7 +42,8 @@ import { makeQuote } from './quotes';
 import { type MarkReadOptions, markMessagesRead, wasReceivedBy } from './read-state';
 import { RecordModel } from './record-model';
 import { removeMessage } from './remove-messages';
-import { sendMessageJob, sendReaction, stampText, storeAndSend } from './send-messages';
+import { sendMessageJob, sendReaction, storeAndSend } from './send-messages';
+import { stampText } from './stamp-text';
 import { createStoreBatch } from './store-batch';
 import { conversationsSurroundings } from './surroundings';
 import { OwnTyping } from './typing';
@@ -61,9 +62,10 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
   /** Completes once a new conversation is stored. */
   initialPromise: Promise<unknown> = Promise.resolve();
 
-  /** What was received up to here is read, or will be in a moment. */
+  /** What was asked for last. */
   private lastReadTimestamp = 0;
-  private readonly seenMessages = new Set<string>();
+  /** What the next reading covers. */
+  private toRead = nothingToRead();
   private readonly inTurn = oneAfterAnother();
   private lastRefresh: Promise<void> = Promise.resolve();
   /** Runs while the contact types. */
@@ -253,8 +255,13 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
   }
 
   async updateProfileName(): Promise<void> {
-    const { nickname, profile } = this.attributes;
-    await this.setProfileName(nickname || profile?.displayName || null);
+    const { nickname, profile, name } = this.attributes;
+    const displayName = profile?.displayName;
+    if (this.isPrivate() && name && displayName) {
+      // What a nickname left behind follows the contact's own name.
+      await this.change({ name: displayName });
+    }
+    await this.setProfileName(nickname || displayName || null);
   }
 
   /** Without a nickname the contact has the name of their profile again. */
@@ -427,7 +434,11 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
 
   /** For a message that is stored already. */
   async sendAgain(message: MessageModel): Promise<void> {
-    await this.queueJob(() => sendMessageJob(this, message, stampText()));
+    const sentAt = stampText();
+    // Whoever deletes it for everyone names it by its time.
+    message.set({ sent_at: sentAt, errors: undefined });
+    await message.commit();
+    await this.queueJob(() => sendMessageJob(this, message, sentAt));
   }
 
   async sendReaction(sourceId: string, reaction: Reaction): Promise<void> {
@@ -527,31 +538,45 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
 
   /** Marks everything read that was received up to the date, soon. */
   markRead(newestUnreadDate: number): void {
-    if (newestUnreadDate > this.lastReadTimestamp) {
+    if (newestUnreadDate !== this.lastReadTimestamp) {
       this.lastReadTimestamp = newestUnreadDate;
+      this.toRead.receivedBy = Math.max(this.toRead.receivedBy, newestUnreadDate);
       this.markReadSoon();
     }
   }
 
+  /** The same for all that was written up to the date: on another device we have seen it, whenever it came here. */
+  markReadElsewhere(sentAt: number): void {
+    this.toRead.sentBy = Math.max(this.toRead.sentBy, sentAt);
+    this.markReadSoon();
+  }
+
   /** Marks a message read that was in view, soon. Those before it may not have been. */
   markSeen(messageId: string): void {
-    this.seenMessages.add(messageId);
+    this.toRead.ids.add(messageId);
     this.markReadSoon();
   }
 
   /** All that comes into view at once is read together, and the contact hears of it once. */
   private readonly markReadSoon = throttle(() => {
-    markMessagesRead(
-      this,
-      message =>
-        this.seenMessages.delete(message.id) || wasReceivedBy(message, this.lastReadTimestamp),
-    ).catch(error => log.error('Messages could not be marked as read:', error));
+    markMessagesRead(this, unread => {
+      const { receivedBy, sentBy, ids } = this.toRead;
+      this.toRead = nothingToRead();
+      return unread.filter(
+        message =>
+          ids.has(message.id) ||
+          wasReceivedBy(message, receivedBy) ||
+          (message.get('sent_at') ?? 0) <= sentBy,
+      );
+    }).catch(error => log.error('Messages could not be marked as read:', error));
   }, DURATION.SECONDS);
 
   async markReadBouncy(newestUnreadDate: number, options: MarkReadOptions = {}): Promise<void> {
-    if (newestUnreadDate >= this.lastReadTimestamp) {
-      await markMessagesRead(this, message => wasReceivedBy(message, newestUnreadDate), options);
-    }
+    await markMessagesRead(
+      this,
+      unread => unread.filter(message => wasReceivedBy(message, newestUnreadDate)),
+      options,
+    );
   }
 
   /** The contact began or stopped to type. */
@@ -611,6 +636,8 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
     await notifyIncomingCall(this);
   }
 }
+
+const nothingToRead = () => ({ receivedBy: 0, sentBy: 0, ids: new Set<string>() });
 
 function fillConvoAttributesWithDefaults(record: StoredConversation): ConversationAttributes {
   return {

@@ -4,6 +4,7 @@ import { getOurPubKeyStrFromCache } from '../../core/own-identity';
 import { OstrelService } from '../../core/schema';
 import type { ConversationModel } from './conversation';
 import { getDestination } from './destination';
+import { stampText } from './stamp-text';
 import { conversationsSurroundings } from './surroundings';
 
 interface ExpireTimerChange {
@@ -27,8 +28,8 @@ export async function changeExpireTimer(
   }
   const destination = receivedAt ? undefined : getDestination(conversation);
   log.info("Update conversation 'expireTimer'", conversation.idForLogging(), expireTimer, source);
-  // The notice stands before whatever is sent at the same moment.
-  const timestamp = (receivedAt ?? Date.now()) - 1;
+  // The notice stands before whatever is sent after it.
+  const timestamp = receivedAt ? receivedAt - 1 : stampText();
   conversation.set({ expireTimer });
   const notice = {
     flags: OstrelService.DataMessage.Flags.EXPIRATION_TIMER_UPDATE,

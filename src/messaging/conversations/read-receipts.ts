@@ -3,6 +3,9 @@ import { log } from '../../core/log';
 import { getMessagesBySentAt } from './load-messages';
 import { getConversation } from './registry';
 
+/** Each is looked up: one envelope has room for thousands. */
+export const MOST_TIMES_IN_RECEIPT = 500;
+
 /** `timestamp` says when the message was sent. Never fails. */
 export async function onReadReceipt({
   source,

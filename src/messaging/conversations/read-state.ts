@@ -5,8 +5,8 @@ import { SettingsKey } from '../../data/settings-key';
 import { messagesChanged } from '../../state/conversations';
 import type { ConversationModel } from './conversation';
 import { getUnreadByConversation } from './load-messages';
-import type { MessageModel } from './message';
-import { saveMessages } from './save-messages';
+import { MessageModel } from './message';
+import { MOST_TIMES_IN_RECEIPT } from './read-receipts';
 import { conversationsSurroundings } from './surroundings';
 
 export interface MarkReadOptions {
@@ -16,16 +16,16 @@ export interface MarkReadOptions {
 
 export async function markMessagesRead(
   conversation: ConversationModel,
-  isRead: (message: MessageModel) => boolean,
+  selectRead: (unread: readonly MessageModel[]) => readonly MessageModel[],
   { sendReadReceipts = true, readAt }: MarkReadOptions = {},
 ): Promise<void> {
   conversationsSurroundings.get().clearByConversationID(conversation.id);
-  const read = (await getUnreadByConversation(conversation.id)).filter(isRead);
+  const newlyRead = selectRead(await getUnreadByConversation(conversation.id));
+  for (const message of newlyRead) {
+    message.markReadNoCommit(readAt);
+  }
+  const read = newlyRead.length > 0 ? await MessageModel.saveChanges(newlyRead) : [];
   if (read.length > 0) {
-    for (const message of read) {
-      message.markReadNoCommit(readAt);
-    }
-    await saveMessages(read.map(({ attributes }) => ({ ...attributes })));
     globalThis.inboxStore?.dispatch(
       messagesChanged(read.map(message => message.getMessageModelProps())),
     );
@@ -40,10 +40,9 @@ export async function markMessagesRead(
   }
 }
 
-export function wasReceivedBy(message: MessageModel, date: number): boolean {
-  const receivedAt = message.get('received_at');
-  return Boolean(receivedAt && receivedAt <= date);
-}
+/** Notices may have no time of receipt. */
+export const wasReceivedBy = (message: MessageModel, date: number): boolean =>
+  (message.get('received_at') ?? 0) <= date;
 
 async function sendReadReceiptsIfNeeded(
   conversation: ConversationModel,
@@ -57,6 +56,9 @@ async function sendReadReceiptsIfNeeded(
     !conversation.isIncomingRequest()
   ) {
     log.info(`Sending ${timestamps.length} read receipts.`);
-    await conversationsSurroundings.get().sendReadReceipt(conversation.id, timestamps);
+    for (let start = 0; start < timestamps.length; start += MOST_TIMES_IN_RECEIPT) {
+      const part = timestamps.slice(start, start + MOST_TIMES_IN_RECEIPT);
+      await conversationsSurroundings.get().sendReadReceipt(conversation.id, part);
+    }
   }
 }

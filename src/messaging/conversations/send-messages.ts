@@ -1,9 +1,7 @@
 /** What the user sends into a conversation. */
-import { DURATION } from '../../core/constants';
 import { log } from '../../core/log';
 import { getOurProfile, getOurPubKeyStrFromCache } from '../../core/own-identity';
 import type { Reaction } from '../../data/message-record';
-import { getNowWithNetworkOffset } from '../../network/network-time';
 import type { ConversationModel } from './conversation';
 import { getDestination } from './destination';
 import { getMessageById } from './load-messages';
@@ -11,20 +9,8 @@ import type { MessageModel } from './message';
 import { handleMessageApproval } from './message-requests';
 import type { OutgoingMessageParams } from './outgoing-params';
 import { handleMessageReaction } from './reactions';
+import { stampText } from './stamp-text';
 import { conversationsSurroundings } from './surroundings';
-
-let lastSentAt = 0;
-
-/**
- * The network's time. Recipients order texts by it and take two with the same one for the same text, so it grows, though
- * each reply of a node changes what we know of that clock.
- */
-export function stampText(): number {
-  const now = getNowWithNetworkOffset();
-  const isCorrection = now <= lastSentAt && lastSentAt - now < DURATION.MINUTES;
-  lastSentAt = isCorrection ? lastSentAt + 1 : now;
-  return lastSentAt;
-}
 
 /** Completes when the message is on its way; it shows long before. */
 export async function storeAndSend(
@@ -53,6 +39,17 @@ export async function storeAndSend(
     expireTimer: conversation.get('expireTimer'),
     serverTimestamp: conversation.isPublic() ? Date.now() : undefined,
   });
+  // It is kept. Nobody shall write it anew for what fails or takes long from here on.
+  await send(conversation, message, sentAt).catch(error =>
+    log.error('A stored message is not on its way yet:', error),
+  );
+}
+
+async function send(
+  conversation: ConversationModel,
+  message: MessageModel,
+  sentAt: number,
+): Promise<void> {
   if (!conversationsSurroundings.get().isOnline()) {
     await message.saveErrors({
       name: 'SendMessageNetworkError',
@@ -79,6 +76,10 @@ export async function sendMessageJob(
   try {
     const destination = getDestination(conversation);
     const files = await message.uploadData();
+    if (!(await message.reload())) {
+      log.info('A message was deleted before it was sent');
+      return;
+    }
     await handleMessageApproval(conversation);
     const { body, expireTimer, sharedContact, groupInvitation, payment } = message.attributes;
     await conversationsSurroundings.get().sendChatMessage(

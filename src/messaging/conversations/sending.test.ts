@@ -12,7 +12,11 @@ import {
   surroundings,
   us,
 } from '../../../tests/support/conversations';
+import { DURATION } from '../../core/constants';
 import type { MessageAttributes } from '../../data/message-record';
+import { forgetNetwork } from '../../network/memory';
+import { handleTimestampOffset } from '../../network/network-time';
+import type { Snode } from '../../network/snode';
 import { deleteExternalMessageFiles, loadAttachmentData } from '../attachments/stored-files';
 import { uploadFiles } from '../attachments/upload';
 import { getMessageById, getMessagesByConversation } from './load-messages';
@@ -101,7 +105,8 @@ test('what cannot be sent says so, and goes out with all its parts when the user
   await failed.retrySend();
   expect((await newest(alice)).hasErrors()).toBe(false);
   const [first, second] = surroundings.sendChatMessage.mock.calls.map(([message]) => message);
-  expect(second).toEqual({ ...first, timestamp: expect.any(Number) });
+  // Whoever deletes it for everyone names it by its time.
+  expect(second).toEqual({ ...first, timestamp: (await newest(alice)).get('sent_at') });
   expect(second).toMatchObject({ openGroupInvitation: invitation, payment, sharedContact });
 });
 
@@ -125,13 +130,25 @@ test('legacy groups take no message', async () => {
   ]);
 });
 
-test('a message that is deleted while it uploads stays deleted', async () => {
+test.each([true, false])('a message that is deleted while it uploads is gone', async fails => {
   vi.mocked(uploadFiles).mockImplementationOnce(async () => {
     await removeMessage((await newest(alice)).id);
-    throw new Error('too late');
+    if (fails) {
+      throw new Error('too late');
+    }
+    return { attachments: [], preview: [], quote: undefined };
   });
   await get(alice).sendMessage({ body: 'hi' });
   expect(await getMessagesByConversation(alice)).toEqual([]);
+  expect(surroundings.sendChatMessage).not.toHaveBeenCalled();
+});
+
+test('a message that is kept never fails for its writer, however long it is on its way', async () => {
+  vi.mocked(uploadFiles).mockReturnValueOnce(new Promise(() => {}));
+  const sending = get(alice).sendMessage({ body: 'a long film' });
+  const outcome = expect(sending).resolves.toBeUndefined();
+  await vi.advanceTimersByTimeAsync(4 * DURATION.MINUTES);
+  await outcome;
 });
 
 describe('message requests', () => {
@@ -170,13 +187,22 @@ describe('disappearing messages', () => {
     await get(id).updateExpireTimer(60);
     const notice = await newest(id);
     expect(notice.attributes).toMatchObject({
-      ...{ flags: 2, expireTimer: 0, sent_at: Date.now() - 1, type: 'outgoing' },
+      ...{ flags: 2, expireTimer: 0, type: 'outgoing' },
       expirationTimerUpdate: { expireTimer: 60, source: us },
     });
     expect(surroundings.sendExpirationTimerUpdate).toHaveBeenCalledExactlyOnceWith(
-      { identifier: notice.id, timestamp: Date.now() - 1, expireTimer: 60 },
+      { identifier: notice.id, timestamp: notice.get('sent_at'), expireTimer: 60 },
       { to, conversationId: id },
     );
+  });
+
+  test('a new timer stands before the text after it, whatever the clocks say', async () => {
+    // Ours is ahead of the network's.
+    handleTimestampOffset(Date.now() - DURATION.MINUTES, { pubkey_ed25519: 'e1' } as Snode);
+    await get(bob).updateExpireTimer(60);
+    await get(bob).sendMessage({ body: 'after' });
+    forgetNetwork();
+    expect(await notices(bob)).toMatchObject([{ body: 'after' }, { expirationTimerUpdate: {} }]);
   });
 
   test('the same timer again changes nothing', async () => {
@@ -273,7 +299,7 @@ test('our other devices get one copy, of what they would show', async () => {
   const plain = new MessageModel({ conversationId: alice });
   await plain.commit();
   await plain.sendSyncMessage({ quote: { id: 1, author: alice } }, 5);
-  expect(plain.get('sentSync')).toBe(true);
+  expect(plain.get('sentSync')).toBeTruthy();
   expect(surroundings.sendSyncCopy).toHaveBeenCalledTimes(2);
 });
 

@@ -27,7 +27,10 @@ import { getPendingMessages } from '../../data/pending-messages';
 import { Mailbox } from '../../network/mailbox';
 import type { RetrievedMessage } from '../../network/storage-calls';
 import { getSwarmFor } from '../../network/swarms';
-import { getConversationController } from '../conversations/controller';
+import {
+  deleteAllMessagesByConvoIdNoConfirmation,
+  getConversationController,
+} from '../conversations/controller';
 import type { ConversationModel } from '../conversations/conversation';
 import { conversationsSurroundings } from '../conversations/surroundings';
 import { getMessageQueue, type MessageQueue } from './message-queue';
@@ -234,6 +237,20 @@ test('with all nodes gone messages wait, and go out afterwards in their order', 
   network.setGone(false);
   await whenAllAreFinished();
   expect(await textsOf(peer)).toEqual(texts);
+});
+
+test('what is deleted while it waits for the network does not go out', async () => {
+  const { peer, conversation } = await meet();
+  network.setGone(true);
+  await conversation.sendMessage({ body: 'emptied' });
+  await deleteAllMessagesByConvoIdNoConfirmation(peer.id);
+  await conversation.sendMessage({ body: 'deleted' });
+  const [deleted] = await channels.getMessagesByConversation(peer.id);
+  await conversation.removeMessage(deleted?.id ?? '');
+  await conversation.sendMessage({ body: 'kept' });
+  network.setGone(false);
+  await whenAllAreFinished();
+  expect([await textsOf(peer), (await textsOf(us)).includes('deleted')]).toEqual([['kept'], false]);
 });
 
 test('a message that the whole swarm refuses has failed, and holds up nothing', async () => {

@@ -27,8 +27,8 @@ const SLOWEST_BYTES_PER_MS = 4;
 /** Who took the last message for an id, by Ed25519 key. The next one goes there first. */
 const lastTakers = new Map<string, string>();
 
-/** Nobody is left who might take the message. */
-export class RefusedByAllError extends Error {}
+/** No further attempt can help. */
+export class FutileSendError extends Error {}
 
 export class SwarmDelivery {
   private data: string;
@@ -45,6 +45,8 @@ export class SwarmDelivery {
   constructor(
     private readonly message: RawMessage,
     private readonly sealed: SealedMessage,
+    /** Asked each time before the message leaves. */
+    private readonly isWanted: () => Promise<boolean>,
   ) {
     this.data = fromUInt8ArrayToBase64(sealed.wrappedEnvelope);
   }
@@ -56,7 +58,11 @@ export class SwarmDelivery {
   async attempt(): Promise<string | undefined> {
     const { device } = this.message;
     while (true) {
-      const node = this.chooseMember(await getSwarmFor(device));
+      const swarm = await getSwarmFor(device);
+      if (!(await this.isWanted())) {
+        throw new FutileSendError('The message was deleted before it was sent');
+      }
+      const node = this.chooseMember(swarm);
       this.asked.add(node.pubkey_ed25519);
       if (this.sealed.isOnlyForNow) {
         const { wrappedEnvelope } = await sealMessage(this.message);
@@ -88,7 +94,7 @@ export class SwarmDelivery {
     const node =
       candidates.find(member => member.pubkey_ed25519 === lastTaker) ?? pickRandom(candidates);
     if (!node) {
-      throw new RefusedByAllError(
+      throw new FutileSendError(
         this.blamingOurClock.size > 1
           ? CLOCK_OUT_OF_SYNC_MESSAGE_ERROR
           : 'No service node takes this message',

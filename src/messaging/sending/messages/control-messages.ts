@@ -199,6 +199,8 @@ export class ExpirationTimerUpdateMessage extends DataMessage {
       group: this.groupId && groupContext(this.groupId),
       syncTarget: this.syncTarget,
       expireTimer: this.expireTimer || undefined,
+      // However long it waits, it stands before the texts that were written after it.
+      timestamp: this.timestamp,
     };
   }
 }

@@ -194,7 +194,7 @@ test.each([
   [
     new ExpirationTimerUpdateMessage({ timestamp, expireTimer: null, syncTarget: BOB }),
     14 * DAYS,
-    { dataMessage: { flags: 2, syncTarget: BOB } },
+    { dataMessage: { flags: 2, syncTarget: BOB, timestamp } },
   ],
 ])('%o has its own content and lifetime', (message, ttl, content) => {
   expect(message.ttl()).toBe(ttl);
