@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { alice, bob, closeAccount, openAccount, us } from '../../../tests/support/conversations';
 import { getToastIds, openScreenStore } from '../../../tests/support/screen-store';
+import { clipboard } from '../../shell/page/clipboard';
 import { getQuotedMessageToAnimate } from '../../state/timeline';
 import { saveMessages } from '../conversations/save-messages';
 import { type MessageSubject, messageOperations } from './message-operations';
@@ -70,4 +71,12 @@ test('a quote leads to the message of its author, also in another conversation',
   expect(getQuotedMessageToAnimate(store.getState())).toBe('by Bob');
   await openQuotedMessage({ ...quote, messageId: '6' });
   expect(getToastIds()).toEqual(['originalMessageNotFound']);
+});
+
+test('the copied text is the one that was written', async () => {
+  await saveMessages([{ ...write('m', alice), body: 'see you' }]);
+  const copied = vi.spyOn(clipboard, 'writeText').mockResolvedValue();
+  const copy = messageOperations.find(({ icon }) => icon === 'copy');
+  await copy?.run?.({ ...received, id: 'm', text: 'see\u00a0you' } as MessageSubject);
+  expect(copied).toHaveBeenCalledExactlyOnceWith('see you');
 });

@@ -41,7 +41,11 @@ const copy: MessageOperation = {
   },
   icon: 'copy',
   isOffered: subject => Boolean(getTextToCopy(subject)) && !subject.isDeleted,
-  run: subject => copyBodyToClipboard(getTextToCopy(subject)),
+  run: async subject => {
+    // The text of the row is set for reading: its last words hang together.
+    const written = subject.text && (await getMessageById(subject.id))?.get('body');
+    await copyBodyToClipboard(written || getTextToCopy(subject));
+  },
 };
 
 const getTextToCopy = ({ text, acceptUrl, txnId }: MessageSubject) =>

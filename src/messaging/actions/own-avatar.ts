@@ -6,7 +6,7 @@ import { encryptProfile } from '../../core/profile-cipher';
 import { Storage, setLastProfileUpdateTimestamp } from '../../data/item-store';
 import { lastAvatarUploadTimestamp } from '../../data/items';
 import { forceSyncConfigurationNowIfNeeded } from '../account/configuration-sync';
-import { getDecryptedMediaUrl } from '../attachments/decrypted-media';
+import { getDecryptedBlob } from '../attachments/decrypted-media';
 import { uploadFileToFsV2 } from '../attachments/file-server';
 import { IMAGE_UNKNOWN } from '../attachments/kinds';
 import { processNewAttachment } from '../attachments/new-attachment';
@@ -72,14 +72,13 @@ async function readPresentAvatar(us: ConversationModel): Promise<Avatar | undefi
     log.warn('No attachment currently set for our convo.. Nothing to do.');
     return undefined;
   }
-  const url = await getDecryptedMediaUrl(path, 'image/jpeg', true);
-  if (!url) {
+  const picture = await getDecryptedBlob(path, 'image/jpeg').catch(() => undefined);
+  if (!picture) {
     log.warn('Could not decrypt avatar stored locally..');
     return undefined;
   }
-  const response = await fetch(url);
   return {
-    picture: new Uint8Array(await response.arrayBuffer()),
+    picture: new Uint8Array(await picture.arrayBuffer()),
     profileKey: fromHexToArray(profileKey),
   };
 }

@@ -26,7 +26,11 @@ export async function saveAttachmentToDisk({
 }: AttachmentToSave): Promise<void> {
   const { path = '', contentType = '' } = attachment;
   try {
-    const content = await getDecryptedBlob(getAbsoluteAttachmentPath(path), contentType);
+    // An empty file looks like one that does not decrypt.
+    const content =
+      attachment.size === 0
+        ? new Blob()
+        : await getDecryptedBlob(getAbsoluteAttachmentPath(path), contentType);
     if (await saveFile(content, getSuggestedFilename(attachment, messageTimestamp))) {
       await sendDataExtractionNotification(conversationId, messageSender, messageTimestamp);
     }

@@ -21,6 +21,9 @@ export async function downloadAttachment(
     );
     throw new Error('Attachment url is not opengroupv2 nor fileserver v2. Unsupported');
   }
+  if (size === 0) {
+    return withData(attachment, new Uint8Array());
+  }
   log.info('Download v2 file server attachment', id ?? url);
   const blob = requireContent(await downloadFileFromFSv2(id ?? url), url);
   if (isRaw) {

@@ -81,6 +81,14 @@ test.each([
   await expect(downloadAttachment(pointer)).rejects.toThrow(message);
 });
 
+test('an empty file arrives as what it is', async () => {
+  files.empty = new Uint8Array();
+  const empty = { ...note, path: 'empty', size: 0 };
+  const { attachments } = await uploadFiles({ ...noFiles, attachments: [empty] }, undefined);
+  const { data } = await downloadAttachment(receive(attachments[0] as UploadPointer));
+  expect(data).toHaveLength(0);
+});
+
 test('a reply goes without a thumbnail that is lost, a message not without its file', async () => {
   const quote = { author: '', id: '1', attachments: [{ thumbnail: { path: 'lost' } }] };
   const uploaded = await uploadFiles({ ...noFiles, quote }, undefined);

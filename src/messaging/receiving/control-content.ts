@@ -7,7 +7,7 @@ import { SettingsKey } from '../../data/settings-key';
 import { getConversationController } from '../conversations/controller';
 import type { MessageDraft } from '../conversations/conversation';
 import { getMessageBySenderAndTimestamp } from '../conversations/load-messages';
-import { onReadReceipt } from '../conversations/read-receipts';
+import { MOST_TIMES_IN_RECEIPT, onReadReceipt } from '../conversations/read-receipts';
 import { getSender, type ReceivedEnvelope } from './envelope';
 import { removeFromCache } from './envelope-cache';
 import { findDuplicate, whenStored } from './received-messages';
@@ -24,7 +24,7 @@ export async function handleReceiptMessage(
   ) {
     // What another of our devices sent may have come just before.
     await whenStored();
-    for (const timestamp of new Set(timestamps)) {
+    for (const timestamp of new Set(timestamps.slice(0, MOST_TIMES_IN_RECEIPT))) {
       await onReadReceipt({ source: envelope.source, timestamp });
     }
   }

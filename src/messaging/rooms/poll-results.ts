@@ -64,6 +64,7 @@ async function handleDeletions(
     await Promise.all(
       ids.map(id => (conversation ? conversation.removeMessage(id) : removeMessage(id))),
     );
+    await conversation?.updateUnread();
   } catch (error) {
     log.warn('handleDeletions failed:', error);
   }
