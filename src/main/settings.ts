@@ -17,7 +17,6 @@ export function answerSettingsMessages(shell: Shell): void {
   shell.onSyncRequest('getAutoUpdateEnabled', () => userConfig.get('autoUpdate') !== false);
   shell.onSend('setAutoUpdateEnabled', (_window, enabled) => userConfig.set('autoUpdate', enabled));
   shell.onRequest('getStartInTray', startsInTray);
-  shell.onRequest('setStartInTray', (_window, value) => userConfig.set('startInTray', value));
   shell.onRequest('getOpengroupPruning', () => isSet('opengroupPruning'));
   shell.onRequest('setOpengroupPruning', (_window, value) =>
     userConfig.set('opengroupPruning', value),

@@ -19,7 +19,8 @@ import { answerLogMessages, captureConsole, getLogger, initializeLogger } from '
 import { readNetworkFile } from './network-file';
 import { getAppRootPath } from './paths';
 import { answerShutdownMessages, eraseUserData, isAboutToEnd, mainWindowGone, quit } from './quit';
-import { answerSettingsMessages, applyMediaPermissions, startsInTray } from './settings';
+import { answerSettingsMessages, applyMediaPermissions } from './settings';
+import { answerTrayMessages, hidesInTray } from './tray';
 import { userDataPath } from './user-config';
 import { getTheme, getWindow, openWindow } from './windows';
 
@@ -71,12 +72,15 @@ function startDesktop(): Promise<Shell> {
 }
 
 async function openMainWindow(shell: Shell, locale: Locale): Promise<void> {
-  const window = await openWindow(shell, 'main', locale.name, {
-    onCloseRequest: main =>
-      startsInTray() || process.platform === 'darwin' ? main.hide() : quit(shell),
+  const { messages, name } = locale;
+  const window = await openWindow(shell, 'main', name, {
+    async onCloseRequest(main) {
+      const mayHide = process.platform === 'darwin' || (await hidesInTray(shell, messages));
+      await (mayHide ? main.hide() : quit(shell));
+    },
     onClosed: () => mainWindowGone(shell),
   });
-  if (startsInTray()) {
+  if (await hidesInTray(shell, messages)) {
     await window.hide();
   }
 }
@@ -88,6 +92,7 @@ function answerMessages(shell: Shell, locale: Locale): void {
   shell.onSyncRequest('getNetwork', () => network);
   answerLogMessages(shell);
   answerSettingsMessages(shell);
+  answerTrayMessages(shell, messages);
   answerShutdownMessages(shell);
   initializeSqlChannel(shell, { userDataPath, eraseConfiguration });
   whenDamaged(error => reportStartupFailure(error, messages));

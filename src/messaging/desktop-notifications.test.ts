@@ -3,13 +3,24 @@ import messages from '../../_locales/en/messages.json';
 import { setupi18n } from '../core/i18n';
 import { operatingSystem } from '../core/operating-system';
 import { Storage } from '../data/item-store';
+import type { NotificationContent } from '../shell/notification';
 import type { DesktopNotification } from './conversations/surroundings';
 import { getStatus, Notifications } from './desktop-notifications';
 
 vi.mock('../shell/page/window-calls', () => ({ drawAttention: () => {}, showWindow: () => {} }));
+vi.mock('../shell/page/notifications', () => ({
+  showNotification({ title, body, isSilent }: NotificationContent) {
+    shown = [[title, body, isSilent]];
+    return {
+      close() {
+        shown = [];
+      },
+    };
+  },
+}));
 
 /** What the desktop shows: title, body, and whether it is silent. */
-let shown: readonly [string, string | undefined, boolean | undefined][] = [];
+let shown: readonly [string, string, boolean][] = [];
 let hasFocus = false;
 const settings = new Map<string, unknown>();
 
@@ -21,17 +32,6 @@ beforeEach(() => {
     (key: string, otherwise?: unknown) => settings.get(key) ?? otherwise,
   );
   vi.stubGlobal('document', { hasFocus: () => hasFocus });
-  vi.stubGlobal(
-    'Notification',
-    class {
-      constructor(title: string, { body, silent }: NotificationOptions) {
-        shown = [[title, body, silent ?? undefined]];
-      }
-      close() {
-        shown = [];
-      }
-    },
-  );
   hasFocus = false;
   Notifications.enable();
 });

@@ -3,6 +3,7 @@ import { log } from '../core/log';
 import { isAudioNotificationSupported, isMacOS } from '../core/operating-system';
 import { Storage } from '../data/item-store';
 import { SettingsKey } from '../data/settings-key';
+import { type ShownNotification, showNotification } from '../shell/page/notifications';
 import { drawAttention, showWindow } from '../shell/page/window-calls';
 import { SectionType, showLeftPaneSection } from '../state/section';
 import { openConversationWithMessages } from './conversations/open-conversation';
@@ -51,7 +52,7 @@ function getStatusType(inputs: StatusInputs): StatusType {
 let isEnabled = false;
 /** Oldest first. They stay until they are read, or the user turns to the window. */
 let currentNotifications: readonly DesktopNotification[] = [];
-let lastNotificationDisplayed: Notification | undefined;
+let lastNotificationDisplayed: ShownNotification | undefined;
 
 let nextUpdate: ReturnType<typeof setTimeout> | undefined;
 
@@ -84,14 +85,13 @@ function update(isAppFocused: boolean): void {
   }
   const { title, body, icon } = describe(userSetting, newest, currentNotifications.length);
   drawAttention();
-  // The browser escapes the body where the desktop would read markup in it.
-  const notification = new Notification(title, {
+  lastNotificationDisplayed = showNotification({
+    title,
     body: isMacOS() && newest.isExpiringMessage ? i18n('newMessage') : body,
-    icon,
-    silent: !status.shouldPlayNotificationSound,
+    iconUrl: icon,
+    isSilent: !status.shouldPlayNotificationSound,
+    onClick: () => openFromNotification(newest.conversationId),
   });
-  notification.onclick = () => openFromNotification(newest.conversationId);
-  lastNotificationDisplayed = notification;
 }
 
 function describe(

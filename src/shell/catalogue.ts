@@ -5,6 +5,7 @@
 import type { LogLevel } from '../core/log';
 import type { NetworkFile } from '../core/network-file';
 import type { HttpHead, HttpRequest, HttpResponse } from './http';
+import type { NotificationContent } from './notification';
 
 export type PageName = 'main' | 'password' | 'about' | 'debugLog';
 
@@ -22,6 +23,7 @@ export interface Sends {
   closeAbout(): void;
   resetDatabase(): void;
   drawAttention(): void;
+  closeNotification(id: number): void;
   showWindow(): void;
   /** Without effect as long as the windows have no menu bar. */
   setAutoHideMenuBar(hide: boolean): void;
@@ -58,6 +60,8 @@ export interface Requests {
   setStartInTray(value: boolean): void;
   getOpengroupPruning(): boolean;
   setOpengroupPruning(value: boolean): void;
+  /** Answers what to close it by, or null where the desktop has no service for notifications. */
+  showNotification(content: NotificationContent): number | null;
   getUserDataPath(): string;
   getAppRootPath(): string;
   eraseConfiguration(): void;
@@ -88,6 +92,7 @@ export interface SyncRequests {
 /** Main process to a page, fire and forget. */
 export interface Pushes {
   getReadyForShutdown(): void;
+  notificationClicked(id: number): void;
   /** The answer to a database job: its id, an error text or null, then the result. */
   sqlReply(jobId: number, error: string | null, result: unknown): void;
 }

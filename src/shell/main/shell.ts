@@ -1,6 +1,7 @@
 /** What the main process sees of the desktop: windows, their messages, and the system's own services. */
 import type { PageName, Pushes, Requests, Sends, SyncRequests } from '../catalogue';
 import type { MediaPermissions } from './permissions';
+import type { TrayIcon, TrayOptions } from './tray';
 
 type Awaitable<T> = T | Promise<T>;
 
@@ -96,6 +97,8 @@ export interface Shell extends MessageHandlers {
   showMessageBox(options: MessageBoxOptions): Promise<number>;
   writeClipboard(text: string): Promise<void>;
   showNotification(title: string, body: string): Promise<void>;
+  /** Gives nothing on desktops that have no tray for others' icons. */
+  createTray(options: TrayOptions): Promise<TrayIcon | undefined>;
   /** Opens a web address (http or https) in the system's browser. */
   openExternal(url: string): void;
   /** Neither is allowed before. */

@@ -1,12 +1,8 @@
-/**
- * The desktop: starts the browser, serves its windows and answers what they ask of the system itself.
- *
- * What belongs here and has no body yet: the application menu and the tray icon, as further members of `Shell`; spell
- * checking, whose dictionaries lie in the browser's profile; downloads, which `Browser.setDownloadBehavior` steers.
- */
+/** The desktop: starts the browser, serves its windows and answers what they ask of the system itself. */
 import { randomBytes } from 'node:crypto';
 import { mkdir } from 'node:fs/promises';
 import path from 'node:path';
+import { timeout } from '../../core/promises';
 import { ORIGIN } from '../frames';
 import { BrowserAppWindow } from './app-window';
 import {
@@ -21,11 +17,14 @@ import { announceProgram, becomeOnlyProgram } from './first-start';
 import { answerHttpMessages } from './http-messages';
 import { showMessageBox } from './message-box';
 import { createMessageRouter, type MessageRouter } from './messages';
+import { answerNotificationMessages, createNotifications } from './notifications';
 import { openExternal } from './open-external';
 import { COOKIE_NAME, startPageServer } from './page-server';
 import { setPermissions } from './permissions';
+import { connectToSessionBus } from './session-bus';
 import type { Shell, ShellOptions } from './shell';
 import { watchTargets } from './targets';
+import { createTray } from './tray';
 import { createUserFiles } from './user-files';
 
 /** The longest that browsers keep one. */
@@ -67,6 +66,9 @@ export async function startShell({
 
   const router = createMessageRouter();
   answerSystemMessages(router, userDataPath);
+  const sessionBus = connectToSessionBus();
+  const notifications = createNotifications(sessionBus);
+  answerNotificationMessages(router, notifications);
   const windows = new Set<BrowserAppWindow>();
   let isQuitting = false;
   browser.ended.then(() => {
@@ -104,12 +106,20 @@ export async function startShell({
     },
 
     async showNotification(title, body) {
+      if ((await notifications.show({ title, body, isSilent: false })) !== null) {
+        return;
+      }
       const [window] = windows;
       if (!window) {
-        throw new Error('A notification needs an open window');
+        throw new Error('A notification needs an open window here');
       }
       const args = `${JSON.stringify(title)}, ${JSON.stringify({ body })}`;
       await evaluate(window.target.session, `void new Notification(${args})`);
+    },
+
+    async createTray(options) {
+      const bus = await sessionBus;
+      return bus && createTray(bus, options);
     },
 
     openExternal,
@@ -118,9 +128,10 @@ export async function startShell({
 
     async quit() {
       isQuitting = true;
+      const notificationsAreGone = timeout(notifications.closeAll(), QUIT_TIMEOUT_MS);
       const timer = setTimeout(browser.kill, QUIT_TIMEOUT_MS);
       connection.send('Browser.close').catch(() => {});
-      await browser.ended;
+      await Promise.allSettled([browser.ended, notificationsAreGone]);
       clearTimeout(timer);
     },
   };
