@@ -24,6 +24,7 @@ import { hashOfName, nameRecord, olderNameRecord } from './names';
 import type { Network } from './network';
 import { createNode, type Faults, type NodeRecord, type ServiceNode, Swarms } from './nodes';
 import { handleNodeRequest } from './relay';
+import { createReleaseServer } from './release-server';
 import { handleSeedRequest } from './seed';
 import type { ServerHost } from './servers';
 import { startTurnServer, type TurnServer } from './turn-server';
@@ -43,6 +44,12 @@ export interface LocalNetworkOptions {
   readonly seedPorts?: { readonly mainnet: number; readonly testnet: number };
   /** Whether calls get a TURN server, where one is installed. */
   readonly turn?: boolean;
+  /** Serves this folder to installed copies of the program. The key is that of the releases in it. */
+  readonly releases?: {
+    readonly folder: string;
+    readonly publicKey: string;
+    readonly port?: number;
+  };
 }
 
 /** The whole deployment that a client is told of. */
@@ -52,6 +59,7 @@ export interface NetworkConfiguration {
   readonly fileServer: ServerAddress;
   readonly roomServer: ServerAddress;
   readonly pushServer: ServerAddress;
+  readonly releases?: { readonly feed: string; readonly publicKey: string };
   readonly iceServers: TurnServer['address'][];
   readonly explorer: { readonly mainnet: string; readonly testnet: string };
   readonly links: Record<'website' | 'privacy' | 'terms' | 'support' | 'releaseNotes', string>;
@@ -107,7 +115,7 @@ export async function startLocalNetwork(options: LocalNetworkOptions = {}): Prom
 }
 
 async function start(options: LocalNetworkOptions, listeners: Listeners): Promise<LocalNetwork> {
-  const { nodes: count = USUAL_NODE_COUNT, state, seedPorts, turn } = options;
+  const { nodes: count = USUAL_NODE_COUNT, state, seedPorts, turn, releases } = options;
   const known = state === undefined ? undefined : await readIdentity(state);
   const identity = completeIdentity(known, count);
   const members = await openNodes(identity, listeners);
@@ -139,7 +147,10 @@ async function start(options: LocalNetworkOptions, listeners: Listeners): Promis
     testnet: [await openSeed(network, listeners, seedPorts?.testnet)],
   };
   const turnServer = turn ? await startTurnServer() : undefined;
-  const configuration = configurationOf(identity, seeds, turnServer);
+  const configuration = {
+    ...configurationOf(identity, seeds, turnServer),
+    ...(releases && { releases: await openReleases(listeners, releases) }),
+  };
   listeners.setGone(false);
 
   return {
@@ -184,6 +195,14 @@ async function openSeed(network: Network, listeners: Listeners, port?: number): 
     handleSeedRequest(network, request, response),
   );
   return `http://127.0.0.1:${await listeners.open(server, '127.0.0.1', port)}`;
+}
+
+async function openReleases(
+  listeners: Listeners,
+  { folder, publicKey, port }: NonNullable<LocalNetworkOptions['releases']>,
+): Promise<NonNullable<NetworkConfiguration['releases']>> {
+  const address = await listeners.open(createReleaseServer(folder), '127.0.0.1', port);
+  return { feed: `http://127.0.0.1:${address}/`, publicKey };
 }
 
 /** What concerns the nodes alone, wherever they listen. */

@@ -4,7 +4,7 @@ import path from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { parseArgs } from 'node:util';
 import { createControlServer } from './control';
-import { type LocalNetwork, startLocalNetwork } from './index';
+import { type LocalNetwork, type LocalNetworkOptions, startLocalNetwork } from './index';
 import { listen } from './listeners';
 
 const HELP = `A whole network on this machine: seeds, service nodes and their swarms.
@@ -16,12 +16,15 @@ npm run localnet -- [OPTIONS]
   --nodes N         how many service nodes (30)
   --state DIR       keep nodes, messages, rooms and files in this folder across restarts
   --linger SECONDS  end when nobody has asked anything for so long
+  --releases DIR    serve the releases in this folder, as npm run package writes it
+  --release-key KEY their public key
   --help            this text
 
 Prints "ready" and the path of the network file. Ends on SIGTERM and Ctrl+C.`;
 
 const USUAL_SEED_PORTS = { mainnet: 29095, testnet: 19095 };
 const USUAL_CONTROL_PORT = 29096;
+const USUAL_RELEASE_PORT = 29097;
 
 try {
   await main();
@@ -37,6 +40,8 @@ async function main(): Promise<void> {
       nodes: { type: 'string' },
       state: { type: 'string' },
       linger: { type: 'string' },
+      releases: { type: 'string' },
+      'release-key': { type: 'string' },
       help: { type: 'boolean' },
     },
   });
@@ -50,6 +55,7 @@ async function main(): Promise<void> {
     state: values.state,
     seedPorts: USUAL_SEED_PORTS,
     turn: true,
+    releases: releasesFrom(values.releases, values['release-key']),
   });
   const control = createControlServer(network);
   try {
@@ -87,6 +93,19 @@ async function quiet(network: LocalNetwork, seconds: number): Promise<void> {
     await sleep(left * 1000, undefined, { ref: false });
     left = seconds - network.secondsSinceLastRequest();
   }
+}
+
+function releasesFrom(
+  folder: string | undefined,
+  publicKey: string | undefined,
+): LocalNetworkOptions['releases'] {
+  if (folder === undefined && publicKey === undefined) {
+    return undefined;
+  }
+  if (folder === undefined || !/^[0-9a-f]{64}$/.test(publicKey ?? '')) {
+    throw new Error('--releases and --release-key go together, and a key has 64 hex digits');
+  }
+  return { folder, publicKey: `${publicKey}`, port: USUAL_RELEASE_PORT };
 }
 
 function numberFrom(name: string, text: string | undefined): number | undefined {
