@@ -23,6 +23,13 @@ export interface NetworkFile {
     readonly username: string;
     readonly credential: string;
   }[];
+  /** Where installed copies find new versions. Absent where nobody releases any. */
+  readonly releases?: {
+    /** The address of the folder with the feeds and archives. */
+    readonly feed: string;
+    /** Ed25519, 64 hex digits. */
+    readonly publicKey: string;
+  };
   readonly explorer: { readonly mainnet: string; readonly testnet: string };
   /** Empty where there is no such page. */
   readonly links: {

@@ -4,6 +4,8 @@ import { rmSync } from 'node:fs';
 import type { Shell } from '../shell/main/shell';
 import { callDatabase } from './database/client';
 import { passwordIsSettled } from './database-key';
+import { ownInstallation } from './updater/installation';
+import { stop as stopUpdater } from './updater/updater';
 import { userDataPath } from './user-config';
 import { getWindow } from './windows';
 
@@ -26,6 +28,7 @@ export async function quit(shell: Shell, { restart, erase }: QuitOptions = {}): 
     return;
   }
   isQuitting = true;
+  stopUpdater();
   const window = getWindow('main');
   if (window?.isConnected) {
     console.log('shutdown: asking the main window to get ready');
@@ -45,11 +48,24 @@ export async function quit(shell: Shell, { restart, erase }: QuitOptions = {}): 
     await shell.quit();
     console.log('shutdown: the windows are closed');
   }
+  changeOver();
   if (restart) {
-    const [program, ...args] = [process.execPath, ...process.execArgv, ...process.argv.slice(1)];
+    // An installed copy may be another version now.
+    const [program, ...args] = ownInstallation
+      ? [ownInstallation.launcher]
+      : [process.execPath, ...process.execArgv, ...process.argv.slice(1)];
     spawn(program, args, { detached: true, stdio: 'inherit' }).unref();
   }
   process.exit(0);
+}
+
+/** Nothing that hinders the update may keep the program from ending. */
+function changeOver(): void {
+  try {
+    ownInstallation?.changeOver();
+  } catch (error) {
+    console.error('The new version could not take the place of this one:', error);
+  }
 }
 
 /**

@@ -13,7 +13,6 @@ import { changePassword, hasPassword, logIn, openDatabase } from './database-key
 import { saveDebugLog } from './debug-log-file';
 import { eraseConfiguration } from './erase-configuration';
 import { reportFailuresIn, updateLocale } from './fatal-error';
-import { setLastestRelease } from './latest-release';
 import { type Locale, loadSystemLocale } from './locale';
 import { answerLogMessages, captureConsole, getLogger, initializeLogger } from './logging';
 import { readNetworkFile } from './network-file';
@@ -21,6 +20,7 @@ import { getAppRootPath } from './paths';
 import { answerShutdownMessages, eraseUserData, isAboutToEnd, mainWindowGone, quit } from './quit';
 import { answerSettingsMessages, applyMediaPermissions } from './settings';
 import { answerTrayMessages, hidesInTray } from './tray';
+import { answerUpdateMessages } from './update-messages';
 import { userDataPath } from './user-config';
 import { getTheme, getWindow, openWindow } from './windows';
 
@@ -94,6 +94,7 @@ function answerMessages(shell: Shell, locale: Locale): void {
   answerSettingsMessages(shell);
   answerTrayMessages(shell, messages);
   answerShutdownMessages(shell);
+  answerUpdateMessages(shell, locale, network);
   initializeSqlChannel(shell, { userDataPath, eraseConfiguration });
   whenDamaged(error => reportStartupFailure(error, messages));
   initAttachmentsChannel(shell, { userDataPath });
@@ -115,9 +116,8 @@ function answerMessages(shell: Shell, locale: Locale): void {
   shell.onSend('restart', () => quit(shell, { restart: true }));
   shell.onSend('showWindow', window => window.raise());
   shell.onSend('drawAttention', window => window.drawAttention());
-  shell.onSend('latestRelease', (_window, version) => setLastestRelease(version));
-  // There is neither a menu bar nor an updater yet.
-  for (const name of ['setAutoHideMenuBar', 'setMenuBarVisibility', 'readyForUpdates'] as const) {
+  // There is no menu bar yet.
+  for (const name of ['setAutoHideMenuBar', 'setMenuBarVisibility'] as const) {
     shell.onSend(name, () => {});
   }
   shell.onSend('openAbout', () => openWindow(shell, 'about', name));

@@ -29,6 +29,8 @@ export interface Sends {
   setAutoHideMenuBar(hide: boolean): void;
   setMenuBarVisibility(visible: boolean): void;
   restart(): void;
+  /** The first screen of the main window shows: this version of the program works. */
+  started(): void;
   readyForUpdates(): void;
   latestRelease(version: string): void;
   openDebugLog(): void;

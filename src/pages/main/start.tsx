@@ -1,5 +1,5 @@
 /** Brings the main window up: the inbox, or registration while there is no account. */
-import type { ReactNode } from 'react';
+import { type ReactNode, useEffect } from 'react';
 import { DURATION } from '../../core/constants';
 import { log } from '../../core/log';
 import { Data } from '../../data/data';
@@ -13,7 +13,7 @@ import { getConversationController } from '../../messaging/conversations/control
 import { initExpiringMessageListener } from '../../messaging/conversations/disappearing-messages';
 import { Notifications } from '../../messaging/desktop-notifications';
 import { AttachmentDownloads } from '../../messaging/receiving/attachment-downloads';
-import { requestSync } from '../../shell/page/connection';
+import { requestSync, send } from '../../shell/page/connection';
 import { loadMediaWhileHidden } from '../../shell/page/hidden-media';
 import { deleteAllLogs } from '../../shell/page/logs';
 import { setAutoHideMenuBar, setMenuBarVisibility } from '../../shell/page/window-calls';
@@ -95,7 +95,17 @@ function openInbox(): void {
 }
 
 function show(view: ReactNode): void {
-  renderRoot(<FailureBoundary instead={<FailureScreen />}>{view}</FailureBoundary>);
+  renderRoot(
+    <FailureBoundary instead={<FailureScreen />}>
+      <FirstScreen>{view}</FirstScreen>
+    </FailureBoundary>,
+  );
+}
+
+/** Tells that this version of the program works. A view that fails never gets so far. */
+function FirstScreen({ children }: { readonly children: ReactNode }) {
+  useEffect(() => send('started'), []);
+  return children;
 }
 
 async function shutdown(): Promise<void> {

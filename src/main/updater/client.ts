@@ -1,0 +1,95 @@
+/** Fetches new versions from the release server. Nothing is unpacked before it proved to be what was released. */
+import { createHash } from 'node:crypto';
+import { createWriteStream } from 'node:fs';
+import { rm } from 'node:fs/promises';
+import { pipeline } from 'node:stream/promises';
+import isNewer from 'semver/functions/gt.js';
+import type { NetworkFile } from '../../core/network-file';
+import { nodeHttpClient, openNodeHttpStream } from '../../shell/main/http-client';
+import { PLATFORM, type Release, readFeed } from './feed';
+import type { Installation } from './installation';
+
+/** The bytes of an archive add the time that they take on a slow line. */
+const ANSWER_TIMEOUT_MS = 30_000;
+const MOST_FEED_BYTES = 64 * 1024;
+
+export interface UpdateClient {
+  readonly currentVersion: string;
+  /** What the release server has, be it newer or not. */
+  checkForUpdates(): Promise<Release>;
+  /** Puts the release beside this version, ready for the end of the program. */
+  downloadUpdate(release: Release): Promise<void>;
+}
+
+export function createUpdateClient(
+  { feed, publicKey }: NonNullable<NetworkFile['releases']>,
+  installation: Pick<Installation, 'archivePath' | 'unpack'>,
+  currentVersion: string,
+): UpdateClient {
+  const feedUrl = new URL(`${PLATFORM}.json`, feed.endsWith('/') ? feed : `${feed}/`);
+  let downloaded: string | undefined;
+
+  return {
+    currentVersion,
+
+    async checkForUpdates() {
+      const { status, body } = await nodeHttpClient({
+        url: feedUrl.href,
+        timeoutMs: ANSWER_TIMEOUT_MS,
+        maxBodyBytes: MOST_FEED_BYTES,
+      });
+      checkStatus(status, feedUrl);
+      return readFeed(Buffer.from(body).toString(), publicKey);
+    },
+
+    async downloadUpdate(release) {
+      if (!isNewer(release.version, currentVersion)) {
+        throw new Error(`Version ${release.version} is no newer than ${currentVersion}`);
+      }
+      if (release.sha256 === downloaded) {
+        return;
+      }
+      const { archivePath } = installation;
+      try {
+        await download(new URL(release.archive, feedUrl), archivePath, release);
+        await installation.unpack(release.version);
+        downloaded = release.sha256;
+      } finally {
+        await rm(archivePath, { force: true });
+      }
+    },
+  };
+}
+
+async function download(url: URL, file: string, { size, sha256 }: Release): Promise<void> {
+  const reply = await openNodeHttpStream({
+    url: url.href,
+    timeoutMs: ANSWER_TIMEOUT_MS,
+    maxBodyBytes: size,
+  });
+  const hash = createHash('sha256');
+  try {
+    checkStatus(reply.status, url);
+    await pipeline(
+      reply.body,
+      async function* (chunks) {
+        for await (const chunk of chunks) {
+          hash.update(chunk);
+          yield chunk;
+        }
+      },
+      createWriteStream(file, { mode: 0o600 }),
+    );
+  } finally {
+    reply.close();
+  }
+  if (hash.digest('hex') !== sha256) {
+    throw new Error(`${url} is not the archive that was released`);
+  }
+}
+
+function checkStatus(status: number, url: URL): void {
+  if (status !== 200) {
+    throw new Error(`The release server answered ${status} for ${url}`);
+  }
+}

@@ -1,0 +1,124 @@
+/**
+ * An installed copy of the program: each version lies whole in a folder of its own below `versions/`, and `current` leads
+ * to the one that starts. The launcher beside them gives a new version up if it doesn't start.
+ */
+import { execFile } from 'node:child_process';
+import {
+  accessSync,
+  constants,
+  existsSync,
+  lstatSync,
+  mkdirSync,
+  readdirSync,
+  readlinkSync,
+  renameSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
+import { rm } from 'node:fs/promises';
+import path from 'node:path';
+import { promisify } from 'node:util';
+import { getAppRootPath } from '../paths';
+
+const run = promisify(execFile);
+
+export interface Installation {
+  readonly launcher: string;
+  /** Some copies belong to the system, which then brings new versions itself. */
+  readonly isWritable: boolean;
+  /** Where an archive may lie until it is unpacked. */
+  readonly archivePath: string;
+  /** Puts the version beside this one. It starts in its place once `changeOver` was called. */
+  unpack(version: string): Promise<void>;
+  /** For the end of the program. Without a new version it does nothing. */
+  changeOver(): void;
+  /** This version runs: no older one has to stand in for it any more. */
+  confirmStart(): Promise<void>;
+  /** Whether the last new version had to give way to this one. It is told once. */
+  takeFailure(): boolean;
+}
+
+/** `programPath` is the folder of the version that runs. Without a result it is no installed copy. */
+export function findInstallation(programPath: string): Installation | undefined {
+  const versions = path.dirname(programPath);
+  const folder = path.dirname(versions);
+  const inFolder = (name: string) => path.join(folder, name);
+  const [current, trial, failed] = [inFolder('current'), inFolder('trial'), inFolder('failed')];
+  if (path.basename(versions) !== 'versions' || !isLink(current)) {
+    return undefined;
+  }
+  const ownName = path.basename(programPath);
+  const isWritable = [folder, versions].every(canWrite);
+  const archivePath = path.join(versions, '.archive');
+  let next: string | undefined;
+
+  return {
+    launcher: inFolder('mivra'),
+    isWritable,
+    archivePath,
+
+    async unpack(version) {
+      const incoming = path.join(versions, '.incoming');
+      await rm(incoming, { recursive: true, force: true });
+      mkdirSync(incoming);
+      const from = `mivra/versions/${version}`;
+      const options = ['--no-same-owner', '--strip-components=3', '-C', incoming];
+      await run('tar', ['-xzf', archivePath, ...options, from]);
+      const place = path.join(versions, version);
+      await rm(place, { recursive: true, force: true });
+      renameSync(incoming, place);
+      next = version;
+    },
+
+    changeOver() {
+      if (next === undefined || !existsSync(path.join(versions, next))) {
+        return;
+      }
+      // From here on the launcher knows the way back, whichever of the two `current` leads to.
+      writeFileSync(trial, `${ownName}\n`, { flush: true });
+      const link = `${current}.new`;
+      rmSync(link, { force: true });
+      symlinkSync(path.join('versions', next), link);
+      renameSync(link, current);
+    },
+
+    async confirmStart() {
+      // After a fall back that the disk didn't take, `current` still leads elsewhere.
+      if (!isWritable || path.basename(readlinkSync(current)) !== ownName) {
+        return;
+      }
+      rmSync(trial, { force: true });
+      const others = readdirSync(versions).filter(name => name !== ownName);
+      if (others.length > 0) {
+        // A power cut must not take the new version once the old one is gone.
+        await run('sync', ['-f', versions]);
+      }
+      await Promise.all(
+        others.map(name => rm(path.join(versions, name), { recursive: true, force: true })),
+      );
+    },
+
+    takeFailure() {
+      const isFailed = existsSync(failed);
+      rmSync(failed, { force: true });
+      return isFailed;
+    },
+  };
+}
+
+/** The copy that this program runs from, if it is an installed one. */
+export const ownInstallation = findInstallation(getAppRootPath());
+
+function isLink(file: string): boolean {
+  return lstatSync(file, { throwIfNoEntry: false })?.isSymbolicLink() ?? false;
+}
+
+function canWrite(folder: string): boolean {
+  try {
+    accessSync(folder, constants.W_OK);
+    return true;
+  } catch {
+    return false;
+  }
+}
