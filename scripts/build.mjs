@@ -18,13 +18,11 @@ const STATIC_FOLDERS = ['images', 'stylesheets', 'fonts', 'sound'];
 
 const CHUNK_LIFE_MS = 24 * 60 * 60 * 1000;
 
-/** Packages with compiled parts, and optional ones that are not installed. */
-const EXTERNAL = [
-  'better-sqlite3-multiple-ciphers',
-  'msgpackr-extract',
-  'bufferutil',
-  'utf-8-validate',
-];
+/** The one package with compiled parts that the program needs. */
+export const NATIVE_PACKAGE = 'better-sqlite3-multiple-ciphers';
+
+/** With optional ones that are not installed. */
+const EXTERNAL = [NATIVE_PACKAGE, 'msgpackr-extract', 'bufferutil', 'utf-8-validate'];
 
 /** What both bundles have in common. */
 const SHARED = {
@@ -33,7 +31,8 @@ const SHARED = {
   format: 'esm',
   metafile: true,
   write: false,
-  sourcemap: 'linked',
+  // What is installed holds no sources.
+  sourcemap: MODE === 'production' ? false : 'linked',
   logLevel: 'warning',
 };
 

@@ -1,4 +1,4 @@
-/** Starts the local network, or joins the one that runs. It ends by itself some time after the last program. */
+/** Finds the network of the program. The one on this machine starts when it is needed, and ends by itself. */
 import { spawn } from 'node:child_process';
 import { existsSync, openSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import http from 'node:http';
@@ -6,8 +6,10 @@ import path from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { root } from './setup.mjs';
 
-/** Tells the program where the network is. */
-export const NETWORK_FILE = path.join(root, 'build', 'localnet.json');
+/** That of a deployment. */
+const DEPLOYED_NETWORK_FILE = path.join(root, 'config', 'network.json');
+/** That of the network on this machine. */
+const NETWORK_FILE = path.join(root, 'build', 'localnet.json');
 const LOG_FILE = path.join(root, 'build', 'localnet.log');
 /** Two accounts may start at the same time. Who makes this file starts the network for both. */
 const CLAIM_FILE = path.join(root, 'build', 'localnet.starting');
@@ -16,7 +18,17 @@ const LINGER_SECONDS = 5 * 60;
 /** A program without an account asks the network nothing, and yet needs it. */
 const KEEP_ALIVE_MS = 60_000;
 
-export async function joinLocalNetwork() {
+/** Answers the file that tells the program where its network is. */
+export async function joinNetwork() {
+  const usual = existsSync(DEPLOYED_NETWORK_FILE) ? DEPLOYED_NETWORK_FILE : NETWORK_FILE;
+  const file = path.resolve(process.env.MIVRA_NETWORK || usual);
+  if (file === NETWORK_FILE) {
+    await joinLocalNetwork();
+  }
+  return file;
+}
+
+async function joinLocalNetwork() {
   if (!(await answers())) {
     const isOurs = claimStart();
     if (isOurs) {

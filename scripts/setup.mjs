@@ -51,26 +51,26 @@ export function installPackages() {
   const [oldDigest, oldModules = modules] = stamp?.split(' ') ?? [];
   if (oldDigest !== digest) {
     console.log('Installing packages...');
-    runNpm('install', '--include=dev', '--no-save', '--no-audit', '--no-fund');
+    runNpm(['install', '--include=dev', '--no-save', '--no-audit', '--no-fund']);
   }
   if (oldModules !== modules) {
     console.log('Building packages anew for this version of Node.js...');
-    runNpm('rebuild');
+    runNpm(['rebuild']);
   }
   writeFileSync(STAMP_FILE, `${digest} ${modules}`);
 }
 
-function runNpm(...args) {
-  if (tryNpm(args)) {
+export function runNpm(args, cwd = root) {
+  if (tryNpm(args, cwd)) {
     return;
   }
   console.log('This did not work. A package may have to be compiled, so we look for a compiler...');
-  if (!installFromSystem('compiler') || !tryNpm(args)) {
+  if (!installFromSystem('compiler') || !tryNpm(args, cwd)) {
     fail('The packages could not be installed: see the lines above.', 'compiler');
   }
 }
 
-function tryNpm(args) {
+function tryNpm(args, cwd) {
   const env = { ...process.env };
   // The headers for compiling come with most copies of Node.js; otherwise they are downloaded.
   const nodeFolder = path.resolve(path.dirname(process.execPath), '..');
@@ -78,7 +78,7 @@ function tryNpm(args) {
     env.npm_config_nodedir ??= nodeFolder;
   }
   // On Windows npm is a script, which only a shell runs.
-  const options = { cwd: root, env, stdio: 'inherit', shell: process.platform === 'win32' };
+  const options = { cwd, env, stdio: 'inherit', shell: process.platform === 'win32' };
   return spawnSync('npm', args, options).status === 0;
 }
 
