@@ -44,14 +44,19 @@ export class Program {
 
   /**
    * `home` stands in for the user's own folder: a second start with the same one is the same account. A program that
-   * cannot use its folder has its browser in another one, which `findFolder` then finds.
+   * cannot use its folder has its browser in another one, which `findFolder` then finds. An installed copy has a command of
+   * its own.
    */
   static async start(
     home: string,
     env: NodeJS.ProcessEnv = {},
     findFolder: (output: string) => string = findUserDataPath,
+    [command, ...args]: readonly [string, ...string[]] = [
+      process.execPath,
+      'build-road/main/main.mjs',
+    ],
   ): Promise<Program> {
-    const child = spawn(process.execPath, ['build-road/main/main.mjs'], {
+    const child = spawn(command, args, {
       env: {
         ...process.env,
         NODE_ENV: 'development',
@@ -168,7 +173,7 @@ export async function endPrograms(): Promise<void> {
   expect(warnings.splice(0)).toEqual([]);
 }
 
-function findUserDataPath(output: string): string {
+export function findUserDataPath(output: string): string {
   const [, userDataPath] = /^userData: (.+)$/m.exec(output) ?? [];
   if (!userDataPath) {
     throw new Error(`The program named no user-data folder:\n${output}`);
