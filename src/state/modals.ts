@@ -1,6 +1,6 @@
 /**
  * The dialogs of the main window. Each has a slot: its parameters while it shows, else null. Whoever wants a dialog
- * dispatches its action with the parameters, and the dialog closes itself by dispatching the same action with null.
+ * dispatches its action with the parameters. The place that shows it tells it how to close.
  */
 import { createSlice, type PayloadAction } from '@reduxjs/toolkit';
 import type { ReactNode } from 'react';
@@ -51,7 +51,7 @@ interface ButtonIcon {
   readonly size: number;
 }
 
-interface OfConversation {
+export interface OfConversation {
   readonly conversationId: string;
 }
 
@@ -79,7 +79,6 @@ export interface OptionPickerParameters {
   readonly headerName: string;
   readonly content: readonly string[];
   readonly selectedItem?: string;
-  readonly onClose: () => unknown;
   readonly onClick: (item: string) => unknown;
 }
 
@@ -87,6 +86,11 @@ export interface ReactionParameters {
   /** The emoji. */
   readonly reaction: string;
   readonly messageId: string;
+}
+
+/** What the place that shows a dialog gives it beside its parameters. */
+export interface Closable {
+  readonly onClose: () => void;
 }
 
 interface ModalParameters {
@@ -180,6 +184,10 @@ const modalsSlice = createSlice({
     updateCommunityGuidelinesModal: fill('communityGuidelinesModal'),
     updateReactListModal: fill('reactListModalState'),
     updateReactClearAllModal: fill('reactClearAllModalState'),
+    closeModal: (state, { payload: slot }: PayloadAction<keyof ModalState>) => ({
+      ...state,
+      [slot]: null,
+    }),
   },
 });
 
@@ -209,6 +217,7 @@ export const {
   updateCommunityGuidelinesModal,
   updateReactListModal,
   updateReactClearAllModal,
+  closeModal,
 } = modalsSlice.actions;
 
 interface WithModals {

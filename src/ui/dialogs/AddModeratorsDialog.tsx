@@ -1,15 +1,13 @@
 /** A moderator of a room makes another account one, too. */
 import { useState } from 'react';
-import { useDispatch } from 'react-redux';
 import { styled } from 'styled-components';
 import { addModerator } from '../../messaging/actions/moderation';
-import { updateAddModeratorsModal } from '../../state/modals';
+import type { Closable, OfConversation } from '../../state/modals';
 import { MivraIcon } from '../icons';
 import { MivraInput } from '../kit/MivraInput';
 import { FormDialog } from './FormDialog';
 
-export function AddModeratorsDialog({ conversationId }: { readonly conversationId: string }) {
-  const dispatch = useDispatch();
+export function AddModeratorsDialog({ conversationId, onClose }: OfConversation & Closable) {
   const [typedId, setTypedId] = useState('');
   return (
     <FormDialog
@@ -18,7 +16,7 @@ export function AddModeratorsDialog({ conversationId }: { readonly conversationI
       okText={i18n('add')}
       isEmpty={!typedId}
       onAnswer={() => addModerator(conversationId, typedId)}
-      onClose={() => dispatch(updateAddModeratorsModal(null))}
+      onClose={onClose}
     >
       <Place>
         <MivraInput

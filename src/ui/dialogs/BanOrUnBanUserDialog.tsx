@@ -1,19 +1,20 @@
 /** A moderator bans an account from a room, or lets it in again. */
 import { useState } from 'react';
-import { useDispatch } from 'react-redux';
 import { styled } from 'styled-components';
 import { PubKey } from '../../core/pubkey';
 import { banOrUnbanUser } from '../../messaging/actions/moderation';
 import { useConversationPropsById, useConversationUsername } from '../../state/hooks';
-import { type BanOrUnbanUserParameters, updateBanOrUnbanUserModal } from '../../state/modals';
+import type { BanOrUnbanUserParameters, Closable } from '../../state/modals';
 import { MivraIcon } from '../icons';
 import { MivraInput } from '../kit/MivraInput';
 import { MivraRadioGroup } from '../kit/MivraRadio';
 import { FormDialog } from './FormDialog';
 
-export function BanOrUnBanUserDialog(parameters: BanOrUnbanUserParameters) {
+export function BanOrUnBanUserDialog({
+  onClose,
+  ...parameters
+}: BanOrUnbanUserParameters & Closable) {
   const { banType, conversationId, pubkey } = parameters;
-  const dispatch = useDispatch();
   const roomName = useConversationUsername(conversationId);
   const profileName = useConversationPropsById(pubkey)?.profileName ?? '';
   const [typedId, setTypedId] = useState('');
@@ -30,7 +31,7 @@ export function BanOrUnBanUserDialog(parameters: BanOrUnbanUserParameters) {
         />
       }
       onAnswer={() => banOrUnbanUser(parameters, pubkey || typedId, deletesAll)}
-      onClose={() => dispatch(updateBanOrUnbanUserModal(null))}
+      onClose={onClose}
     >
       <Form>
         <span dir="auto">{roomName}</span>

@@ -1,14 +1,12 @@
 /** Brings contacts into a group. */
-import { useDispatch } from 'react-redux';
 import { styled } from 'styled-components';
 import { inviteContacts } from '../../messaging/actions/invite-contacts';
-import { updateInviteContactModal } from '../../state/modals';
+import type { Closable, OfConversation } from '../../state/modals';
 import { useSet } from '../../state/view-hooks';
 import { ContactChoice } from './ContactChoice';
 import { FormDialog } from './FormDialog';
 
-export function InviteContactsDialog({ conversationId }: { readonly conversationId: string }) {
-  const dispatch = useDispatch();
+export function InviteContactsDialog({ conversationId, onClose }: OfConversation & Closable) {
   const chosen = useSet();
   return (
     <FormDialog
@@ -18,7 +16,7 @@ export function InviteContactsDialog({ conversationId }: { readonly conversation
         inviteContacts(conversationId, chosen.uniqueValues);
         return true;
       }}
-      onClose={() => dispatch(updateInviteContactModal(null))}
+      onClose={onClose}
     >
       <Place>
         <ContactChoice groupId={conversationId} chosen={chosen} />

@@ -4,7 +4,7 @@ import { MivraNicknameDialog } from './MivraNicknameDialog';
 export default {
   open: () => (
     <div style={{ height: 320 }}>
-      <MivraNicknameDialog conversationId="maren" />
+      <MivraNicknameDialog conversationId="maren" onClose={() => {}} />
     </div>
   ),
 } satisfies Fixtures;

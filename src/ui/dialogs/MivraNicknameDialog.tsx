@@ -1,13 +1,11 @@
 /** Gives a contact a name that only we see. Without one they have their own again. */
 import { useState } from 'react';
-import { useDispatch } from 'react-redux';
 import { setNickNameByConvoId } from '../../messaging/actions/conversation-settings';
-import { changeNickNameModal } from '../../state/modals';
+import type { Closable, OfConversation } from '../../state/modals';
 import { FormDialog } from './FormDialog';
 import { NameField } from './NameField';
 
-export function MivraNicknameDialog({ conversationId }: { readonly conversationId: string }) {
-  const dispatch = useDispatch();
+export function MivraNicknameDialog({ conversationId, onClose }: OfConversation & Closable) {
   const [nickname, setNickname] = useState('');
   return (
     <FormDialog
@@ -16,7 +14,7 @@ export function MivraNicknameDialog({ conversationId }: { readonly conversationI
         setNickNameByConvoId(conversationId, nickname);
         return true;
       }}
-      onClose={() => dispatch(changeNickNameModal(null))}
+      onClose={onClose}
     >
       <NameField name={nickname} placeholder={i18n('nicknamePlaceholder')} onChange={setNickname} />
     </FormDialog>

@@ -1,15 +1,13 @@
 /** A moderator of a room takes others off the list, or steps down. */
-import { useDispatch } from 'react-redux';
 import { styled } from 'styled-components';
 import { removeModerators } from '../../messaging/actions/moderation';
 import { useConversationPropsById } from '../../state/hooks';
-import { updateRemoveModeratorsModal } from '../../state/modals';
+import type { Closable, OfConversation } from '../../state/modals';
 import { useSet } from '../../state/view-hooks';
 import { MemberListItem } from '../kit/MemberListItem';
 import { FormDialog } from './FormDialog';
 
-export function RemoveModeratorsDialog({ conversationId }: { readonly conversationId: string }) {
-  const dispatch = useDispatch();
+export function RemoveModeratorsDialog({ conversationId, onClose }: OfConversation & Closable) {
   const { groupAdmins = [] } = useConversationPropsById(conversationId) ?? {};
   const { uniqueValues: chosen, addTo, removeFrom } = useSet();
   return (
@@ -18,7 +16,7 @@ export function RemoveModeratorsDialog({ conversationId }: { readonly conversati
       okText={i18n('remove')}
       isEmpty={chosen.length === 0}
       onAnswer={() => removeModerators(conversationId, chosen)}
-      onClose={() => dispatch(updateRemoveModeratorsModal(null))}
+      onClose={onClose}
     >
       <List>
         {groupAdmins.map(id => (

@@ -1,16 +1,14 @@
 /** A moderator gives a room another picture, which all its members see. */
 import { useState } from 'react';
-import { useDispatch } from 'react-redux';
 import { styled } from 'styled-components';
 import { changeRoomPicture } from '../../messaging/actions/moderation';
 import { pickFileForAvatar } from '../../messaging/attachments/avatars';
 import { useConversationUsername } from '../../state/hooks';
-import { updateGroupNameModal } from '../../state/modals';
+import type { Closable, OfConversation } from '../../state/modals';
 import { Avatar, AvatarSize } from '../kit/Avatar';
 import { FormDialog } from './FormDialog';
 
-export function RoomPictureDialog({ conversationId }: { readonly conversationId: string }) {
-  const dispatch = useDispatch();
+export function RoomPictureDialog({ conversationId, onClose }: OfConversation & Closable) {
   const name = useConversationUsername(conversationId) ?? '';
   const [picture, setPicture] = useState<string>();
 
@@ -29,11 +27,7 @@ export function RoomPictureDialog({ conversationId }: { readonly conversationId:
   }
 
   return (
-    <FormDialog
-      title={i18n('updateGroupDialogTitle', name)}
-      onAnswer={save}
-      onClose={() => dispatch(updateGroupNameModal(null))}
-    >
+    <FormDialog title={i18n('updateGroupDialogTitle', name)} onAnswer={save} onClose={onClose}>
       <Centre>
         <Avatar
           size={AvatarSize.XL}

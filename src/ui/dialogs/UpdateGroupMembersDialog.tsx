@@ -1,9 +1,8 @@
 /** Shows who is in a secret group. Its creator removes members here. */
-import { useDispatch } from 'react-redux';
 import { styled } from 'styled-components';
 import { removeMembers } from '../../messaging/actions/secret-groups';
 import { useConversationPropsById } from '../../state/hooks';
-import { updateGroupMembersModal } from '../../state/modals';
+import type { Closable, OfConversation } from '../../state/modals';
 import { MEMBER_ROW_HEIGHT } from '../kit/MemberChoice';
 import { MemberListItem } from '../kit/MemberListItem';
 import { MivraButtonColor } from '../kit/MivraButton';
@@ -12,18 +11,16 @@ import { useEnter } from '../kit/use-enter';
 import { VirtualRows } from '../kit/VirtualRows';
 import { useRemoval } from './use-removal';
 
-export function UpdateGroupMembersDialog({ conversationId }: { readonly conversationId: string }) {
-  const dispatch = useDispatch();
+export function UpdateGroupMembersDialog({ conversationId, onClose }: OfConversation & Closable) {
   const group = useConversationPropsById(conversationId);
   const { zombies = [], weAreAdmin = false } = group ?? {};
   const { members, isAdmin, removed, toggle } = useRemoval(conversationId);
-  const close = () => dispatch(updateGroupMembersModal(null));
 
   function save() {
     if (weAreAdmin) {
       removeMembers(conversationId, removed);
     }
-    close();
+    onClose();
   }
   useEnter(save);
 
@@ -31,16 +28,16 @@ export function UpdateGroupMembersDialog({ conversationId }: { readonly conversa
   return (
     <MivraWrapperModal
       title="Group Members"
-      onClose={close}
+      onClose={onClose}
       okButton={
         weAreAdmin
           ? { text: i18n('ok'), color: MivraButtonColor.Primary, onClickOkHandler: save }
-          : { text: i18n('cancel'), onClickOkHandler: close }
+          : { text: i18n('cancel'), onClickOkHandler: onClose }
       }
       cancelButton={{
         status: weAreAdmin,
         text: i18n('cancel'),
-        onClickCancelHandler: close,
+        onClickCancelHandler: onClose,
       }}
     >
       <Place>

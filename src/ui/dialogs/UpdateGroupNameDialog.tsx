@@ -1,15 +1,13 @@
 /** Gives a secret group another name. */
 import { useState } from 'react';
-import { useDispatch } from 'react-redux';
 import { renameSecretGroup } from '../../messaging/actions/secret-groups';
 import { useConversationPropsById } from '../../state/hooks';
-import { updateGroupNameModal } from '../../state/modals';
+import type { Closable, OfConversation } from '../../state/modals';
 import { ToastUtils } from '../../state/toasts';
 import { FormDialog } from './FormDialog';
 import { NameField } from './NameField';
 
-export function UpdateGroupNameDialog({ conversationId }: { readonly conversationId: string }) {
-  const dispatch = useDispatch();
+export function UpdateGroupNameDialog({ conversationId, onClose }: OfConversation & Closable) {
   const oldName = useConversationPropsById(conversationId)?.name ?? i18n('unknown');
   const [name, setName] = useState(oldName);
 
@@ -24,11 +22,7 @@ export function UpdateGroupNameDialog({ conversationId }: { readonly conversatio
   }
 
   return (
-    <FormDialog
-      title={i18n('updateGroupDialogTitle', oldName)}
-      onAnswer={save}
-      onClose={() => dispatch(updateGroupNameModal(null))}
-    >
+    <FormDialog title={i18n('updateGroupDialogTitle', oldName)} onAnswer={save} onClose={onClose}>
       <NameField name={name} placeholder={i18n('groupNamePlaceholder')} onChange={setName} />
     </FormDialog>
   );

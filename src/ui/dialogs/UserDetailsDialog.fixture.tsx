@@ -8,6 +8,7 @@ export default {
         conversationId={`c7${'a1'.repeat(32)}`}
         userName="Maren"
         authorAvatarPath={null}
+        onClose={() => {}}
       />
     </div>
   ),

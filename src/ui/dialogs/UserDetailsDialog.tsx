@@ -1,25 +1,30 @@
 /** Somebody from a group: their picture, name and id. Enter begins a chat with them. */
-import { useDispatch } from 'react-redux';
 import { styled } from 'styled-components';
 import { copyBodyToClipboard } from '../../messaging/actions/copy-text';
 import { startChat } from '../../messaging/actions/start-chat';
 import { useConversationVynHolder } from '../../state/hooks';
-import { type UserDetailsParameters, updateUserDetailsModal } from '../../state/modals';
+import type { Closable, UserDetailsParameters } from '../../state/modals';
 import { MivraIconButton } from '../icons';
 import { Avatar, AvatarSize } from '../kit/Avatar';
 import { MivraWrapperModal } from '../kit/MivraWrapperModal';
 import { useEnter } from '../kit/use-enter';
 
-export function UserDetailsDialog({ conversationId: id, userName }: UserDetailsParameters) {
-  const dispatch = useDispatch();
+export function UserDetailsDialog({
+  conversationId: id,
+  userName,
+  onClose,
+}: UserDetailsParameters & Closable) {
   const isVynHolder = useConversationVynHolder(id);
-  const close = () => dispatch(updateUserDetailsModal(null));
   useEnter(async () => {
     await startChat(id);
-    close();
+    onClose();
   });
   return (
-    <MivraWrapperModal showHeader={false} onClose={close} okButton={{ onClickOkHandler: close }}>
+    <MivraWrapperModal
+      showHeader={false}
+      onClose={onClose}
+      okButton={{ onClickOkHandler: onClose }}
+    >
       <Person>
         <Avatar size={AvatarSize.HUGE} pubkey={id} isVynHolder={isVynHolder} />
         <h3 dir="auto">{userName}</h3>

@@ -33,31 +33,31 @@ const show = (dialog: ReactNode) => <div style={{ height: 640 }}>{dialog}</div>;
 export default {
   'leave our own group': store => {
     meet(store, {});
-    return show(<AdminLeaveClosedGroupDialog conversationId={GROUP_ID} />);
+    return show(<AdminLeaveClosedGroupDialog conversationId={GROUP_ID} onClose={() => {}} />);
   },
   rename: store => {
     meet(store, {});
-    return show(<UpdateGroupNameDialog conversationId={GROUP_ID} />);
+    return show(<UpdateGroupNameDialog conversationId={GROUP_ID} onClose={() => {}} />);
   },
   'members of our own group, one of whom left': store => {
     meet(store, { groupAdmins: [OUR_ID], weAreAdmin: true, zombies: [contactId(4)] });
-    return show(<UpdateGroupMembersDialog conversationId={GROUP_ID} />);
+    return show(<UpdateGroupMembersDialog conversationId={GROUP_ID} onClose={() => {}} />);
   },
   'a hundred members': store => {
     const members = Array.from({ length: 100 }, (_, number) => contactId(number));
     meet(store, { members, groupAdmins: [contactId(4)], weAreAdmin: true }, 100);
-    return show(<UpdateGroupMembersDialog conversationId={GROUP_ID} />);
+    return show(<UpdateGroupMembersDialog conversationId={GROUP_ID} onClose={() => {}} />);
   },
   "members of another's group": store => {
     meet(store, { groupAdmins: [contactId(0)] });
-    return show(<UpdateGroupMembersDialog conversationId={GROUP_ID} />);
+    return show(<UpdateGroupMembersDialog conversationId={GROUP_ID} onClose={() => {}} />);
   },
   'invite some of many': store => {
     meet(store, {});
-    return show(<InviteContactsDialog conversationId={GROUP_ID} />);
+    return show(<InviteContactsDialog conversationId={GROUP_ID} onClose={() => {}} />);
   },
   'nobody to invite': store => {
     meet(store, {}, 0);
-    return show(<InviteContactsDialog conversationId={GROUP_ID} />);
+    return show(<InviteContactsDialog conversationId={GROUP_ID} onClose={() => {}} />);
   },
 } satisfies Fixtures;

@@ -33,17 +33,33 @@ function open(store: MivraStore, dialog: ReactNode, name = 'Garden', moderatorCo
 
 export default {
   'ban somebody': store =>
-    open(store, <BanOrUnBanUserDialog banType="ban" conversationId={ROOM_ID} />),
+    open(store, <BanOrUnBanUserDialog banType="ban" conversationId={ROOM_ID} onClose={() => {}} />),
   'ban the sender of a message': store =>
     open(
       store,
-      <BanOrUnBanUserDialog banType="ban" conversationId={ROOM_ID} pubkey={MODERATOR_ID} />,
+      <BanOrUnBanUserDialog
+        banType="ban"
+        conversationId={ROOM_ID}
+        pubkey={MODERATOR_ID}
+        onClose={() => {}}
+      />,
       'Society for the Protection of Very Long Names and of All Who Bear Them',
     ),
-  unban: store => open(store, <BanOrUnBanUserDialog banType="unban" conversationId={ROOM_ID} />),
-  'add a moderator': store => open(store, <AddModeratorsDialog conversationId={ROOM_ID} />),
-  'remove moderators': store => open(store, <RemoveModeratorsDialog conversationId={ROOM_ID} />),
+  unban: store =>
+    open(
+      store,
+      <BanOrUnBanUserDialog banType="unban" conversationId={ROOM_ID} onClose={() => {}} />,
+    ),
+  'add a moderator': store =>
+    open(store, <AddModeratorsDialog conversationId={ROOM_ID} onClose={() => {}} />),
+  'remove moderators': store =>
+    open(store, <RemoveModeratorsDialog conversationId={ROOM_ID} onClose={() => {}} />),
   'no moderators': store =>
-    open(store, <RemoveModeratorsDialog conversationId={ROOM_ID} />, 'Garden', 0),
-  picture: store => open(store, <RoomPictureDialog conversationId={ROOM_ID} />),
+    open(
+      store,
+      <RemoveModeratorsDialog conversationId={ROOM_ID} onClose={() => {}} />,
+      'Garden',
+      0,
+    ),
+  picture: store => open(store, <RoomPictureDialog conversationId={ROOM_ID} onClose={() => {}} />),
 } satisfies Fixtures;

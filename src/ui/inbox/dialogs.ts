@@ -3,7 +3,7 @@
  * covers the dialog that asks for it.
  */
 import type { ComponentType } from 'react';
-import type { ModalState } from '../../state/modals';
+import type { Closable, ModalState } from '../../state/modals';
 import { AddModeratorsDialog } from '../dialogs/AddModeratorsDialog';
 import { AdminLeaveClosedGroupDialog } from '../dialogs/AdminLeaveClosedGroupDialog';
 import { BanOrUnBanUserDialog } from '../dialogs/BanOrUnBanUserDialog';
@@ -42,9 +42,11 @@ export const DIALOG_ORDER = [
   'reactClearAllModalState',
 ] as const satisfies readonly (keyof ModalState)[];
 
-/** Each gets its slot's value as properties. */
+/** Each gets its slot's value as properties, and `onClose`. */
 type Dialogs = {
-  readonly [Slot in (typeof DIALOG_ORDER)[number]]?: ComponentType<NonNullable<ModalState[Slot]>>;
+  readonly [Slot in (typeof DIALOG_ORDER)[number]]?: ComponentType<
+    NonNullable<ModalState[Slot]> & Closable
+  >;
 };
 
 export const dialogs: Dialogs = {

@@ -10,6 +10,7 @@ export default {
   'with an icon': () => (
     <div style={room}>
       <MivraConfirm
+        onClose={() => {}}
         title="Warning"
         message="This is your recovery phrase. if you send it to someone they will have full access to your account."
         okText="Send"
@@ -23,6 +24,7 @@ export default {
   'with a picture, an exit icon and a second message': () => (
     <div style={room}>
       <MivraConfirm
+        onClose={() => {}}
         title="Decline Request?"
         message="Are you sure you want to decline this message request?"
         messageSub="You can change this setting in the Mivra settings menu"
@@ -37,6 +39,7 @@ export default {
   'without a title, with markup in a name': () => (
     <div style={room}>
       <MivraConfirm
+        onClose={() => {}}
         message={`Are you sure you want to leave, ${escapeHtml('<img src="http://127.0.0.1:1">')}?`}
         hideCancel
       />
@@ -45,6 +48,7 @@ export default {
   'with long texts': () => (
     <div style={room}>
       <MivraConfirm
+        onClose={() => {}}
         title={'Einwilligungserklärung zur Gruppenmitgliedschaft '.repeat(3)}
         message={'Ein recht langer Text, der mehrere Zeilen braucht. '.repeat(20)}
         okText="Für alle Beteiligten unwiderruflich löschen"

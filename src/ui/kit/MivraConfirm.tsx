@@ -2,8 +2,7 @@
 import { useRef, useState } from 'react';
 import { styled } from 'styled-components';
 import { log } from '../../core/log';
-import { closeConfirmation } from '../../state/confirmation';
-import type { ConfirmModalProps } from '../../state/modals';
+import type { Closable, ConfirmModalProps } from '../../state/modals';
 import { MivraIcon } from '../icons';
 import { DeclineMessageRequest } from '../icons/pictures/DeclineMessageRequest';
 import { MivraHtmlRenderer } from './MivraHtmlRenderer';
@@ -40,7 +39,8 @@ export function MivraConfirm({
   iconSize,
   picture,
   customIcon,
-}: ConfirmModalProps) {
+  onClose,
+}: ConfirmModalProps & Closable) {
   const [isBusy, setIsBusy] = useState(false);
   /** Changes at once, where the state waits for the next drawing. */
   const isRunning = useRef(false);
@@ -61,7 +61,7 @@ export function MivraConfirm({
       isRunning.current = false;
     }
     if (closeAfterInput) {
-      closeConfirmation();
+      onClose();
     }
   }
 
@@ -109,7 +109,7 @@ export function MivraConfirm({
         onClickCancelHandler: () => {
           onClickCancel?.();
           onClickClose?.();
-          closeConfirmation();
+          onClose();
         },
       }}
     >

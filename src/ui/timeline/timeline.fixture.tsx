@@ -333,6 +333,7 @@ export default {
         <MessageMoreInfoModal
           {...{ messageId: 'm0', convoId: GROUP, direction: 'incoming', errors: [] }}
           {...{ sentAt: TODAY, receivedAt: TODAY, contacts: [maren] }}
+          onClose={() => {}}
         />
       </div>
     );

@@ -1,27 +1,32 @@
 /** What is known of one message: when it went, when it came, and who sent or got it. */
-import { useDispatch, useSelector } from 'react-redux';
+import { useSelector } from 'react-redux';
 import { styled } from 'styled-components';
 import { formatLongDateTime } from '../../../core/time-text';
 import type { MessageDetailContact, PropsForMessageDetail } from '../../../state/message-props';
-import { updateMessageMoreInfoModal } from '../../../state/modals';
+import type { Closable } from '../../../state/modals';
 import { getSortedMessagesTypesOfSelectedConversation } from '../../../state/timeline';
 import { Avatar, AvatarSize } from '../../kit/Avatar';
 import { ContactName } from '../../kit/ContactName';
 import { MivraWrapperModal } from '../../kit/MivraWrapperModal';
 import { TimelineEntry } from '../entries/TimelineEntry';
 
-export function MessageMoreInfoModal(props: PropsForMessageDetail) {
-  const { messageId, errors, sentAt, receivedAt, direction, contacts } = props;
-  const dispatch = useDispatch();
+export function MessageMoreInfoModal({
+  messageId,
+  errors,
+  sentAt,
+  receivedAt,
+  direction,
+  contacts,
+  onClose,
+}: PropsForMessageDetail & Closable) {
   const entries = useSelector(getSortedMessagesTypesOfSelectedConversation);
   const entry = entries.find(({ message }) => message.props.messageId === messageId);
-  const close = () => dispatch(updateMessageMoreInfoModal(null));
   const [contact] = contacts;
   return (
     <MivraWrapperModal
       title="More Info"
-      onClose={close}
-      okButton={{ text: 'Close', onClickOkHandler: close }}
+      onClose={onClose}
+      okButton={{ text: 'Close', onClickOkHandler: onClose }}
     >
       <Preview inert>{entry && <TimelineEntry {...entry.message} isDetailView />}</Preview>
       <Facts>
