@@ -5,7 +5,6 @@ import type { StorageItem } from './records';
 
 export const hasSyncedInitialConfigurationItem = 'hasSyncedInitialConfigurationItem';
 export const lastAvatarUploadTimestamp = 'lastAvatarUploadTimestamp';
-export const hasLinkPreviewPopupBeenDisplayed = 'hasLinkPreviewPopupBeenDisplayed';
 export const SNODE_POOL_ITEM_ID = 'MNODE_POOL_ITEM_ID';
 
 /** Fields of an item's value that are bytes on the page and base64 in the database. */

@@ -1,8 +1,7 @@
 /** Tells the user by one desktop notification, which sums up all that came while the window had no focus. */
 import { log } from '../core/log';
 import { isAudioNotificationSupported, isMacOS } from '../core/operating-system';
-import { Storage } from '../data/item-store';
-import { SettingsKey } from '../data/settings-key';
+import { type NotificationSetting, settings } from '../data/settings';
 import { type ShownNotification, showNotification } from '../shell/page/notifications';
 import { drawAttention, showWindow } from '../shell/page/window-calls';
 import { SectionType, showLeftPaneSection } from '../state/section';
@@ -11,8 +10,6 @@ import { getConversationUnsafe } from './conversations/registry';
 import type { DesktopNotification } from './conversations/surroundings';
 
 const UPDATE_DELAY_MS = 2000;
-
-export type NotificationSetting = 'message' | 'name' | 'count' | 'off';
 
 interface StatusInputs {
   readonly isAppFocused: boolean;
@@ -67,10 +64,10 @@ function updateSoon(): void {
 function update(isAppFocused: boolean): void {
   lastNotificationDisplayed?.close();
   lastNotificationDisplayed = undefined;
-  const userSetting = Storage.get<NotificationSetting>('notification-setting', 'message');
+  const userSetting = settings.notifications.get();
   const status = getStatus({
     isAppFocused,
-    isAudioNotificationEnabled: Storage.get(SettingsKey.settingsAudioNotification, false),
+    isAudioNotificationEnabled: settings.audioNotifications.get(),
     isAudioNotificationSupported: isAudioNotificationSupported(),
     isEnabled,
     numNotifications: currentNotifications.length,

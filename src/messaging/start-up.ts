@@ -3,14 +3,13 @@ import { DURATION } from '../core/constants';
 import { log } from '../core/log';
 import { getOurPubKeyStrFromCache } from '../core/own-identity';
 import { Data } from '../data/data';
-import { Storage } from '../data/item-store';
 import { hasSyncedInitialConfigurationItem, lastAvatarUploadTimestamp } from '../data/items';
 import { OpenGroupData } from '../data/open-groups';
-import { SettingsKey } from '../data/settings-key';
+import { settings } from '../data/settings';
 import { getSwarmPollingInstance } from '../network/polling';
 import { forceRefreshRandomSnodePool } from '../network/pool-refresh';
 import { send } from '../shell/page/connection';
-import { readyForUpdates, setOpengroupPruning } from '../shell/page/window-calls';
+import { readyForUpdates } from '../shell/page/window-calls';
 import { askToConfirm, closeConfirmation } from '../state/confirmation';
 import type { MivraStore } from '../state/store';
 import { syncConfigurationIfNeeded } from './account/configuration-sync';
@@ -120,12 +119,11 @@ async function fetchReleaseFromFSAndUpdateMain(): Promise<void> {
 
 /** Accounts of today have an answer from the beginning. */
 async function askEnablingOpengroupPruningIfNeeded(): Promise<void> {
-  if (Storage.get(SettingsKey.settingsOpengroupPruning) !== undefined) {
+  if (settings.roomPruning.get() !== undefined) {
     return;
   }
   const answer = async (isEnabled: boolean) => {
-    await Storage.put(SettingsKey.settingsOpengroupPruning, isEnabled);
-    await setOpengroupPruning(isEnabled);
+    await settings.roomPruning.set(isEnabled);
     closeConfirmation();
   };
   askToConfirm({

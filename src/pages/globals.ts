@@ -4,7 +4,7 @@
  */
 import type { Logger } from '../core/log';
 import type { SharedPageGlobals, TranslationFunction } from '../core/page-globals';
-import type * as settings from '../data/settings';
+import type { getSettingValue, setSettingValue } from '../data/settings';
 import type * as programSettings from '../messaging/actions/program-settings';
 import type { clipboard } from '../shell/page/clipboard';
 import type * as windowCalls from '../shell/page/window-calls';
@@ -18,16 +18,22 @@ export interface WindowEvents extends Readonly<typeof programSettings> {
 
 type WindowInfo = Omit<typeof windowInfo, 'setting' | 'titleOf'>;
 
-export interface PageGlobals
-  extends SharedPageGlobals,
-    WindowInfo,
-    Readonly<typeof windowCalls>,
-    Readonly<typeof settings> {
+export interface PageGlobals extends SharedPageGlobals, WindowInfo, Readonly<typeof windowCalls> {
   i18n: TranslationFunction;
   log: Logger;
   /** The operating system as Node.js names it. */
   platform: string | undefined;
   Events: WindowEvents;
+  getSettingValue: typeof getSettingValue;
+  setSettingValue: typeof setSettingValue;
+  getMediaPermissions(): boolean;
+  setMediaPermissions(isAllowed: boolean): void;
+  getCallMediaPermissions(): boolean;
+  setCallMediaPermissions(isAllowed: boolean): void;
+  askForMediaAccess(): void;
+  getAutoUpdateEnabled(): boolean;
+  setAutoUpdateEnabled(isEnabled: boolean): void;
+  updateZoomFactor(): void;
   /** Read and write the item store alone. */
   getLocalValue(id: string): unknown;
   setLocalValue(id: string, value: unknown): Promise<void>;

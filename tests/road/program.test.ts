@@ -96,7 +96,7 @@ test('settings that the main process keeps never reach the item store', async ()
     await Storage.put('auto-update', 'stored');
     const before = getSettingValue('auto-update');
     await setSettingValue('auto-update', false);
-    settings.setMediaPermissions(1);
+    await setSettingValue('media-permissions', true);
     await setSettingValue('zoom-factor-setting', 120);
     return [
       [before, getSettingValue('auto-update'), Storage.get('auto-update')],
@@ -121,9 +121,9 @@ test('the stored zoom is applied, a little smaller on small screens', async () =
   const zoomOn = (width: number) =>
     program.run(
       page,
-      ({ settings }, width) => {
+      ({ programSettings }, width) => {
         Object.defineProperty(screen, 'width', { value: width, configurable: true });
-        settings.updateZoomFactor();
+        programSettings.updateZoomFactor();
         return document.documentElement.style.zoom;
       },
       width,

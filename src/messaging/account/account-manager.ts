@@ -7,8 +7,7 @@ import { mnDecode } from '../../core/recovery-phrase';
 import { ATTACHMENT_KEY_ITEM_ID } from '../../data/attachment-key';
 import { Storage, saveRecoveryPhrase, setLocalPubKey } from '../../data/item-store';
 import { Registration } from '../../data/registration';
-import { SettingsKey } from '../../data/settings-key';
-import { setOpengroupPruning } from '../../shell/page/window-calls';
+import { settings } from '../../data/settings';
 import { userChanged } from '../../state/user';
 import { getConversationController } from '../conversations/controller';
 
@@ -22,8 +21,8 @@ const ITEMS_OF_AN_ACCOUNT = [
   'number_id',
   'device_name',
   'userAgent',
-  SettingsKey.settingsReadReceipt,
-  SettingsKey.settingsTypingIndicator,
+  settings.readReceipts.id,
+  settings.typingIndicators.id,
   'regionCode',
   ATTACHMENT_KEY_ITEM_ID,
 ];
@@ -62,10 +61,9 @@ async function createAccount(identityKeyPair: IdentityKeyPair): Promise<void> {
   await Promise.all(ITEMS_OF_AN_ACCOUNT.map(Storage.remove));
   await Storage.put('identityKey', identityKeyPair);
   forgetIdentityKeyPair();
-  await Storage.put(SettingsKey.settingsReadReceipt, false);
-  await Storage.put(SettingsKey.settingsTypingIndicator, false);
-  await Storage.put(SettingsKey.settingsOpengroupPruning, true);
-  await setOpengroupPruning(true);
+  await settings.readReceipts.set(false);
+  await settings.typingIndicators.set(false);
+  await settings.roomPruning.set(true);
   await setLocalPubKey(toHex(identityKeyPair.pubKey));
 }
 

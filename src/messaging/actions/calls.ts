@@ -1,5 +1,5 @@
 /** Starting a call. */
-import { getCallMediaPermissions } from '../../data/settings';
+import { settings } from '../../data/settings';
 import { ToastUtils } from '../../state/toasts';
 import { CallManager } from '../calls/call-manager';
 import { getConversationController } from '../conversations/controller';
@@ -10,7 +10,7 @@ export async function callRecipient(contactId: string, canCall: boolean): Promis
     ToastUtils.pushUnableToCall();
     return;
   }
-  if (!getCallMediaPermissions()) {
+  if (!settings.callMediaPermissions.get()) {
     ToastUtils.pushVideoCallPermissionNeeded();
     return;
   }

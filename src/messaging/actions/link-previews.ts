@@ -1,8 +1,5 @@
 /** Asks once whether pasted links may get previews: fetching one tells the linked site of us. */
-import { Storage } from '../../data/item-store';
-import { hasLinkPreviewPopupBeenDisplayed } from '../../data/items';
-import { getSettingValue, setSettingValue } from '../../data/settings';
-import { SettingsKey } from '../../data/settings-key';
+import { settings } from '../../data/settings';
 import { askToConfirm, closeConfirmation } from '../../state/confirmation';
 import { MivraButtonColor } from '../../state/look';
 
@@ -10,21 +7,17 @@ export function showLinkSharingConfirmationModalDialog(
   event: Pick<ClipboardEvent, 'clipboardData'>,
 ): void {
   const text = event.clipboardData?.getData('text') ?? '';
-  if (
-    !isURL(text) ||
-    getSettingValue(SettingsKey.settingsLinkPreview) ||
-    Storage.get(hasLinkPreviewPopupBeenDisplayed)
-  ) {
+  if (!isURL(text) || settings.linkPreviews.get() || settings.wasAskedForLinkPreviews.get()) {
     return;
   }
   askToConfirm({
     title: i18n('linkPreviewsTitle'),
     message: i18n('linkPreviewsConfirmMessage'),
     okTheme: MivraButtonColor.Danger,
-    onClickOk: () => setSettingValue(SettingsKey.settingsLinkPreview, true),
+    onClickOk: () => settings.linkPreviews.set(true),
     onClickClose: () => {
       closeConfirmation();
-      return Storage.put(hasLinkPreviewPopupBeenDisplayed, true);
+      return settings.wasAskedForLinkPreviews.set(true);
     },
   });
 }

@@ -1,41 +1,30 @@
 /** Settings of the whole program, with what else each switch brings with it. */
 import { log } from '../../core/log';
 import { isMacOS } from '../../core/operating-system';
-import { Storage } from '../../data/item-store';
-import {
-  askForMediaAccess,
-  getCallMediaPermissions,
-  getMediaPermissions,
-  setCallMediaPermissions,
-  setMediaPermissions,
-} from '../../data/settings';
-import { SettingsKey } from '../../data/settings-key';
+import { settings, type Theme } from '../../data/settings';
 import { send } from '../../shell/page/connection';
-import { setAutoHideMenuBar, setMenuBarVisibility } from '../../shell/page/window-calls';
+import {
+  setAutoHideMenuBar,
+  setMenuBarVisibility,
+  setZoomFactor,
+} from '../../shell/page/window-calls';
 import { ToastUtils } from '../../state/toasts';
 
-const { settingsMenuBar, settingsSpellCheck } = SettingsKey;
+export const getThemeSetting = () => settings.theme.get();
+export const setThemeSetting = (theme: Theme) => settings.theme.set(theme);
 
-export const getThemeSetting = () => Storage.get('theme-setting', 'dark');
-
-/** The main process notes it for the first moment of the next start, which may follow upon a crash. */
-export function setThemeSetting(theme: string): Promise<void> {
-  send('noteTheme', theme);
-  return Storage.put('theme-setting', theme);
-}
-
-export const getHideMenuBar = () => Storage.get<boolean>(settingsMenuBar);
+export const getHideMenuBar = () => settings.hideMenuBar.get();
 
 export async function setHideMenuBar(isHidden: boolean): Promise<void> {
-  await Storage.put(settingsMenuBar, isHidden);
+  await settings.hideMenuBar.set(isHidden);
   setAutoHideMenuBar(false);
   setMenuBarVisibility(!isHidden);
 }
 
-export const toggleMenuBar = () => setHideMenuBar(!(getHideMenuBar() ?? true));
+export const toggleMenuBar = () => setHideMenuBar(!getHideMenuBar());
 
-export const getSpellCheck = () => Storage.get(settingsSpellCheck, true);
-export const setSpellCheck = (isOn: boolean) => Storage.put(settingsSpellCheck, isOn);
+export const getSpellCheck = () => settings.spellCheck.get();
+export const setSpellCheck = (isOn: boolean) => settings.spellCheck.set(isOn);
 
 export async function toggleSpellCheck(): Promise<void> {
   await setSpellCheck(!getSpellCheck());
@@ -43,28 +32,39 @@ export async function toggleSpellCheck(): Promise<void> {
 }
 
 /** There are no calls without camera and microphone. */
-export function toggleMediaPermissions(): void {
-  const isAllowed = getMediaPermissions();
-  if (isAllowed && getCallMediaPermissions()) {
+export async function toggleMediaPermissions(): Promise<void> {
+  const isAllowed = settings.mediaPermissions.get();
+  if (isAllowed && settings.callMediaPermissions.get()) {
     log.info('toggleMediaPermissions : forcing callPermissions to false');
-    setCallMediaPermissions(false);
+    await settings.callMediaPermissions.set(false);
   }
   if (!isAllowed && isMacOS()) {
-    askForMediaAccess();
+    send('askForMediaAccess');
   }
-  setMediaPermissions(!isAllowed);
+  await settings.mediaPermissions.set(!isAllowed);
 }
 
-export function toggleCallMediaPermissionsTo(isAllowed: boolean): void {
-  if (getCallMediaPermissions() === isAllowed) {
+export async function toggleCallMediaPermissionsTo(isAllowed: boolean): Promise<void> {
+  if (settings.callMediaPermissions.get() === isAllowed) {
     return;
   }
   if (isAllowed) {
     if (isMacOS()) {
-      askForMediaAccess();
+      send('askForMediaAccess');
     }
     log.info('toggleCallMediaPermissionsTo : forcing audio/video to true');
-    setMediaPermissions(true);
+    await settings.mediaPermissions.set(true);
   }
-  setCallMediaPermissions(isAllowed);
+  await settings.callMediaPermissions.set(isAllowed);
+}
+
+const DEFAULT_ZOOM = 100;
+const SMALL_SCREEN_WIDTH = 1440;
+const SMALL_SCREEN_REDUCTION = 15;
+
+/** Applies the stored zoom to the main window; small screens show everything a little smaller. */
+export function updateZoomFactor(): void {
+  const zoom = Number(settings.zoomFactor.get()) || DEFAULT_ZOOM;
+  const reduction = screen.width <= SMALL_SCREEN_WIDTH ? SMALL_SCREEN_REDUCTION : 0;
+  setZoomFactor((zoom - reduction) / 100);
 }

@@ -18,9 +18,8 @@ import type {
   StoredConversation,
 } from '../../data/conversation-record';
 import { Data } from '../../data/data';
-import { Storage } from '../../data/item-store';
 import type { QuoteRecord, Reaction } from '../../data/message-record';
-import { SettingsKey } from '../../data/settings-key';
+import { settings } from '../../data/settings';
 import {
   type ConversationModelProps,
   hasValidIncomingRequestValues,
@@ -601,11 +600,7 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
 
   /** The user changed the text that is to be sent here. */
   readonly throttledBumpTyping = throttle(() => {
-    if (
-      this.isActive() &&
-      this.canHearOfTyping() &&
-      Storage.get(SettingsKey.settingsTypingIndicator)
-    ) {
+    if (this.isActive() && this.canHearOfTyping() && settings.typingIndicators.get()) {
       this.ownTyping.bump();
     }
   }, 300);

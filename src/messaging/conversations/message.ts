@@ -4,13 +4,12 @@ import { getOurPubKeyStrFromCache } from '../../core/own-identity';
 import { perfEnd, perfStart } from '../../core/perf';
 import { OstrelService } from '../../core/schema';
 import { channels } from '../../data/channel';
-import { Storage } from '../../data/item-store';
 import type {
   MessageAttributes,
   MessageDirection,
   MessageErrorRecord,
 } from '../../data/message-record';
-import { SettingsKey } from '../../data/settings-key';
+import { settings } from '../../data/settings';
 import { messagesChanged } from '../../state/conversations';
 import type {
   MessageModelProps,
@@ -128,7 +127,7 @@ export class MessageModel extends RecordModel<MessageAttributes> {
     ) {
       return undefined;
     }
-    if (this.get('read_by')?.length && Storage.get(SettingsKey.settingsReadReceipt)) {
+    if (this.get('read_by')?.length && settings.readReceipts.get()) {
       return 'read';
     }
     return this.get('sent') || this.get('sent_to')?.length ? 'sent' : 'sending';

@@ -1,7 +1,6 @@
 /** The user has read messages of a conversation. */
 import { log } from '../../core/log';
-import { Storage } from '../../data/item-store';
-import { SettingsKey } from '../../data/settings-key';
+import { settings } from '../../data/settings';
 import { messagesChanged } from '../../state/conversations';
 import type { ConversationModel } from './conversation';
 import { getUnreadByConversation } from './load-messages';
@@ -51,7 +50,7 @@ async function sendReadReceiptsIfNeeded(
   if (
     timestamps.length > 0 &&
     conversation.isPrivate() &&
-    Storage.get(SettingsKey.settingsReadReceipt) &&
+    settings.readReceipts.get() &&
     !conversation.isBlocked() &&
     !conversation.isIncomingRequest()
   ) {

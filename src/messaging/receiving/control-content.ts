@@ -2,8 +2,7 @@
 import { log } from '../../core/log';
 import { isUsFromCache } from '../../core/own-identity';
 import { OstrelService } from '../../core/schema';
-import { Storage } from '../../data/item-store';
-import { SettingsKey } from '../../data/settings-key';
+import { settings } from '../../data/settings';
 import { getConversationController } from '../conversations/controller';
 import type { MessageDraft } from '../conversations/conversation';
 import { getMessageBySenderAndTimestamp } from '../conversations/load-messages';
@@ -18,10 +17,7 @@ export async function handleReceiptMessage(
   envelope: ReceivedEnvelope,
   { type, timestamp: timestamps }: OstrelService.ReceiptMessage,
 ): Promise<void> {
-  if (
-    type === OstrelService.ReceiptMessage.Type.READ &&
-    Storage.get(SettingsKey.settingsReadReceipt)
-  ) {
+  if (type === OstrelService.ReceiptMessage.Type.READ && settings.readReceipts.get()) {
     // What another of our devices sent may have come just before.
     await whenStored();
     for (const timestamp of new Set(timestamps.slice(0, MOST_TIMES_IN_RECEIPT))) {
@@ -37,7 +33,7 @@ export async function handleTypingMessage(
 ): Promise<void> {
   // A notice that is late means nothing any more.
   await removeFromCache(envelope);
-  if (!Storage.get(SettingsKey.settingsTypingIndicator)) {
+  if (!settings.typingIndicators.get()) {
     return;
   }
   if (envelope.timestamp && timestamp && envelope.timestamp !== timestamp) {

@@ -2,8 +2,7 @@
 import { log } from '../../core/log';
 import { isUsFromCache } from '../../core/own-identity';
 import { PubKey } from '../../core/pubkey';
-import { Storage } from '../../data/item-store';
-import { SettingsKey } from '../../data/settings-key';
+import { settings } from '../../data/settings';
 import { getConversationController } from '../conversations/controller';
 import { getMessageQueue } from './message-queue';
 import { DataExtractionNotificationMessage } from './messages/control-messages';
@@ -18,7 +17,7 @@ export async function sendDataExtractionNotification(
     !conversation?.isPrivate() ||
     conversation.isMe() ||
     isUsFromCache(attachmentSender) ||
-    !Storage.get(SettingsKey.settingsReadReceipt)
+    !settings.readReceipts.get()
   ) {
     log.warn('Not sending saving attachment notification for', attachmentSender);
     return;

@@ -4,7 +4,8 @@ import { log } from '../../core/log';
 import type { NetworkFile } from '../../core/network-file';
 import { initData } from '../../data/channel';
 import { Storage } from '../../data/item-store';
-import * as settings from '../../data/settings';
+import { getSettingValue, setSettingValue, settings } from '../../data/settings';
+import { updateZoomFactor } from '../../messaging/actions/program-settings';
 import { clipboard } from '../../shell/page/clipboard';
 import { onPush, requestSync, send } from '../../shell/page/connection';
 import * as windowCalls from '../../shell/page/window-calls';
@@ -32,7 +33,20 @@ export function installBridge({ seedNodes }: NetworkFile): void {
   const messages = requestSync('getTranslations');
   install({ ...windowCalls, open: () => null, eval: () => undefined });
   install({ closeAbout: () => send('closeAbout') });
-  install({ ...settings, getLocalValue: Storage.get, setLocalValue: Storage.put });
+  install({
+    getSettingValue,
+    setSettingValue,
+    getMediaPermissions: settings.mediaPermissions.get,
+    setMediaPermissions: settings.mediaPermissions.set,
+    getCallMediaPermissions: settings.callMediaPermissions.get,
+    setCallMediaPermissions: settings.callMediaPermissions.set,
+    askForMediaAccess: () => send('askForMediaAccess'),
+    getAutoUpdateEnabled: settings.autoUpdate.get,
+    setAutoUpdateEnabled: settings.autoUpdate.set,
+    updateZoomFactor,
+    getLocalValue: Storage.get,
+    setLocalValue: Storage.put,
+  });
   onPush('getReadyForShutdown', answerShutdown);
 
   if (setting('proxyUrl')) {

@@ -6,8 +6,7 @@ import { Data } from '../../data/data';
 import { isSignInByLinking, Storage } from '../../data/item-store';
 import { OpenGroupData } from '../../data/open-groups';
 import { Registration } from '../../data/registration';
-import { updateZoomFactor } from '../../data/settings';
-import * as settings from '../../messaging/actions/program-settings';
+import * as programSettings from '../../messaging/actions/program-settings';
 import { initializeAttachmentLogic } from '../../messaging/attachments/local-files';
 import { getConversationController } from '../../messaging/conversations/controller';
 import { initExpiringMessageListener } from '../../messaging/conversations/disappearing-messages';
@@ -32,7 +31,7 @@ import {
   countLaunch,
   isNewVersion,
   mapStoredTheme,
-  storeDefaults,
+  noteVersion,
 } from './stored-settings';
 
 const RIGHT_TO_LEFT = ['ar', 'fa', 'he'];
@@ -52,9 +51,9 @@ start().catch(error => {
 async function start(): Promise<void> {
   log.info('Storage fetch');
   await Storage.fetch();
-  updateZoomFactor();
+  programSettings.updateZoomFactor();
   logFailure(loadMediaWhileHidden());
-  install({ Events: { ...settings, shutdown } });
+  install({ Events: { ...programSettings, shutdown } });
   await logFailure(completeAccount());
   if (await logFailure(isNewVersion())) {
     await logFailure(Data.cleanupOrphanedAttachments());
@@ -68,7 +67,7 @@ async function start(): Promise<void> {
   setInterval(removeExpiredHashes, DURATION.HOURS);
   initExpiringMessageListener();
   events.on('registration_done', async () => {
-    await storeDefaults();
+    await noteVersion();
     await connect();
   });
   events.on('openInbox', openInbox);
@@ -88,7 +87,7 @@ function openInbox(): void {
   if (RIGHT_TO_LEFT.includes(i18n.getLocale())) {
     document.body.classList.add('rtl');
   }
-  const isMenuHidden = settings.getHideMenuBar() ?? true;
+  const isMenuHidden = programSettings.getHideMenuBar() ?? true;
   setAutoHideMenuBar(isMenuHidden);
   setMenuBarVisibility(!isMenuHidden);
   show(<MivraInboxView />);

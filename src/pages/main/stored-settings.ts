@@ -3,14 +3,12 @@ import { log } from '../../core/log';
 import { getOurPubKeyStrFromCache } from '../../core/own-identity';
 import { getCurrentRecoveryPhrase, Storage } from '../../data/item-store';
 import { Registration } from '../../data/registration';
-import { getSettingValue } from '../../data/settings';
-import { SettingsKey } from '../../data/settings-key';
+import { settings, type Theme } from '../../data/settings';
 import { storeWalletAddressOf } from '../../messaging/account/wallet-address';
-import { getThemeSetting, setThemeSetting } from '../../messaging/actions/program-settings';
 import { getVersion } from '../../shell/page/window-info';
 
 /** Older versions had other themes. */
-export function mapOldThemeToNew(theme: string): string {
+export function mapOldThemeToNew(theme: string): Theme {
   return theme === 'dark' || theme === 'android-dark' ? 'dark' : 'light';
 }
 
@@ -24,11 +22,14 @@ export async function completeAccount(): Promise<void> {
   await storeWalletAddressOf(getCurrentRecoveryPhrase() ?? '');
 }
 
+/** Registration empties the item store, so this is needed again after it. */
+export const noteVersion = () => Storage.put('version', getVersion());
+
 /** Notes the version. Gives whether it is another one than at the last start, or the first. */
 export async function isNewVersion(): Promise<boolean> {
   const previous = Storage.get('version');
   const current = getVersion();
-  await Storage.put('version', current);
+  await noteVersion();
   if (previous === current) {
     return false;
   }
@@ -36,24 +37,9 @@ export async function isNewVersion(): Promise<boolean> {
   return true;
 }
 
-export const mapStoredTheme = () => setThemeSetting(mapOldThemeToNew(getThemeSetting()));
+export const mapStoredTheme = () => settings.theme.set(mapOldThemeToNew(settings.theme.get()));
 
 export async function countLaunch(): Promise<void> {
-  const count = Number(getSettingValue('launch-count')) || 0;
+  const count = Number(Storage.get('launch-count')) || 0;
   await Storage.put('launch-count', count + 1);
-  await storeDefaults();
-}
-
-/** Registration empties the item store, so this is needed again after it. What the user has chosen stays. */
-export async function storeDefaults(): Promise<void> {
-  const defaults = {
-    version: getVersion(),
-    [SettingsKey.settingsMenuBar]: true,
-    [SettingsKey.settingsLinkPreview]: false,
-  };
-  for (const [key, value] of Object.entries(defaults)) {
-    if (Storage.get(key) === undefined) {
-      await Storage.put(key, value);
-    }
-  }
 }

@@ -1,12 +1,7 @@
 /** The size of texts in chats, as the user set it. */
-import { getSettingValue } from '../../data/settings';
+import { type FontSize, settings } from '../../data/settings';
 
-const GROWTH = new Map<unknown, number>([
-  [undefined, 0],
-  ['Small', 0],
-  ['Medium', 2],
-]);
+const GROWTH: Readonly<Record<FontSize, number>> = { Small: 0, Medium: 2, large: 4 };
 
 /** Takes and gives pixels. */
-export const FontSizeChanger = (size: number): number =>
-  size + (GROWTH.get(getSettingValue('font-size-setting')) ?? 4);
+export const FontSizeChanger = (size: number): number => size + GROWTH[settings.fontSize.get()];

@@ -1,0 +1,18 @@
+/** A row of the settings with a switch. */
+import type { MivraIconType } from '../icons';
+import { MivraToggle } from '../kit/MivraToggle';
+import { MivraSettingsItemWrapper } from './MivraSettingsItemWrapper';
+
+interface Props {
+  readonly title: string;
+  readonly description?: string;
+  readonly icon?: MivraIconType;
+  readonly active: boolean;
+  readonly onClickToggle: () => unknown;
+}
+
+export const MivraToggleWithDescription = ({ active, onClickToggle, ...row }: Props) => (
+  <MivraSettingsItemWrapper {...row}>
+    <MivraToggle aria-label={row.title} active={active} onClick={onClickToggle} />
+  </MivraSettingsItemWrapper>
+);
