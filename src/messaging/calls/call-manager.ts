@@ -3,7 +3,7 @@ import type { UnknownAction } from '@reduxjs/toolkit';
 import { log } from '../../core/log';
 import { PubKey } from '../../core/pubkey';
 import { OstrelService } from '../../core/schema';
-import { getCallMediaPermissions } from '../../data/settings';
+import { settings } from '../../data/settings';
 import { answerCall, type CallStatus, endCall, startingCallWith } from '../../state/calls';
 import { ToastUtils } from '../../state/toasts';
 import { getConversationController } from '../conversations/controller';
@@ -70,7 +70,7 @@ export const CallManager = {
 };
 
 async function USER_callRecipient(recipient: string): Promise<void> {
-  if (!getCallMediaPermissions()) {
+  if (!settings.callMediaPermissions.get()) {
     ToastUtils.pushVideoCallPermissionNeeded();
     return;
   }

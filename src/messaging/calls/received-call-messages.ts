@@ -4,7 +4,7 @@ import { log } from '../../core/log';
 import { isUsFromCache } from '../../core/own-identity';
 import { OstrelService } from '../../core/schema';
 import { Data } from '../../data/data';
-import { getCallMediaPermissions } from '../../data/settings';
+import { settings } from '../../data/settings';
 import { getNowWithNetworkOffset } from '../../network/network-time';
 import { incomingCall } from '../../state/calls';
 import { getConversationController } from '../conversations/controller';
@@ -84,7 +84,7 @@ async function handleCallTypeOffer(
     const call = getCurrentCall();
     if (call?.uuid === message.uuid) {
       await renegotiate(call, sender, message, timestamp);
-    } else if (!getCallMediaPermissions()) {
+    } else if (!settings.callMediaPermissions.get()) {
       pushCallMessageToCallCache(sender, message, timestamp);
       await handleMissedCall(sender, timestamp, 'permissions');
     } else if (await isUserApprovedOrWeSentAMessage(sender)) {
