@@ -1,7 +1,7 @@
 /** The database as the main window's page reaches it. */
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import { openForReading } from '../../src/main/database/opening';
 import { createAccount } from './support/accounts';
 import { clickToClose, eventually, findPage } from './support/inspector';
@@ -10,11 +10,11 @@ import { endPrograms, Program } from './support/program';
 let home: string;
 let program: Program;
 
-beforeEach(async () => {
+beforeAll(async () => {
   ({ home } = await createAccount());
   program = await Program.start(home);
 });
-afterEach(endPrograms);
+afterAll(endPrograms);
 
 test('what a page stores comes back as it went, also after a restart', async () => {
   const page = await program.page('main');
@@ -57,14 +57,6 @@ test('what a page stores comes back as it went, also after a restart', async () 
 });
 
 test('a damaged search index is found and built anew while the window is open', async () => {
-  const save = (id: string) =>
-    program.run(
-      page,
-      ({ saveMessage }, id) => saveMessage({ id, conversationId: 'c7', body: 'hello' }),
-      id,
-    );
-  let page = await program.page('main');
-  await save('m1');
   await program.quit();
   const { key } = JSON.parse(readFileSync(path.join(program.userDataPath, 'config.json'), 'utf8'));
   const file = path.join(program.userDataPath, 'sql', 'db.sqlite');
@@ -77,26 +69,27 @@ test('a damaged search index is found and built anew while the window is open', 
   writeFileSync(file, stored);
 
   program = await Program.start(home);
-  page = await program.page('main');
+  const page = await program.page('main');
   await eventually(async () => {
     const found = await program.run(page, ({ Data }) => Data.searchMessages('hello*', 10));
     expect(found).toHaveLength(1);
   });
   // The index takes new messages, too.
-  await save('m2');
+  await program.run(page, ({ saveMessage }) =>
+    saveMessage({ id: 'm2', conversationId: 'c7', body: 'hello' }),
+  );
   expect(await program.run(page, ({ Data }) => Data.searchMessages('hello*', 10))).toHaveLength(2);
 });
 
 test('a database that does not open can be cleared, after a second question', async () => {
-  await program.page('main');
-  await program.quit();
-  const config = path.join(program.userDataPath, 'config.json');
-  const database = path.join(program.userDataPath, 'sql', 'db.sqlite');
+  const { home, userDataPath } = await createAccount();
+  const config = path.join(userDataPath, 'config.json');
+  const database = path.join(userDataPath, 'sql', 'db.sqlite');
   const { key, ...others } = JSON.parse(readFileSync(config, 'utf8'));
   writeFileSync(config, JSON.stringify({ ...others, key: key.replaceAll(/\d/g, '0') }));
 
   const startAndClear = async (secondAnswer: string) => {
-    program = await Program.start(home);
+    const program = await Program.start(home);
     const failure = await findPage(program.browser, 'message-box');
     await failure.locator('::-p-text(db is not set)').wait();
     await clickToClose(failure, 'button::-p-text(Clear Data)');
@@ -110,5 +103,5 @@ test('a database that does not open can be cleared, after a second question', as
   expect([existsSync(config), existsSync(database)]).toEqual([true, true]);
   await startAndClear('Clear Data');
   // The browser's profile goes, too: the account's wallet address stands there.
-  expect(existsSync(program.userDataPath)).toBe(false);
+  expect(existsSync(userDataPath)).toBe(false);
 });

@@ -2,7 +2,7 @@
 import { readdir, readFile } from 'node:fs/promises';
 import path from 'node:path';
 import { afterEach, expect, test } from 'vitest';
-import { createAccount, startAliceAndBob, startUser, type User } from './support/accounts';
+import { startAliceAndBob, type User } from './support/accounts';
 import type { FileKind } from './support/files';
 import { eventually } from './support/inspector';
 import { endPrograms } from './support/program';
@@ -31,7 +31,8 @@ test('files of all kinds arrive as they were sent', async () => {
     { hasThumbnail: false },
     { hasThumbnail: false },
   ]);
-  await eventually(async () => expect(await readLast(bob, alice)).toEqual(sent));
+  // A download that fails is tried again after a minute.
+  await eventually(async () => expect(await readLast(bob, alice)).toEqual(sent), 50, 100_000);
 
   const folder = path.join(bob.program.userDataPath, 'attachments.noindex');
   const names = await readdir(folder, { recursive: true });
@@ -42,15 +43,4 @@ test('files of all kinds arrive as they were sent', async () => {
     const start = (await readFile(path.join(folder, file), 'latin1')).slice(0, 100);
     expect(start).not.toMatch(/%PDF|JFIF|GIF8|webm|PNG|RIFF/);
   }
-});
-
-test('a picture that would fill the memory is never decoded', async () => {
-  const { program, page } = await startUser(await createAccount());
-  const received = await program.run(page, ({ files }) => files.receiveGiant());
-  expect(received).toEqual({
-    size: expect.any(Number),
-    thumbnail: null,
-    refusals: Array(2).fill('A picture of 10000 by 10000 pixels is too large'),
-  });
-  expect(received.size).toBeLessThan(100_000);
 });

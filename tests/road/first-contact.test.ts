@@ -1,17 +1,23 @@
 /** Two people who don't know each other yet. */
 import type { Page } from 'puppeteer-core';
-import { afterEach, expect, test } from 'vitest';
+import { afterAll, expect, test } from 'vitest';
 import type { LocalNetwork } from '../../localnet';
+import { startUser, type User } from './support/accounts';
+import { eventually } from './support/inspector';
 import { createHome, endPrograms, Program, startNetwork } from './support/program';
 import { signUp } from './support/sign-up';
 
-afterEach(endPrograms);
+let alice: User;
+let bob: User;
 
-async function join(network: LocalNetwork, name: string): Promise<{ page: Page; id: string }> {
-  const program = await Program.start(await createHome(network));
+afterAll(endPrograms);
+
+async function join(network: LocalNetwork, name: string): Promise<User> {
+  const home = await createHome(network);
+  const program = await Program.start(home);
   const page = await program.page('main');
   const { id } = await signUp(page, name);
-  return { page, id };
+  return { home, id, userDataPath: program.userDataPath, program, page };
 }
 
 /** The caret is in the text, and the send button is the next stop from there. */
@@ -25,7 +31,7 @@ async function write(page: Page, text: string): Promise<void> {
 
 test('two people sign up, one finds the other by the id, and they talk', async () => {
   const network = await startNetwork();
-  const [alice, bob] = await Promise.all([join(network, 'Alice'), join(network, 'Bob')]);
+  [alice, bob] = await Promise.all([join(network, 'Alice'), join(network, 'Bob')]);
   await alice.page.locator('::-p-aria(New chat)').hover();
   await alice.page.locator('::-p-text(New Chat)').click();
   await alice.page.locator('textarea').fill(bob.id);
@@ -56,4 +62,19 @@ test('two people sign up, one finds the other by the id, and they talk', async (
     bob.id,
   );
   expect(await alice.page.$$('[data-conversation-id]')).toHaveLength(1);
+});
+
+test('what is written to somebody whose program was killed is there at the next start', async () => {
+  await bob.program.killBrowser();
+  await bob.program.ended;
+  await write(alice.page, 'Still there?');
+  const { program, page } = await startUser(bob);
+  await eventually(async () => {
+    const texts = await program.run(page, ({ messenger }, id) => messenger.readTexts(id), alice.id);
+    expect(texts).toEqual([
+      { from: alice.id, body: 'Hi' },
+      { from: bob.id, body: 'Hello Alice' },
+      { from: alice.id, body: 'Still there?' },
+    ]);
+  });
 });

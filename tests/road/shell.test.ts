@@ -1,328 +1,24 @@
-/** The desktop shell by itself, in real windows. */
-import { mkdir, mkdtemp, readdir, readFile, rm, symlink, writeFile } from 'node:fs/promises';
-import http from 'node:http';
-import type { AddressInfo } from 'node:net';
-import os from 'node:os';
+/** The desktop shell by itself, as its browser starts, ends and starts again. */
+import { readdir, readFile, symlink } from 'node:fs/promises';
 import path from 'node:path';
-import { build } from 'esbuild';
-import type { Browser } from 'puppeteer-core';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { PageName } from '../../src/shell/catalogue';
-import { ORIGIN } from '../../src/shell/frames';
-import { ALREADY_RUNNING, type Shell, type WindowOptions } from '../../src/shell/main/shell';
-import { startShell } from '../../src/shell/main/start-shell';
-import { loadMediaWhileHidden } from '../../src/shell/page/hidden-media';
+import { ALREADY_RUNNING } from '../../src/shell/main/shell';
 import {
-  clickCloseButton,
-  createInspectableBrowser,
-  eventually,
-  findPage,
-  inspectBrowser,
-  killBrowser,
-} from './support/inspector';
-import type { shell as PageShell } from './support/shell-page';
+  browser,
+  desktop,
+  end,
+  folder,
+  launch,
+  onBrowserGone,
+  onSecondStart,
+  open,
+  prepare,
+  start,
+} from './support/desktop';
+import { eventually, killBrowser } from './support/inspector';
 
-declare const shell: typeof PageShell;
-
-let folder: string;
-let desktop: Shell;
-let browser: Browser;
-const onBrowserGone = vi.fn();
-const onSecondStart = vi.fn(() => true);
-
-beforeEach(async () => {
-  folder = await mkdtemp(path.join(os.tmpdir(), 'mivra-shell-'));
-  const pagesPath = path.join(folder, 'pages');
-  await mkdir(pagesPath);
-  await build({
-    entryPoints: [path.join(import.meta.dirname, 'support/shell-page.ts')],
-    outfile: path.join(pagesPath, 'page.js'),
-    bundle: true,
-    format: 'esm',
-  });
-  for (const name of ['main.html', 'password.html']) {
-    const page = '<!doctype html><body><script type="module" src="/page.js"></script>';
-    await writeFile(path.join(pagesPath, name), page);
-  }
-  const flags = '--use-fake-device-for-media-stream';
-  vi.stubEnv('MIVRA_BROWSER', createInspectableBrowser(folder, flags));
-  vi.clearAllMocks();
-  await start();
-});
-
-afterEach(async () => {
-  await desktop.quit();
-  vi.unstubAllEnvs();
-  // Helpers of a browser that was killed may still write there.
-  await rm(folder, { recursive: true, maxRetries: 10 });
-});
-
-async function start(): Promise<void> {
-  desktop = await launch();
-  desktop.onSyncRequest('getTranslations', () => ({ title: 'Grüße' }));
-  browser = await inspectBrowser(folder);
-}
-
-function launch(): Promise<Shell> {
-  const pagesPath = path.join(folder, 'pages');
-  return startShell({
-    userDataPath: folder,
-    pagesPath,
-    isDark: false,
-    onBrowserGone,
-    onSecondStart,
-  });
-}
-
-async function open(name: PageName, options: Partial<WindowOptions> = {}) {
-  const window = await desktop.openWindow(name, { query: {}, width: 800, height: 600, ...options });
-  return { window, page: await findPage(browser, `${name}.html`) };
-}
-
-test('a page and the main process exchange messages in every style', async () => {
-  const noteTheme = vi.fn();
-  desktop.onSend('noteTheme', (_window, theme) => noteTheme(theme));
-  desktop.onRequest('login', (_window, passPhrase) => {
-    throw Object.assign(new TypeError(`not ${passPhrase}`), { code: 'WRONG' });
-  });
-  const { window, page } = await open('main', { query: { name: 'a & b', theme: undefined } });
-
-  expect(await page.title()).toBe('Grüße');
-  expect(await page.evaluate(() => location.search)).toBe('?name=a+%26+b');
-  await page.evaluate(() =>
-    shell.onPush('getReadyForShutdown', () => shell.send('noteTheme', 'dark')),
-  );
-  window.push('getReadyForShutdown');
-  await eventually(() => expect(noteTheme).toHaveBeenCalledWith('dark'));
-  const error = await page.evaluate(() =>
-    shell.request('login', 'this').catch(({ name, message, code }) => [name, message, code]),
-  );
-  expect(error).toEqual(['TypeError', 'not this', 'WRONG']);
-});
-
-test('hundreds of requests with small and large bodies get each its own answer', async () => {
-  const { page } = await open('main');
-  const sizes = [8_000_000, 0, 70_000, ...Array.from({ length: 300 }, (_, index) => index + 1)];
-  const read = await page.evaluate(async sizes => {
-    const write = (size: number) =>
-      shell.request('writeUserFile', `files/${size}`, new Uint8Array(size));
-    await Promise.all(sizes.map(write));
-    const [files] = await Promise.all([
-      Promise.all(sizes.map(size => shell.request('readUserFile', `files/${size}`))),
-      write(8_000_001),
-    ]);
-    return files.map(bytes => bytes instanceof Uint8Array && bytes.length);
-  }, sizes);
-  expect(read).toEqual(sizes);
-});
-
-test('a page that loads anew gets only the answers to its own questions', async () => {
-  const refuse: (() => void)[] = [];
-  desktop.onRequest('login', (_window, passPhrase) => {
-    return new Promise((_, reject) => refuse.push(() => reject(new Error(passPhrase))));
-  });
-  const { page } = await open('password');
-  const ask = (passPhrase: string) =>
-    page.evaluate(text => shell.request('login', text).catch(it => it.message), passPhrase);
-  ask('of the old page').catch(() => {});
-  await eventually(() => expect(refuse).toHaveLength(1));
-  await page.reload();
-  const answer = ask('of the new page');
-  await eventually(() => expect(refuse).toHaveLength(2));
-  for (const answerInOrder of refuse) {
-    answerInOrder();
-  }
-  expect(await answer).toBe('of the new page');
-});
-
-test('a message that is none ends the connection, and with it all requests', async () => {
-  const { page } = await open('main');
-  const errors = await page.evaluate(async () => {
-    const nameless = (shell.request as () => Promise<unknown>)();
-    const first = await nameless.catch(({ message }) => message);
-    return [first, await shell.request('getUserDataPath').catch(({ message }) => message)];
-  });
-  expect(errors).toEqual(Array(2).fill('The connection to the main process ended'));
-});
-
-test('the password window cannot call what only the main window may', async () => {
-  const onJob = vi.fn();
-  desktop.onSend('sqlJob', onJob);
-  const { page } = await open('password');
-  const error = await page.evaluate(() => {
-    shell.send('sqlJob', 1, 'getAllItems');
-    return shell.request('readUserFile', 'config.json').catch(({ message }) => message);
-  });
-  expect(error).toBe('The password window cannot call "readUserFile"');
-  expect(onJob).not.toHaveBeenCalled();
-});
-
-test('a page reaches the outside only through the main process', async () => {
-  const answer = vi.fn((_request, response) => response.writeHead(200, 'Fine').end('outside'));
-  const server = http.createServer(answer);
-  await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve));
-  const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
-  const { page } = await open('main');
-
-  const direct = await page.evaluate(
-    address =>
-      fetch(address, { mode: 'no-cors' })
-        .then(() => 'answered')
-        .catch(() => 'refused'),
-    url,
-  );
-  expect(direct).toBe('refused');
-  // As if the markup of a message had reached the page.
-  const ran = await page.evaluate(async address => {
-    const marks = ['<img src="/none.png" onerror="ran = 1">', `<img src="${address}">`];
-    document.body.insertAdjacentHTML('beforeend', marks.join(''));
-    const failures = [...document.images].map(
-      it => new Promise(done => it.addEventListener('error', done)),
-    );
-    await Promise.all(failures);
-    return 'ran' in globalThis;
-  }, url);
-  expect(ran).toBe(false);
-  expect(answer).not.toHaveBeenCalled();
-  const reply = await page.evaluate(async address => {
-    const { status, statusText, body } = await shell.http({ url: address });
-    return [status, statusText, new TextDecoder().decode(body)];
-  }, url);
-  expect(reply).toEqual([200, 'Fine', 'outside']);
-  const pieces = await page.evaluate(async address => {
-    const { status, body } = await shell.openHttpStream({ url: address });
-    const texts = [];
-    for await (const piece of body) {
-      texts.push(new TextDecoder().decode(piece));
-    }
-    return [status, texts.join('')];
-  }, url);
-  expect(pieces).toEqual([200, 'outside']);
-  server.close();
-  server.closeAllConnections();
-});
-
-test('the close button asks the program, which may keep the window', async () => {
-  const onCloseRequest = vi.fn(window => window.hide());
-  const onClosed = vi.fn();
-  const { window, page } = await open('main', { onCloseRequest, onClosed });
-
-  for (const times of [1, 2]) {
-    await clickCloseButton(page);
-    await eventually(() => expect(onCloseRequest).toHaveBeenCalledTimes(times));
-    expect(window.isVisible()).toBe(false);
-    await window.raise();
-    expect(window.isVisible()).toBe(true);
-  }
-  expect(onClosed).not.toHaveBeenCalled();
-  await window.close();
-  expect(onClosed).toHaveBeenCalledOnce();
-  expect(window.isOpen).toBe(false);
-});
-
-test('the main window can neither be reloaded nor led elsewhere, and does not take that for its end', async () => {
-  const onCloseRequest = vi.fn();
-  const { page } = await open('main', { onCloseRequest });
-  const session = await page.createCDPSession();
-  const objections = vi.fn();
-  session.on('Page.javascriptDialogClosed', objections);
-  await session.send('Page.enable');
-  const born = await page.evaluate(() => performance.timeOrigin);
-
-  await session.send('Page.reload');
-  await eventually(() => expect(objections).toHaveBeenCalledTimes(1));
-  await page.evaluate(() => location.assign('https://elsewhere.example'));
-  await eventually(() => expect(objections).toHaveBeenCalledTimes(2));
-  expect(await page.evaluate(() => performance.timeOrigin)).toBe(born);
-  expect(onCloseRequest).not.toHaveBeenCalled();
-  await clickCloseButton(page);
-  await eventually(() => expect(onCloseRequest).toHaveBeenCalledOnce());
-});
-
-test('a window that somebody else opens on our pages closes at once', async () => {
-  await open('main');
-  const stranger = await browser.newPage();
-  const closed = new Promise(resolve => stranger.once('close', resolve));
-  await stranger.goto(`${ORIGIN}/main.html`).catch(() => {});
-  await closed;
-});
-
-test('a window draws attention with its title until the user turns to it', async () => {
-  const { window, page } = await open('main');
-  const other = await open('password');
-  await other.page.bringToFront();
-  await page.waitForFunction(() => !document.hasFocus());
-  await window.drawAttention();
-  await window.drawAttention();
-  expect(await page.title()).toBe('● Grüße');
-  await window.raise();
-  await page.waitForFunction(() => document.title === 'Grüße');
-});
-
-test('a message box needs no other window and obeys the keyboard', async () => {
-  const options = { kind: 'error', message: 'Failed', buttons: ['Quit', 'Copy', 'Wait'] } as const;
-  for (const [keys, answer] of [
-    [['Enter'], 1],
-    [['Tab', 'Enter'], 2],
-    [['Escape'], 0],
-  ] as const) {
-    const chosen = desktop.showMessageBox({ ...options, defaultButton: 1, cancelButton: 0 });
-    const page = await findPage(browser, 'message-box');
-    await page.waitForFunction(() => document.activeElement instanceof HTMLButtonElement);
-    for (const key of keys) {
-      // The window may close before the key is up again.
-      await page.keyboard.press(key).catch(() => {});
-    }
-    expect(await chosen).toBe(answer);
-  }
-  const chosen = desktop.showMessageBox({ ...options, cancelButton: 2 });
-  await clickCloseButton(await findPage(browser, 'message-box'));
-  expect(await chosen).toBe(2);
-});
-
-test('pages have camera and microphone only while the program allows it, and nothing else', async () => {
-  const { page } = await open('main');
-  const openDevices = () =>
-    page.evaluate(() =>
-      Promise.all(
-        [{ audio: true }, { video: true }].map(it =>
-          navigator.mediaDevices.getUserMedia(it).then(
-            () => 'opened',
-            ({ name }) => name,
-          ),
-        ),
-      ),
-    );
-  expect(await openDevices()).toEqual(['NotAllowedError', 'NotAllowedError']);
-  await desktop.setPermissions({ camera: false, microphone: true });
-  expect(await openDevices()).toEqual(['opened', 'NotAllowedError']);
-  await desktop.setPermissions({ camera: true, microphone: true });
-  expect(await openDevices()).toEqual(['opened', 'opened']);
-  await desktop.setPermissions({ camera: false, microphone: false });
-  expect(await openDevices()).toEqual(['NotAllowedError', 'NotAllowedError']);
-
-  const names = ['notifications', 'clipboard-read', 'geolocation', 'midi', 'accelerometer'];
-  const states = await page.evaluate(
-    all =>
-      Promise.all(
-        all.map(async name => {
-          const { state } = await navigator.permissions.query({ name: name as PermissionName });
-          return state;
-        }),
-      ),
-    names,
-  );
-  expect(states).toEqual(['granted', 'granted', 'denied', 'denied', 'denied']);
-});
-
-test('the clipboard takes text from the main process and from pages', async () => {
-  await desktop.writeClipboard('before any window');
-  const { page } = await open('main');
-  expect(await page.evaluate(() => shell.clipboard.readText())).toBe('before any window');
-  await page.evaluate(() => shell.clipboard.writeText('from a page'));
-  await desktop.writeClipboard('with a window');
-  expect(await page.evaluate(() => shell.clipboard.readText())).toBe('with a window');
-});
+beforeEach(prepare);
+afterEach(end);
 
 test('what a page stores survives a restart', async () => {
   const first = await open('main');
@@ -370,8 +66,7 @@ test('a start waits for what is left of a program that ends or was killed', asyn
   const next = launch();
   await eventually(() => expect(onSecondStart).toHaveBeenCalled());
   await desktop.quit();
-  desktop = await next;
-  browser = await inspectBrowser(folder);
+  await start(next);
   await open('main');
 });
 
@@ -396,21 +91,4 @@ test('a window that opens while the browser ends leaves nothing behind', async (
   // The late window's own browser ends after a moment, and the next start has the profile for itself.
   await eventually(start, 2000);
   await open('main');
-});
-
-test('sounds and videos load in a page that nobody sees', async () => {
-  const page = await browser.newPage();
-  await browser.newPage();
-  await page.waitForFunction(() => document.visibilityState === 'hidden');
-  await page.evaluate(loadMediaWhileHidden);
-  const isLoaded = await page.evaluate(() => {
-    const audio = new Audio(
-      'data:audio/wav;base64,UklGRiYAAABXQVZFZm10IBAAAAABAAEAQB8AAEAfAAABAAgAZGF0YQIAAACAgA==',
-    );
-    return new Promise(resolve => {
-      audio.onloadeddata = () => resolve(true);
-      setTimeout(resolve, 3000, false);
-    });
-  });
-  expect(isLoaded).toBe(true);
 });

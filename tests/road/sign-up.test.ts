@@ -5,7 +5,7 @@ import type { Page } from 'puppeteer-core';
 import { afterEach, expect, test } from 'vitest';
 import { getWalletAddress } from '../../src/core/wallet';
 import { openAndSetUpSQLCipher } from '../../src/main/database/opening';
-import { createAccount, startUser } from './support/accounts';
+import { createAccount } from './support/accounts';
 import { createHome, endPrograms, Program } from './support/program';
 import { findOwnId, press, signUp } from './support/sign-up';
 
@@ -53,29 +53,11 @@ test('an account outlives a kill right after sign-up, and comes back on another 
   expect(await readOwnName(otherPage, id)).toBe('Ana');
 });
 
-test('whoever is not connected can begin to write: nothing covers the first chat', async () => {
-  const { page } = await startUser(await createAccount());
-  await page.locator('::-p-text(Connecting..)').wait();
-  await page.locator('textarea').fill(`c7${'a'.repeat(64)}`);
-  await press(page, 'Let’s Mivra');
-  const button = await page.locator('::-p-aria([name="Attachment"][role="button"])').waitHandle();
-  const isOnTop = await button.evaluate(element => {
-    const { x, y, width, height } = element.getBoundingClientRect();
-    return element.contains(document.elementFromPoint(x + width / 2, y + height / 2));
-  });
-  expect(isOnTop).toBe(true);
-});
-
 test('conversations that cannot be read end in advice, and a full disk hides none', async () => {
-  const { home, id } = await createAccount();
-  const program = await Program.start(home);
-  await findOwnId(await program.page('main'));
-  await program.quit();
+  const { home, id, userDataPath } = await createAccount();
   const change = (statements: string) => {
-    const { key } = JSON.parse(
-      readFileSync(path.join(program.userDataPath, 'config.json'), 'utf8'),
-    );
-    const file = path.join(program.userDataPath, 'sql', 'db.sqlite');
+    const { key } = JSON.parse(readFileSync(path.join(userDataPath, 'config.json'), 'utf8'));
+    const file = path.join(userDataPath, 'sql', 'db.sqlite');
     const database = openAndSetUpSQLCipher(file, { key });
     database.exec(statements);
     database.close();

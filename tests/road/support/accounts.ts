@@ -11,6 +11,8 @@ export interface Account {
   /** A folder of the test's own, for `Program.start`. */
   readonly home: string;
   readonly id: string;
+  /** Where its program keeps everything. */
+  readonly userDataPath: string;
 }
 
 /** An account with its program, which shows the inbox. */
@@ -39,7 +41,7 @@ export async function createAccount(
   const home = await createHome(network);
   // All but the file that names the network.
   await cp(original, home, { recursive: true, force: false });
-  return { home, id };
+  return { home, id, userDataPath: path.join(home, 'mivra-development') };
 }
 
 async function register(name: Name, folder: string): Promise<void> {

@@ -26,7 +26,13 @@ const NO_NETWORK: NetworkFile = {
   pushServer: SERVER,
   iceServers: [],
   explorer: { mainnet: '', testnet: '' },
-  links: { website: '', privacy: '', terms: '', support: '', releaseNotes: '' },
+  links: {
+    website: '',
+    privacy: 'https://mivra.example/privacy',
+    terms: '',
+    support: '',
+    releaseNotes: '',
+  },
 };
 
 const programs: Program[] = [];
@@ -107,6 +113,14 @@ export class Program {
 
   readLog(): Promise<string> {
     return readFile(path.join(this.userDataPath, 'logs', 'log.log'), 'utf8');
+  }
+
+  /** The texts of the log lines that begin with `prefix`, in their order. */
+  async findLogLines(prefix: string): Promise<string[]> {
+    const lines = (await this.readLog()).trim().split('\n');
+    return lines
+      .map(line => JSON.parse(line).msg)
+      .filter((text: string) => text.startsWith(prefix));
   }
 
   /** Its browser lives on for a moment. */
