@@ -8,6 +8,15 @@ test('longer phrases decode too, three words for every four bytes', () => {
   expect(mnDecode(mnEncode(seed))).toBe(seed);
 });
 
+test.each([
+  ['line breaks', (phrase: string) => phrase.replaceAll(' ', '\r\n')],
+  ['two blanks', (phrase: string) => ` ${phrase.replaceAll(' ', '  ')} `],
+  ['capital letters', (phrase: string) => phrase.toUpperCase()],
+])('a phrase with %s is the same phrase', (_form, write) => {
+  const seed = '12345678'.repeat(8);
+  expect(mnDecode(write(mnEncode(seed)))).toBe(seed);
+});
+
 test('of words that stand for more than 32 bits only the low ones are kept', () => {
   // Indices 1625, 1624 and 1623 stand for 1626^3 - 1.
   const run = [1625, 1624, 1623].map(index => words[index]);
