@@ -12,8 +12,9 @@ import {
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import Database from 'better-sqlite3-multiple-ciphers';
-import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { getConversationById, saveConversation } from './conversations';
+import { findDamage } from './damage';
 import { removeDB, replaceWithCopy } from './database-file';
 import { saveSeenMessageHashes } from './hashes';
 import { checkIntegrity } from './integrity';
@@ -126,6 +127,21 @@ test('a start needs no room on the disk, however much of the file is free', () =
   expect(assertGlobalInstance().pragma('freelist_count', { simple: true })).toBeGreaterThan(50);
 });
 
+test('thousands of messages that come in while the file is read are no damage', () => {
+  open(RAW_KEY);
+  let number = 0;
+  const logged = vi.spyOn(console, 'log').mockImplementation(text => {
+    if (String(text).endsWith(' count')) {
+      saveMessages(Array.from({ length: 60 }, () => message(`m${number++}`)));
+    }
+  });
+  for (let start = 0; start < 5; start += 1) {
+    expect(findDamage({ path: file, key: RAW_KEY })).toBeUndefined();
+  }
+  logged.mockRestore();
+  expect(getMessageCount()).toBeGreaterThan(6000);
+});
+
 describe('a flipped bit', () => {
   /** In a page of this table or index. */
   function flipBit(name: string): void {
@@ -160,6 +176,24 @@ describe('a flipped bit', () => {
     checkIntegrity(assertGlobalInstance());
     expect(searchMessages('needle', 500)).toHaveLength(200);
     expect(getMessagesByConversation('c7')).toHaveLength(60);
+  });
+
+  test('in the search index of 20,000 messages is mended within a minute', () => {
+    // With ids as long as real ones, since it takes long indexes.
+    const conversationId = 'c7'.padEnd(66, '0');
+    saveMessages(
+      Array.from({ length: 20_000 }, (_, i) => ({
+        ...message(`${i}`.padEnd(36, 'x')),
+        conversationId,
+      })),
+    );
+    flipBit('messages_fts_data');
+    open(RAW_KEY);
+    const start = performance.now();
+    repair();
+    expect(performance.now() - start).toBeLessThan(60_000);
+    checkIntegrity(assertGlobalInstance());
+    expect(searchMessages('needle', 30_000)).toHaveLength(20_200);
   });
 
   test('in the messages themselves is damage that nothing repairs', () => {

@@ -1,5 +1,5 @@
 /** Row counts for the log: they tell what a slow or growing database is made of. */
-import { prepare } from './open-instance';
+import { type Connection, prepare } from './open-instance';
 
 const TABLES = [
   'attachment_downloads',
@@ -27,15 +27,15 @@ const TABLES = [
   'unprocessed',
 ] as const;
 
-export function printDbStats(): void {
+export function printDbStats(connection: Connection): void {
   for (const table of TABLES) {
-    console.log(`${table} count`, getEntriesCountInTable(table));
+    console.log(`${table} count`, getEntriesCountInTable(table, connection));
   }
 }
 
-function getEntriesCountInTable(table: (typeof TABLES)[number]): number {
+function getEntriesCountInTable(table: (typeof TABLES)[number], connection: Connection): number {
   try {
-    return prepare<number>(`SELECT COUNT(*) FROM ${table}`).pluck().get() as number;
+    return prepare<number>(`SELECT COUNT(*) FROM ${table}`, connection).pluck().get() as number;
   } catch (error) {
     console.warn(`Counting the rows of ${table} failed:`, (error as Error).message);
     return 0;
