@@ -1,6 +1,8 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import {
+  chmodSync,
+  chownSync,
   existsSync,
   mkdirSync,
   mkdtempSync,
@@ -140,6 +142,27 @@ test('thousands of messages that come in while the file is read are no damage', 
   }
   logged.mockRestore();
   expect(getMessageCount()).toBeGreaterThan(6000);
+});
+
+test('a file that can only be read does not open', () => {
+  open(RAW_KEY);
+  close();
+  chmodSync(file, 0o444);
+  const isRoot = process.getuid?.() === 0;
+  if (isRoot) {
+    // Who may write to everything.
+    for (const owned of [configDir, path.dirname(file)]) {
+      chownSync(owned, 65534, 65534);
+    }
+    process.seteuid?.(65534);
+  }
+  try {
+    expect(() => open(RAW_KEY)).toThrow(expect.objectContaining({ code: 'SQLITE_READONLY' }));
+  } finally {
+    if (isRoot) {
+      process.seteuid?.(0);
+    }
+  }
 });
 
 describe('a flipped bit', () => {

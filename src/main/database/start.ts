@@ -13,7 +13,13 @@ import { checkIntegrity } from './integrity';
 import { rekeySchema } from './keying';
 import { createMessageOrder, stepsToOrder } from './message-order';
 import { updateSchema } from './migrations/update-schema';
-import { assertGlobalInstance, isInitialized, setGlobalInstance } from './open-instance';
+import { getUserVersion, setUserVersion } from './migrations/versions';
+import {
+  assertGlobalInstance,
+  type Connection,
+  isInitialized,
+  setGlobalInstance,
+} from './open-instance';
 import { openAndSetUpSQLCipher, rebuildWithKey } from './opening';
 import { keepHouse } from './upkeep';
 
@@ -53,6 +59,7 @@ export function initializeSql({ configDir, key }: InitializeSqlOptions): void {
 function openInstance(key: string, leaveForLater = stepsToOrder): void {
   const connection = openAndSetUpSQLCipher(getDatabasePath(), { key });
   try {
+    assertWritable(connection);
     updateSchema(connection);
     setGlobalInstance(connection);
     createMessageOrder(connection);
@@ -64,6 +71,16 @@ function openInstance(key: string, leaveForLater = stepsToOrder): void {
     throw error;
   }
   openKey = key;
+}
+
+/** SQLite opens a file that it may not write to as if all were well. Nothing is written here either. */
+function assertWritable(connection: Connection): void {
+  connection.exec('BEGIN');
+  try {
+    setUserVersion(connection, getUserVersion(connection));
+  } finally {
+    connection.exec('ROLLBACK');
+  }
 }
 
 export function getOpenFile(): OpenFile | undefined {
