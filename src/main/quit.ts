@@ -85,10 +85,21 @@ export function answerShutdownMessages(shell: Shell): void {
   );
 }
 
-/** The main window is closed only by `quit`. If it went by itself, all that it held goes with it. */
+let isMainWindowLost = false;
+
+/** For when its data can no longer be stored: the user would write on for nothing. */
+export async function closeMainWindowAtOnce(): Promise<void> {
+  isMainWindowLost = true;
+  await getWindow('main')?.close();
+}
+
+/** The main window is closed only by the program. If it went by itself, all that it held goes with it. */
 export function mainWindowGone(shell: Shell): void {
   if (isQuitting) {
     settleMainWindow('is gone');
+    return;
+  }
+  if (isMainWindowLost) {
     return;
   }
   console.error('shutdown: the main window is gone without having been asked to get ready');

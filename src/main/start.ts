@@ -17,7 +17,14 @@ import { type Locale, loadSystemLocale } from './locale';
 import { answerLogMessages, captureConsole, getLogger, initializeLogger } from './logging';
 import { readNetworkFile } from './network-file';
 import { getAppRootPath } from './paths';
-import { answerShutdownMessages, eraseUserData, isAboutToEnd, mainWindowGone, quit } from './quit';
+import {
+  answerShutdownMessages,
+  closeMainWindowAtOnce,
+  eraseUserData,
+  isAboutToEnd,
+  mainWindowGone,
+  quit,
+} from './quit';
 import { answerSettingsMessages, applyMediaPermissions } from './settings';
 import { answerTrayMessages, hidesInTray } from './tray';
 import { answerUpdateMessages } from './update-messages';
@@ -96,7 +103,10 @@ function answerMessages(shell: Shell, locale: Locale): void {
   answerShutdownMessages(shell);
   answerUpdateMessages(shell, locale, network);
   initializeSqlChannel(shell, { userDataPath, eraseConfiguration });
-  whenDamaged(error => reportStartupFailure(error, messages));
+  whenDamaged(async error => {
+    await closeMainWindowAtOnce();
+    await reportStartupFailure(error, messages);
+  });
   initAttachmentsChannel(shell, { userDataPath });
   startupFailureSurroundings.fill({
     ...shell,

@@ -56,17 +56,22 @@ test('what a page stores comes back as it went, also after a restart', async () 
   });
 });
 
-test('a damaged search index is found and built anew while the window is open', async () => {
-  await program.quit();
+/** In the last page of this table, while the program is closed. */
+function damage(table: string): void {
   const { key } = JSON.parse(readFileSync(path.join(program.userDataPath, 'config.json'), 'utf8'));
   const file = path.join(program.userDataPath, 'sql', 'db.sqlite');
   const database = openForReading(file, key);
-  const readPage = database.prepare("SELECT pageno FROM dbstat WHERE name = 'messages_fts_data'");
-  const number = Number(readPage.pluck().get());
+  const readPage = database.prepare('SELECT MAX(pageno) FROM dbstat WHERE name = ?');
+  const number = Number(readPage.pluck().get(table));
   database.close();
   const stored = readFileSync(file);
   stored.fill(0, (number - 1) * 4096 + 100, (number - 1) * 4096 + 200);
   writeFileSync(file, stored);
+}
+
+test('a damaged search index is found and built anew while the window is open', async () => {
+  await program.quit();
+  damage('messages_fts_data');
 
   program = await Program.start(home);
   const page = await program.page('main');
@@ -79,6 +84,25 @@ test('a damaged search index is found and built anew while the window is open', 
     saveMessage({ id: 'm2', conversationId: 'c7', body: 'hello' }),
   );
   expect(await program.run(page, ({ Data }) => Data.searchMessages('hello*', 10))).toHaveLength(2);
+});
+
+test('damage that nothing repairs closes the window, since it could store nothing more', async () => {
+  const page = await program.page('main');
+  await program.run(page, async ({ saveMessage }) => {
+    for (let number = 0; number < 20; number += 1) {
+      const body = 'hello '.repeat(1000);
+      await saveMessage({ id: `m${number}`, conversationId: 'c7', body });
+    }
+  });
+  await program.quit();
+  damage('messages');
+
+  program = await Program.start(home);
+  const failure = await findPage(program.browser, 'message-box');
+  await failure.locator('::-p-text(is damaged)').wait();
+  expect(await program.browser.pages()).toHaveLength(1);
+  await clickToClose(failure, 'button::-p-text(Copy error and quit)');
+  expect(await program.ended).toBe(1);
 });
 
 test('a database that does not open can be cleared, after a second question', async () => {
