@@ -1,7 +1,8 @@
 /** Installs what the program needs and this machine lacks. Runs before any package is there. */
 import { spawn, spawnSync } from 'node:child_process';
-import { createHash } from 'node:crypto';
-import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { createHash, randomBytes } from 'node:crypto';
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
 
@@ -143,10 +144,17 @@ export async function startDisplay() {
   if (!lacksDisplay) {
     return undefined;
   }
+  const folder = mkdtempSync(path.join(tmpdir(), 'mivra-display-'));
+  const keyFile = path.join(folder, 'key');
+  writeFileSync(keyFile, displayKey(randomBytes(16)), { mode: 0o600 });
   // It picks a free number and tells it through the third pipe.
   const server = spawn(
     'Xvfb',
-    ['-displayfd', '3', '-screen', '0', '1280x1024x24', '-nolisten', 'tcp'],
+    [
+      ...['-displayfd', '3', '-screen', '0', '1280x1024x24', '-nolisten', 'tcp'],
+      // Without a key any user of the machine could watch the windows, and type into them.
+      ...['-auth', keyFile],
+    ],
     {
       stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
     },
@@ -157,7 +165,19 @@ export async function startDisplay() {
   });
   process.env.DISPLAY = `:${number}`;
   process.env.MIVRA_VIRTUAL_DISPLAY = process.env.DISPLAY;
-  return () => server.kill();
+  process.env.XAUTHORITY = keyFile;
+  return () => {
+    server.kill();
+    rmSync(folder, { recursive: true, force: true });
+  };
+}
+
+/** The form in which X servers and their clients read it: for any machine and any display, a kind of key, the key. */
+function displayKey(key) {
+  const anyMachine = Buffer.from([0xff, 0xff]);
+  const fields = [Buffer.alloc(0), Buffer.alloc(0), Buffer.from('MIT-MAGIC-COOKIE-1'), key];
+  const withLength = field => [Buffer.from([0, field.length]), field];
+  return Buffer.concat([anyMachine, ...fields.flatMap(withLength)]);
 }
 
 /** Answers whether it is there now. */

@@ -1,5 +1,7 @@
 /** Starts that something hinders: each ends in a window that works, or in one that says what is wrong. */
+import { once } from 'node:events';
 import { mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { connect } from 'node:net';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { clickToClose, findPage } from './support/inspector';
@@ -22,6 +24,20 @@ test('a program starts again right after it was killed', async () => {
   }
   await program.page('main');
 });
+
+test.runIf(process.env.MIVRA_VIRTUAL_DISPLAY)(
+  'the virtual display takes nobody without its key',
+  async () => {
+    const number = process.env.DISPLAY?.slice(1);
+    const socket = connect(`/tmp/.X11-unix/X${number}`);
+    // The first words of a client: byte order, version 11.0, no key.
+    socket.write(Buffer.from([0x6c, 0, 11, 0, 0, 0, 0, 0, 0, 0, 0, 0]));
+    const [answer] = await once(socket, 'data');
+    socket.destroy();
+    const REFUSED = 0;
+    expect(answer[0]).toBe(REFUSED);
+  },
+);
 
 test.each([
   ['its folder cannot be used', () => writeFileSync(path.join(home, 'mivra-development'), '')],
