@@ -3,9 +3,12 @@ import http from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { ORIGIN } from '../../src/shell/frames';
+import { openExternal } from '../../src/shell/main/open-external';
 import { loadMediaWhileHidden } from '../../src/shell/page/hidden-media';
 import { browser, closeWindows, desktop, end, open, prepare } from './support/desktop';
 import { clickCloseButton, eventually, findPage } from './support/inspector';
+
+vi.mock('../../src/shell/main/open-external');
 
 beforeAll(prepare);
 afterEach(closeWindows);
@@ -171,13 +174,20 @@ test('the main window can neither be reloaded nor led elsewhere, and does not ta
   await eventually(() => expect(onCloseRequest).toHaveBeenCalledOnce());
 });
 
-test('a window that somebody else opens on our pages closes at once', async () => {
-  await open('main');
-  const stranger = await browser.newPage();
-  const closed = new Promise(resolve => stranger.once('close', resolve));
-  await stranger.goto(`${ORIGIN}/main.html`).catch(() => {});
-  await closed;
-});
+test.each([
+  ['on our pages', `${ORIGIN}/main.html`],
+  ['to search the web for a selected text', 'https://search.test/?q=a+draft'],
+])(
+  'a window that the browser opens %s closes, and nobody is told its address',
+  async (_what, url) => {
+    await open('main');
+    const stranger = await browser.newPage();
+    const closed = new Promise(resolve => stranger.once('close', resolve));
+    await stranger.goto(url).catch(() => {});
+    await closed;
+    expect(openExternal).not.toHaveBeenCalled();
+  },
+);
 
 test('a window draws attention with its title until the user turns to it', async () => {
   const { window, page } = await open('main');
