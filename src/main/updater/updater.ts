@@ -30,27 +30,37 @@ let downloadIgnored = false;
 
 /** Fails when the first check does. Those that follow only log it. */
 export async function start(surroundings: UpdaterSurroundings): Promise<void> {
+  const { userConfig, client, dialogs, lastUpdateFailed } = surroundings;
   if (initialized) {
     throw new Error('updater/start: Updates have already been initialized!');
   }
   initialized = true;
-  if (surroundings.userConfig.get('autoUpdate') === false) {
+  if (userConfig.get('autoUpdate') === false) {
     console.log('updater/start: Updates disabled - not starting new version checks');
     return;
   }
+  if (!client) {
+    console.log('updater/start: This copy cannot be updated');
+    return;
+  }
   console.log('auto-update: starting checks...');
+  let lastFailure = '';
   timer = setInterval(async () => {
     try {
-      await check(surroundings);
+      await check(client, surroundings);
     } catch (error) {
-      console.error('auto-update: error:', error);
+      // A server that is down for hours would fill the log.
+      if (String(error) !== lastFailure) {
+        lastFailure = String(error);
+        console.error('auto-update: error:', error);
+      }
     }
   }, CHECK_INTERVAL_MS);
-  if (surroundings.lastUpdateFailed) {
+  if (lastUpdateFailed) {
     downloadIgnored = true;
-    await surroundings.dialogs.showCannotUpdateDialog();
+    await dialogs.showCannotUpdateDialog();
   }
-  await check(surroundings);
+  await check(client, surroundings);
 }
 
 export function stop(): void {
@@ -59,40 +69,20 @@ export function stop(): void {
   initialized = false;
 }
 
-async function check(surroundings: UpdaterSurroundings): Promise<void> {
-  // What is said every few seconds stays out of the log file.
-  console.debug('[updater] checkForUpdates');
+/** Says nothing while there is nothing new: it would fill the log. */
+async function check(client: UpdateClient, surroundings: UpdaterSurroundings): Promise<void> {
   if (!timer || isUpdating || downloadIgnored) {
-    return;
-  }
-  const { client } = surroundings;
-  console.debug('[updater] canUpdate', client !== undefined);
-  if (!client) {
-    console.debug('checkForUpdates canAutoUpdate false');
     return;
   }
   isUpdating = true;
   try {
-    if (isReleaseAnnounced(client.currentVersion)) {
+    const latest = getLastestRelease();
+    if (latest && isNewer(latest, client.currentVersion)) {
       await offerUpdate(client, surroundings);
     }
   } finally {
     isUpdating = false;
   }
-}
-
-function isReleaseAnnounced(currentVersion: string): boolean {
-  const latest = getLastestRelease();
-  console.debug('[updater] latestVersionFromFsFromRenderer', latest);
-  if (!latest) {
-    console.debug(
-      '[updater] testVersionFromFsFromRenderer was not updated yet by renderer. Skipping update check',
-    );
-    return false;
-  }
-  const isMoreRecent = isNewer(latest, currentVersion);
-  console.debug('[updater] checkForUpdates isMoreRecent', isMoreRecent, latest, currentVersion);
-  return isMoreRecent;
 }
 
 async function offerUpdate(client: UpdateClient, surroundings: UpdaterSurroundings): Promise<void> {
@@ -101,9 +91,7 @@ async function offerUpdate(client: UpdateClient, surroundings: UpdaterSurroundin
     return;
   }
   const release = await client.checkForUpdates();
-  const hasUpdate = isNewer(release.version, client.currentVersion);
-  console.log('[updater] hasUpdate:', hasUpdate);
-  if (!hasUpdate) {
+  if (!isNewer(release.version, client.currentVersion)) {
     return;
   }
   console.log('[updater] showing download dialog...');
