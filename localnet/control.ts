@@ -79,6 +79,7 @@ const FAULTS: Readonly<Record<keyof Faults, (value: unknown) => boolean>> = {
   // Longer ones would end at once.
   delay: value => Number.isInteger(value) && Number(value) >= 0 && Number(value) < 2 ** 31,
   drop: isBoolean,
+  loseAnswers: isBoolean,
   nextNodeMissing: isBoolean,
   clockOffset: Number.isFinite,
   serverReply: () => true,

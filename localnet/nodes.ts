@@ -12,6 +12,8 @@ export interface Faults {
   readonly delay?: number;
   /** Every connection ends without an answer. */
   readonly drop?: boolean;
+  /** Everything is done as asked, but no answer comes. */
+  readonly loseAnswers?: boolean;
   /** As a relay, it tells of a next node that cannot be found. */
   readonly nextNodeMissing?: boolean;
   /** Milliseconds that its clock runs ahead. */

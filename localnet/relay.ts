@@ -50,7 +50,8 @@ async function ask(
   if (answer) {
     return refuse(network, peer, answer.status, 'a fault on demand', answer.text ?? '');
   }
-  return answerRequest();
+  const reply = await answerRequest();
+  return peer.faults.loseAnswers ? undefined : reply;
 }
 
 function answerClient(

@@ -164,7 +164,12 @@ function postMessage({ rooms, room, account, params }: Question): object {
   ) {
     throw new Refusal(400, 'the signature is wrong');
   }
-  const timestamp = numberIn(params, 'timestamp');
+  numberIn(params, 'timestamp');
+  // The server's own clock orders the room, whatever that of a member says.
+  const timestamp = Math.max(
+    Date.now(),
+    (room.messages.get(room.lastServerId)?.timestamp ?? 0) + 1,
+  );
   rooms.change(room.id, 'message', { public_key: account, timestamp, data, signature });
   return { message: room.messages.get(room.lastServerId) };
 }

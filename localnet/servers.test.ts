@@ -119,7 +119,9 @@ test('members of a room read what others posted, only what is new, and after a r
   expect(rooms.map(({ id }) => id)).toEqual(['main', 'garden', 'help']);
   const writer = await enter(alice);
   const { message } = await writer.ask('POST messages', alice.message);
-  expect(message).toEqual({ server_id: 1, ...alice.message });
+  // The time is the server's own.
+  const timestamp = expect.toSatisfy(time => Math.abs(time - Date.now()) < 60_000);
+  expect(message).toEqual({ server_id: 1, ...alice.message, timestamp });
   await network.close();
   network = await startLocalNetwork({ nodes: 7, state });
 
@@ -127,8 +129,8 @@ test('members of a room read what others posted, only what is new, and after a r
   await reader.ask('POST messages', bob.message);
   expect(await reader.poll()).toMatchObject({
     messages: [
-      { server_id: 2, ...bob.message },
-      { server_id: 1, ...alice.message },
+      { server_id: 2, ...bob.message, timestamp },
+      { server_id: 1, ...alice.message, timestamp },
     ],
   });
   expect(await writer.poll({ from_message_server_id: 1 })).toMatchObject({

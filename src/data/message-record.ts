@@ -164,6 +164,8 @@ export interface MessageAttributes {
   messageHash?: string;
 
   serverId?: number;
+  /** Of a message in a room: names the bytes that its sender signed. */
+  postedHash?: string;
   serverTimestamp?: number;
   isPublic?: StoredBoolean;
   isDeleted?: StoredBoolean;

@@ -21,12 +21,15 @@ export interface NonSnodeResponse {
   readonly response: unknown;
 }
 
-/** Completes with nothing when the request failed; a server's refusal is no failure. */
+/**
+ * Completes with nothing when the request failed; a server's refusal is no failure. Unless told otherwise it is repeated,
+ * also when the server may have got it.
+ */
 export async function sendViaOnionToNonSnode(
   destinationX25519Key: string | Uint8Array,
   url: URL,
   fetchOptions: ServerFetchOptions,
-  { noJson = false }: { noJson?: boolean } = {},
+  { noJson = false, isOnce = false }: { noJson?: boolean; isOnce?: boolean } = {},
   abortHandle?: AbortSignal,
 ): Promise<NonSnodeResponse | undefined> {
   const x25519Key =
@@ -49,7 +52,7 @@ export async function sendViaOnionToNonSnode(
       return sendOnionRequestHandlingSnodeEject({ nodePath, destination, abortHandle });
     };
     const result = await retry(attempt, {
-      retries: 2,
+      retries: isOnce ? 0 : 2,
       minTimeoutMs: 500,
       onFailedAttempt: logFailedAttempt('sendViaOnionToNonSnodeRetryable'),
     });

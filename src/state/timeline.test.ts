@@ -43,7 +43,9 @@ function storeWith(
 const idsOf = (messages: MessageModelProps[]) => messages.map(m => m.propsForMessage.id);
 
 test.each([
-  ['a room', { serverTimestamp: 300, timestamp: 1 }, { serverTimestamp: 100, timestamp: 9 }],
+  ['a room', { serverTimestamp: 300, timestamp: 1 }, { serverTimestamp: 200, timestamp: 9 }],
+  // On its way there.
+  ['a room', { timestamp: 300 }, { serverTimestamp: 200, timestamp: 9 }],
   ['a chat', { timestamp: 300 }, { timestamp: 0, receivedAt: 200 }],
 ])('in %s the newest message comes first', (kind, newest, older) => {
   const messages = [

@@ -80,7 +80,7 @@ export function sortMessages(
   }
   const timeOf = ({
     propsForMessage: { serverTimestamp, timestamp, receivedAt },
-  }: MessageModelProps) => (isRoom ? serverTimestamp : timestamp || receivedAt) ?? 0;
+  }: MessageModelProps) => (isRoom && serverTimestamp) || timestamp || receivedAt || 0;
   return messages.toSorted((left, right) => timeOf(right) - timeOf(left));
 }
 

@@ -51,7 +51,7 @@ export async function writeRoomMessage(
   body: string,
   timestamp: number,
 ): Promise<{ public_key: string; timestamp: number; data: string; signature: string }> {
-  const data = addMessagePadding(Content.encode({ dataMessage: { body } }).finish());
+  const data = addMessagePadding(Content.encode({ dataMessage: { body, timestamp } }).finish());
   return {
     public_key: id,
     timestamp,

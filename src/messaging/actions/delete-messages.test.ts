@@ -163,7 +163,7 @@ test('a room keeps what its server keeps', async () => {
   vi.mocked(deleteMessageByServerIds).mockResolvedValueOnce(false);
   expect(await remove()).toEqual(['m1', 'm2', 'm3']);
   // The second one has never reached the server.
-  expect(await remove()).toEqual(['m2', 'm3']);
+  expect(await remove()).toEqual(['m3']);
   expect(deleteMessageByServerIds).toHaveBeenLastCalledWith([11], {
     serverUrl: 'http://rooms.test',
     roomId: 'main',

@@ -106,21 +106,20 @@ async function deleteMessages(
 
 const endSelection = () => globalThis.inboxStore?.dispatch(resetSelectedMessageIds());
 
-/** All or none: the server's answer does not tell which ones it deleted. */
+/** All or none: the server's answer does not tell which ones it deleted. What never reached it is here alone. */
 async function deleteFromRoom(
   conversation: ConversationModel,
   messages: readonly MessageModel[],
 ): Promise<void> {
-  const posted = messages.filter(message => message.get('serverId'));
-  const serverIds = posted.map(message => Number(message.get('serverId')));
+  const serverIds = messages.flatMap(message => message.get('serverId') ?? []).map(Number);
   if (
-    posted.length === 0 ||
+    serverIds.length > 0 &&
     !(await deleteMessageByServerIds(serverIds, conversation.toOpenGroupV2()))
   ) {
     return;
   }
-  await deleteLocally(conversation, posted, 'complete');
-  ToastUtils.pushDeleted(posted.length);
+  await deleteLocally(conversation, messages, 'complete');
+  ToastUtils.pushDeleted(messages.length);
   endSelection();
 }
 

@@ -66,7 +66,7 @@ async function isRefused(
 }
 
 /** The network's time is asked for in doubt only: right after the start nobody knows it. */
-function isFarAhead(timestamp: number): boolean {
+export function isFarAhead(timestamp: number): boolean {
   const latest = timestamp - MOST_AHEAD_MS;
   return latest > Date.now() && latest > getNowWithNetworkOffset();
 }

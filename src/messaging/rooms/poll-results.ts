@@ -2,6 +2,7 @@
 import { log } from '../../core/log';
 import { sleepFor } from '../../core/promises';
 import { getOpenGroupV2ConversationId } from '../../core/room-id';
+import { channels } from '../../data/channel';
 import { Data } from '../../data/data';
 import { OpenGroupData } from '../../data/open-groups';
 import { getConversationController } from '../conversations/controller';
@@ -20,6 +21,8 @@ import { hashRoomPicture, setRoomPicture } from './room-picture';
 
 /** The window stands still while it reads them. */
 const MOST_AT_ONCE = 100;
+/** Among so many messages a repeated one is looked for. */
+const MOST_KNOWN_POSTS = 200;
 
 type Handler<Result> = (
   result: Result,
@@ -92,17 +95,24 @@ async function handleNewMessages(
   // Posts of ours that are under way may be among them. Once they are done, they are known.
   await conversation.queueJob(async () => {});
   const news = await filterDuplicatesFromDbAndIncoming(messages);
+  const knownPosts = await loadKnownPosts(conversationId);
   for (const [index, message] of news.entries()) {
     if (index % MOST_AT_ONCE === 0) {
       await sleepFor(0);
     }
     try {
-      await handleOpenGroupV2Message(message, conversation);
+      await handleOpenGroupV2Message(message, conversation, knownPosts);
     } catch (error) {
       log.warn('handleOpenGroupV2Message', error);
     }
   }
   await conversation.queueJob(saveProgress);
+}
+
+/** Repeats come within minutes of the first one, from a program that got no answer. */
+async function loadKnownPosts(conversationId: string): Promise<Set<string>> {
+  const latest = await channels.getLastMessagesByConversation(conversationId, MOST_KNOWN_POSTS);
+  return new Set(latest.flatMap(({ postedHash }) => postedHash ?? []));
 }
 
 /** A sender writes one message at a time. What has the same time came twice, or is here already. */

@@ -11,49 +11,67 @@ import {
   createPublicMessageSentFromUs,
   type PublicMessage,
 } from '../conversations/message-factory';
+import { isFarAhead } from '../receiving/content';
 import { findDuplicate, queueReceivedMessage } from '../receiving/received-messages';
 import { isMessageEmpty, toRegularMessage } from '../receiving/regular-message';
 import { MessageSentHandler } from '../sending/message-sent-handler';
+import { getPostedHash } from '../sending/posted-hash';
 import type { OpenGroupMessageV2 } from './room-message';
 
-/** Completes when the message waits for its conversation, or is dropped. */
+/** Completes when the message waits for its conversation, or is dropped. What it was made of joins the known posts. */
 export async function handleOpenGroupV2Message(
-  { base64EncodedData, sentTimestamp, sender, serverId }: OpenGroupMessageV2,
+  post: OpenGroupMessageV2,
   conversation: ConversationModel,
+  knownPosts: Set<string>,
 ): Promise<void> {
-  const origin = { conversationId: conversation.id, serverId, serverTimestamp: sentTimestamp };
-  if (isUsFromCache(sender) && (await completePost(origin))) {
+  const { base64EncodedData, sentTimestamp, sender, serverId } = post;
+  if (isFarAhead(sentTimestamp)) {
+    log.warn('A message of a room is ignored: it claims to come from the future');
     return;
   }
   const padded = fromBase64ToArray(base64EncodedData);
   const { dataMessage } = OstrelService.Content.decode(removeMessagePadding(padded));
+  const origin = { conversationId: conversation.id, serverId, serverTimestamp: sentTimestamp };
+  if (isUsFromCache(sender) && (await completePost(origin, dataMessage?.timestamp))) {
+    return;
+  }
   // What else a flag says is for chats: in a room, anybody could set the timer for all.
   const message = dataMessage && { ...toRegularMessage(dataMessage), flags: 0 };
   if (!message || isMessageEmpty(message)) {
     log.warn('A message of a room is ignored: there is nothing in it');
     return;
   }
+  // Without a time within, who writes "yes" twice writes the same bytes.
+  const postedHash = dataMessage.timestamp ? getPostedHash(post) : undefined;
+  if (postedHash && knownPosts.has(postedHash)) {
+    log.info('A message of a room is ignored: its server has it more than once');
+    return;
+  }
+  const model = isUsFromCache(sender)
+    ? createPublicMessageSentFromUs(origin)
+    : createPublicMessageSentFromNotUs({ ...origin, sender });
+  if (postedHash) {
+    knownPosts.add(postedHash);
+    model.set({ postedHash });
+  }
   queueReceivedMessage(conversation, {
-    model: isUsFromCache(sender)
-      ? createPublicMessageSentFromUs(origin)
-      : createPublicMessageSentFromNotUs({ ...origin, sender }),
+    model,
     message,
     sender: await getConversationController().getOrCreateAndWait(sender, 'private'),
   });
 }
 
-/** The room has a message whose post looked as if it had failed. Gives false for one that is not from this device. */
-async function completePost({
-  conversationId,
-  serverId,
-  serverTimestamp,
-}: PublicMessage): Promise<boolean> {
-  const posted = await findDuplicate({
-    conversationId,
-    source: getOurPubKeyStrFromCache(),
-    sent_at: serverTimestamp,
-  });
-  if (!posted) {
+/**
+ * The room has a message whose post looked as if it had failed. Until then it has the time at which it was written. Gives
+ * false for one that is not from this device.
+ */
+async function completePost(
+  { conversationId, serverId, serverTimestamp }: PublicMessage,
+  writtenAt: number | undefined,
+): Promise<boolean> {
+  const source = getOurPubKeyStrFromCache();
+  const posted = writtenAt && (await findDuplicate({ conversationId, source, sent_at: writtenAt }));
+  if (!posted || posted.serverId) {
     return false;
   }
   await MessageSentHandler.handlePublicMessageSentSuccess(

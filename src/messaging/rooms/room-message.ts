@@ -2,18 +2,11 @@
  * Messages as a room's server keeps them: not encrypted, but signed by their sender. Whatever the signature does not
  * prove is dropped before anybody sees it.
  */
-import { fromBase64ToArray, fromUInt8ArrayToBase64 } from '../../core/encoding';
 import { log } from '../../core/log';
-import { getIdentityKeyPair } from '../../core/own-identity';
-import { logFailedAttempt, retry } from '../../core/retry';
 import { callUtilsWorker } from '../../core/worker/bridge';
 import type { SignedData } from '../../core/worker/jobs';
-import { signXeddsa } from '../../core/worker/xeddsa';
-import type { RoomLocation } from '../attachments/surroundings';
 import { BlockedNumberController } from '../conversations/blocked-contacts';
-import type { PostedRoomMessage, UnsignedRoomMessage } from '../sending/surroundings';
-import { parseStatusCodeFromOnionRequest } from './room-request';
-import { sendRoomRequestAsMember } from './room-token';
+import type { UnsignedRoomMessage } from '../sending/surroundings';
 
 /** A message whose signature holds. */
 export interface OpenGroupMessageV2 extends UnsignedRoomMessage {
@@ -30,57 +23,6 @@ interface MessageJson {
 }
 
 type SignedMessage = OpenGroupMessageV2 & { readonly signature: string };
-
-/** Gives the message as the server stored it. Fails when it could not be posted. */
-export async function postMessage(
-  message: UnsignedRoomMessage,
-  room: RoomLocation,
-): Promise<PostedRoomMessage> {
-  const signature = await sign(message);
-  return retry(() => postOnce(message, signature, room), {
-    retries: 3,
-    minTimeoutMs: 1000,
-    maxTimeoutMs: 4000,
-    onFailedAttempt: logFailedAttempt('postMessageRetryable'),
-  });
-}
-
-async function sign({ base64EncodedData }: UnsignedRoomMessage): Promise<string> {
-  const identity = await getIdentityKeyPair();
-  if (!identity) {
-    log.warn("Couldn't find user X25519 key pair.");
-    throw new Error("Couldn't sign message");
-  }
-  const data = fromBase64ToArray(base64EncodedData);
-  return fromUInt8ArrayToBase64(await signXeddsa(identity.privKey, data));
-}
-
-async function postOnce(
-  { sender, sentTimestamp, base64EncodedData }: UnsignedRoomMessage,
-  signature: string,
-  room: RoomLocation,
-): Promise<PostedRoomMessage> {
-  const reply = await sendRoomRequestAsMember({
-    method: 'POST',
-    endpoint: 'messages',
-    room,
-    queryParams: {
-      data: base64EncodedData,
-      timestamp: sentTimestamp,
-      public_key: sender,
-      signature,
-    },
-  });
-  const status = parseStatusCodeFromOnionRequest(reply);
-  if (status !== 200) {
-    throw new Error(`Could not postMessage, status code: ${status}`);
-  }
-  const { server_id: serverId, timestamp } = (reply?.message ?? {}) as MessageJson;
-  if (!serverId || !timestamp) {
-    throw new Error('postMessage parsing failed');
-  }
-  return { serverId: Number(serverId), sentTimestamp: Number(timestamp) };
-}
 
 /** The messages of one room that hold, in the server's order, without those of people whom we blocked. */
 export async function parseMessages(

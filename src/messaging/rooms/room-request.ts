@@ -19,6 +19,8 @@ export interface OpenGroupV2Request {
   /** The query of a GET, the JSON body of all others. */
   readonly queryParams?: Readonly<Record<string, unknown>>;
   readonly headers?: Readonly<Record<string, string>>;
+  /** For what must not be done twice: an unanswered request is not repeated. */
+  readonly isOnce?: boolean;
 }
 
 /** Gives the server's reply, or nothing when none came. The caller looks at its status. */
@@ -28,6 +30,7 @@ export async function sendRoomRequest({
   room,
   queryParams,
   headers,
+  isOnce,
 }: OpenGroupV2Request): Promise<OnionReply | undefined> {
   const url = buildUrl(room, endpoint, method === 'GET' ? queryParams : undefined);
   if (!hasNetwork()) {
@@ -41,7 +44,7 @@ export async function sendRoomRequest({
       headers: { ...headers, Room: room.roomId },
       body: method === 'GET' || !queryParams ? '' : JSON.stringify(queryParams),
     },
-    { noJson: true },
+    { noJson: true, isOnce },
   );
   return reply?.result;
 }

@@ -8,6 +8,7 @@ import { OstrelService } from '../../core/schema';
 import type { RoomLocation } from '../attachments/surroundings';
 import { getMessageById } from '../conversations/load-messages';
 import type { OpenGroupVisibleMessage } from './messages/visible-message';
+import { getPostedHash } from './posted-hash';
 import type { RawMessage } from './raw-message';
 import { type SealedMessage, sealMessage } from './seal-message';
 import { type PostedRoomMessage, sendingSurroundings } from './surroundings';
@@ -78,17 +79,20 @@ async function sendToOpenGroupV2(
   message: OpenGroupVisibleMessage,
   room: RoomLocation,
 ): Promise<PostedRoomMessage> {
-  const sentTimestamp = Date.now();
-  // By its time the message is known again when the room brings it while no answer has come.
-  const stored = await getMessageById(message.identifier);
-  stored?.set({ sent_at: sentTimestamp, serverTimestamp: undefined });
-  await stored?.commit();
   const unsigned = {
-    sentTimestamp,
+    sentTimestamp: message.timestamp,
     sender: getOurPubKeyStrFromCache(),
     base64EncodedData: fromUInt8ArrayToBase64(addMessagePadding(message.plainTextBuffer())),
   };
-  return sendingSurroundings.get().postMessage(unsigned, room);
+  const { identifier, reaction } = message;
+  const stored = await getMessageById(identifier);
+  stored?.set({ postedHash: getPostedHash(unsigned), serverTimestamp: undefined });
+  await stored?.commit();
+  return sendingSurroundings.get().postMessage(unsigned, room, async () => {
+    // The user may have deleted it meanwhile, or a poll may have brought it.
+    const current = reaction ? null : await getMessageById(identifier);
+    return reaction !== undefined || (current !== null && !current.get('serverId'));
+  });
 }
 
 export const MessageSender = { getMinRetryTimeout, send, sendToOpenGroupV2 };

@@ -85,6 +85,10 @@ async function handleMessageSentFailure(
     return;
   }
   const isForRoom = sent instanceof OpenGroupVisibleMessage;
+  if (isForRoom && message.get('serverId')) {
+    log.info('A message is in its room, though nobody answered');
+    return;
+  }
   if (!isForRoom && isUsFromCache(sent.device) && message.get('conversationId') !== sent.device) {
     // Only the copy for our own devices failed: the message itself is with its recipient.
     message.set({ sentSync: false });

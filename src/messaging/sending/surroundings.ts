@@ -5,7 +5,7 @@ import type { RoomLocation } from '../attachments/surroundings';
 import type { RawMessage } from './raw-message';
 
 export interface UnsignedRoomMessage {
-  /** Milliseconds since the epoch, by our own clock. */
+  /** Milliseconds since the epoch: that of its sender, or once it is posted that of the server. */
   readonly sentTimestamp: number;
   readonly sender: string;
   /** The padded `Content`. */
@@ -19,10 +19,14 @@ export interface PostedRoomMessage {
 
 export interface SendingSurroundings {
   readonly pushServer: NetworkServer;
-  /** Signs the message and posts it. Gives it as the room's server stored it. */
+  /**
+   * Signs the message and posts it. Gives it as the room's server stored it, and fails when it could not be posted.
+   * `isWanted` is asked each time before it leaves.
+   */
   readonly postMessage: (
     message: UnsignedRoomMessage,
     room: RoomLocation,
+    isWanted: () => Promise<boolean>,
   ) => Promise<PostedRoomMessage>;
   /**
    * A pending message is finished: stored on its swarm, or given up. Unlike a callback, this outlives a restart.
