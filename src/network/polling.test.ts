@@ -7,6 +7,7 @@ import { makeIdentity } from '../../tests/support/peer';
 import { DURATION } from '../core/constants';
 import { toHex } from '../core/encoding';
 import { TaskTimedOutError } from '../core/errors';
+import { sleepFor } from '../core/promises';
 import { PubKey } from '../core/pubkey';
 import { httpClient } from '../shell/http';
 import { nodeHttpClient } from '../shell/main/http-client';
@@ -101,6 +102,21 @@ test('a message that was not cached before the program ended comes again, and th
   await new SwarmPolling().pollForAllKeys();
 
   expect([countOf(lost), countOf(kept)]).toEqual([1, 0]);
+});
+
+test('we have caught up once all that was kept for us is cached', async () => {
+  await send();
+  const steps: string[] = [];
+  receive.mockImplementation(async () => {
+    await sleepFor(50);
+    steps.push('cached');
+  });
+  const polling = new SwarmPolling();
+  const caughtUp = polling.whenCaughtUp(1000).then(() => steps.push('caught up'));
+  await polling.pollForAllKeys();
+  await caughtUp;
+  expect([steps[0], steps.at(-1)]).toEqual(['cached', 'caught up']);
+  await polling.whenCaughtUp(10_000);
 });
 
 test.each([

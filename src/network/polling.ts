@@ -42,6 +42,8 @@ export class SwarmPolling {
   private isStarted = false;
   /** Whether the last tick left messages behind. */
   private isMoreWaiting = false;
+  private caughtUpAt = 0;
+  private waitingToCatchUp: (() => void)[] = [];
 
   /** Begins to poll. When polling has begun already, it only takes over new groups. */
   async start(waitForFirstPoll = false): Promise<void> {
@@ -63,6 +65,22 @@ export class SwarmPolling {
   /** Polls no group any more. Our account is still polled. */
   resetSwarmPolling(): void {
     this.groupPolling = [];
+  }
+
+  /** Completes when we have all that our own swarm kept for us, as of a moment that is no older than the given age. */
+  async whenCaughtUp(maxAgeMs: number): Promise<void> {
+    if (Date.now() - this.caughtUpAt > maxAgeMs) {
+      await new Promise<void>(resolve => this.waitingToCatchUp.push(resolve));
+    }
+  }
+
+  private noteCaughtUp(): void {
+    this.caughtUpAt = Date.now();
+    const waiting = this.waitingToCatchUp;
+    this.waitingToCatchUp = [];
+    for (const goOn of waiting) {
+      goOn();
+    }
   }
 
   addGroupId(pubkey: PubKey): void {
@@ -162,15 +180,20 @@ export class SwarmPolling {
     if (isGroup) {
       this.noteGroupPoll(pubkey, reply?.messages.length);
     }
-    if (!reply || reply.messages.length === 0) {
+    if (!reply) {
       return;
     }
-    const options = isGroup ? { conversationId: pubkey.key } : {};
-    const last = await handOn(reply.messages, pubkey.key, options);
-    if (last) {
-      const hasMoved = await mailbox.updateLastHash(reply.node, last);
+    let isMoreWaiting = false;
+    if (reply.messages.length > 0) {
+      const options = isGroup ? { conversationId: pubkey.key } : {};
+      const last = await handOn(reply.messages, pubkey.key, options);
+      const hasMoved = last !== undefined && (await mailbox.updateLastHash(reply.node, last));
       // Otherwise the same messages would come again at once, and again.
-      this.isMoreWaiting ||= hasMoved && reply.messages.length >= FULL_REPLY;
+      isMoreWaiting = hasMoved && reply.messages.length >= FULL_REPLY;
+    }
+    this.isMoreWaiting ||= isMoreWaiting;
+    if (!isGroup && !isMoreWaiting) {
+      this.noteCaughtUp();
     }
   }
 

@@ -1,48 +1,62 @@
 /** Tells our other devices what we have: profile, contacts, secret groups and rooms. */
 import { ECKeyPair } from '../../core/closed-group-keys';
 import { DURATION } from '../../core/constants';
-import { fromBase64ToArray, fromHexToArray, fromUInt8ArrayToBase64 } from '../../core/encoding';
+import { fromBase64ToArray, fromHexToArray } from '../../core/encoding';
 import { log } from '../../core/log';
-import { getOurPubKeyStrFromCache } from '../../core/own-identity';
+import { getOurPubKeyFromCache, getOurPubKeyStrFromCache } from '../../core/own-identity';
 import { timeout } from '../../core/promises';
 import { getCompleteUrlFromRoom } from '../../core/room-id';
-import { OstrelService } from '../../core/schema';
 import { Data } from '../../data/data';
 import { Storage } from '../../data/item-store';
 import { OpenGroupData } from '../../data/open-groups';
+import { getSwarmPollingInstance } from '../../network/polling';
 import { getConversationController } from '../conversations/controller';
 import type { ConversationModel } from '../conversations/conversation';
+import { whenHandled } from '../receiving/intake';
 import { getMessageQueue } from '../sending/message-queue';
 import {
   ConfigurationMessage,
   ConfigurationMessageClosedGroup,
   ConfigurationMessageContact,
 } from '../sending/messages/configuration-message';
-
-const { Content } = OstrelService;
+import { noteSent } from './known-configurations';
+import { whenTakenOver } from './received-configuration';
 
 const SYNC_INTERVAL_MS = 2 * DURATION.DAYS;
 const LONGEST_SEND_MS = 10 * DURATION.SECONDS;
+/** Polls come every few seconds. */
+const OLDEST_STATE_MS = 30 * DURATION.SECONDS;
 
 const LAST_SYNCED_ITEM_ID = 'lastSyncedTimestamp';
+/** Names the last change of which our other devices may not have heard. */
+const UNTOLD_CHANGE_ITEM_ID = 'untoldChange';
 
-/** Sends it when the last time is two days ago. */
+/** Sends it when the last time is two days ago, or when a change could not be told. */
 export async function syncConfigurationIfNeeded(): Promise<void> {
   const now = Date.now();
   // A time in the future comes from a clock that was wrong.
-  if (Math.abs(now - Storage.get(LAST_SYNCED_ITEM_ID, 0)) < SYNC_INTERVAL_MS) {
+  const isRecent = Math.abs(now - Storage.get(LAST_SYNCED_ITEM_ID, 0)) < SYNC_INTERVAL_MS;
+  if (isRecent && !Storage.get(UNTOLD_CHANGE_ITEM_ID)) {
     return;
   }
   await sendConfiguration();
   await Storage.put(LAST_SYNCED_ITEM_ID, now);
 }
 
-/** Never fails. Gives false when it could not be sent, or not within ten seconds. */
+/**
+ * Something has changed. Never fails: what cannot be told now is told later, also after a restart. Who waits for the
+ * message to be sent gets false when that takes more than ten seconds.
+ */
 export async function forceSyncConfigurationNowIfNeeded(
   waitForMessageSent = false,
 ): Promise<boolean> {
   try {
-    await timeout(sendConfiguration(waitForMessageSent), LONGEST_SEND_MS);
+    await Storage.put(UNTOLD_CHANGE_ITEM_ID, crypto.randomUUID());
+    const sending = sendConfiguration();
+    sending.catch(error => log.warn('Our other devices hear of a change later:', error));
+    if (waitForMessageSent) {
+      await timeout(sending, LONGEST_SEND_MS);
+    }
     return true;
   } catch (error) {
     log.warn('Caught an error while sending our ConfigurationMessage:', error);
@@ -50,22 +64,37 @@ export async function forceSyncConfigurationNowIfNeeded(
   }
 }
 
-/** What this device sends comes back from its own swarm, when it may have changed again. */
-const sentHere = new Set<string>();
+let upcoming: Promise<void> | undefined;
 
-export const wasSentHere = (configuration: OstrelService.ConfigurationMessage): boolean =>
-  sentHere.delete(
-    fromUInt8ArrayToBase64(Content.encode({ configurationMessage: configuration }).finish()),
-  );
+/** Completes when a node has it. Nobody else sends one before, and all that changes until then is in it. */
+function sendConfiguration(): Promise<void> {
+  upcoming ??= whenUpToDate()
+    .finally(() => {
+      upcoming = undefined;
+    })
+    .then(sendCurrentConfiguration);
+  return upcoming;
+}
 
-async function sendConfiguration(waitForMessageSent = false): Promise<void> {
+/** After a while without a network, what we have is old. Our other devices would take it for the newest. */
+async function whenUpToDate(): Promise<void> {
+  await getSwarmPollingInstance().whenCaughtUp(OLDEST_STATE_MS);
+  await whenHandled();
+  await whenTakenOver();
+}
+
+/** Not through the pending messages: after a restart they would tell of old times. */
+async function sendCurrentConfiguration(): Promise<void> {
+  const change = Storage.get(UNTOLD_CHANGE_ITEM_ID);
   const message = await getCurrentConfigurationMessage();
-  sentHere.add(fromUInt8ArrayToBase64(message.plainTextBuffer()));
-  await new Promise<void>((resolve, reject) => {
-    getMessageQueue()
-      .sendSyncMessage(message, async () => resolve())
-      .then(() => waitForMessageSent || resolve(), reject);
-  });
+  await noteSent(message.plainTextBuffer());
+  const ourId = getOurPubKeyFromCache();
+  if (!(await getMessageQueue().sendToPubKeyNonDurably(ourId, message))) {
+    throw new Error('No node takes our configuration');
+  }
+  if (Storage.get(UNTOLD_CHANGE_ITEM_ID) === change) {
+    await Storage.remove(UNTOLD_CHANGE_ITEM_ID);
+  }
 }
 
 /** What cannot be told is left out. Fails only while we have no name. */

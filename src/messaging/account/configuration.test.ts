@@ -13,6 +13,8 @@ import { fromHexToArray } from '../../core/encoding';
 import { OstrelService } from '../../core/schema';
 import { Data } from '../../data/data';
 import { Storage } from '../../data/item-store';
+import { getPendingMessages } from '../../data/pending-messages';
+import { getSwarmPollingInstance } from '../../network/polling';
 import { BlockedNumberController } from '../conversations/blocked-contacts';
 import { getConversationController } from '../conversations/controller';
 import type { ConversationModel } from '../conversations/conversation';
@@ -37,6 +39,7 @@ let us: TestAccount;
 let bob: Peer;
 let sent: OstrelService.Content[];
 const joinRoom = vi.fn();
+const whenCaughtUp = vi.spyOn(getSwarmPollingInstance(), 'whenCaughtUp');
 let hashCount = 0;
 
 beforeEach(async () => {
@@ -58,6 +61,7 @@ beforeEach(async () => {
     sent.push(OstrelService.Content.decode(plainTextBuffer));
     return { effectiveTimestamp: Date.now(), wrappedEnvelope: new Uint8Array() };
   });
+  whenCaughtUp.mockReset().mockResolvedValue();
   await introduce(us, 'Ana');
 });
 afterEach(() => {
@@ -83,18 +87,18 @@ async function createGroup(name: string): Promise<{ group: ConversationModel; ke
   return { group: await updateOrCreateClosedGroup(details), keys };
 }
 
-/** Completes when the message is dealt with. */
 async function receive(
   configurationMessage: Configuration,
   { sender = us as Peer, timestamp = Date.now() } = {},
 ): Promise<void> {
   const ourKey = us.identity.pubKey.subarray(1);
+  await poll(await writeEnvelope(sender, ourKey, { configurationMessage }, { timestamp }));
+}
+
+/** Completes when the envelope is dealt with. */
+async function poll(envelope: Uint8Array): Promise<void> {
   hashCount += 1;
-  await handleRequest(
-    await writeEnvelope(sender, ourKey, { configurationMessage }, { timestamp }),
-    {},
-    `hash${hashCount}`,
-  );
+  await handleRequest(envelope, {}, `hash${hashCount}`);
   await whenHandled();
   await vi.waitUntil(async () => (await Data.getUnprocessedCount()) === 0);
 }
@@ -120,8 +124,11 @@ test('another device gets profile, contacts, blocked ones and groups', async () 
   formerGroup.set({ left: true });
   await forceSyncConfigurationNowIfNeeded(true);
   const { configurationMessage } = sent[0] as { configurationMessage: Configuration };
-  // It comes back to where it was sent, too, when that may have changed again.
+  // It comes back to where it was sent, too, when that may have changed again: here twice, and after a restart.
+  await forceSyncConfigurationNowIfNeeded(true);
   await BlockedNumberController.unblock(mallory.id);
+  await Storage.fetch();
+  await receive(configurationMessage);
   await receive(configurationMessage);
   expect(mallory.isBlocked()).toBe(false);
 
@@ -198,13 +205,55 @@ test.each<[Partial<Contact>, { isApproved: boolean; didApproveMe: boolean; isBlo
   ],
 ])('a contact with %o', async (told, expected) => {
   const contact = await introduce(bob, 'Bob');
-  await BlockedNumberController.block(bob.id);
+  await BlockedNumberController.setBlocked(bob.id, true);
   await receive({ contacts: [{ ...told, publicKey: fromHexToArray(bob.id), name: 'Bob' }] });
   expect({
     isApproved: contact.isApproved(),
     didApproveMe: contact.didApproveMe(),
     isBlocked: contact.isBlocked(),
   }).toEqual(expected);
+});
+
+const told = (isBlocked: boolean, displayName = 'Ana'): Configuration => ({
+  displayName,
+  contacts: [{ publicKey: fromHexToArray(bob.id), name: 'Bob', isBlocked }],
+});
+
+test('whoever was blocked since stays so, whatever comes late or once more', async () => {
+  const ourKey = us.identity.pubKey.subarray(1);
+  const old = await writeEnvelope(us, ourKey, { configurationMessage: told(false) });
+  await poll(old);
+  const timestamp = Date.now();
+  await BlockedNumberController.block(bob.id);
+  await receive(told(false), { timestamp });
+  expect(BlockedNumberController.isBlocked(bob.id)).toBe(true);
+  // The time on an envelope is not signed.
+  const { Envelope } = OstrelService;
+  await poll(Envelope.encode({ ...Envelope.decode(old), timestamp: Date.now() + 1000 }).finish());
+  expect(BlockedNumberController.isBlocked(bob.id)).toBe(true);
+});
+
+test('a device that slept hears what is new before it tells what it has', async () => {
+  await introduce(bob, 'Bob');
+  whenCaughtUp.mockImplementationOnce(() => receive(told(true, 'Anne')));
+  await forceSyncConfigurationNowIfNeeded(true);
+  expect(sent[0]?.configurationMessage).toMatchObject({
+    displayName: 'Anne',
+    contacts: expect.arrayContaining([expect.objectContaining({ name: 'Bob', isBlocked: true })]),
+  });
+});
+
+test('a change that no node took is told later, as things are then', async () => {
+  await Storage.put('lastSyncedTimestamp', Date.now());
+  vi.mocked(MessageSender.send).mockRejectedValueOnce(
+    new Error('No service node takes this message'),
+  );
+  expect(await forceSyncConfigurationNowIfNeeded(true)).toBe(false);
+  expect(await getPendingMessages()).toEqual([]);
+  await introduce(us, 'Anne');
+  await syncConfigurationIfNeeded();
+  await syncConfigurationIfNeeded();
+  expect(sent).toMatchObject([{ configurationMessage: { displayName: 'Anne' } }]);
 });
 
 test.each([

@@ -2,6 +2,7 @@
 import { isUsFromCache } from '../../core/own-identity';
 import { PubKey } from '../../core/pubkey';
 import { Data } from '../../data/data';
+import { getNowWithNetworkOffset } from '../../network/network-time';
 import { getConversation } from './registry';
 
 type Id = string | PubKey;
@@ -9,16 +10,32 @@ type Id = string | PubKey;
 /** A set of ids with a copy in the database. */
 class BlockList {
   private ids = new Set<string>();
+  /** When the user last decided about whom. */
+  private decidedAt: Readonly<Record<string, number>> = {};
 
   constructor(private readonly itemId: string) {}
 
   async load(): Promise<void> {
     const item = await Data.getItemById(this.itemId);
     this.ids = new Set((item?.value || []) as string[]);
+    const decisions = await Data.getItemById(`${this.itemId}-decisions`);
+    this.decidedAt = (decisions?.value ?? {}) as Record<string, number>;
   }
 
   clear(): void {
     this.ids.clear();
+    this.decidedAt = {};
+  }
+
+  async noteDecisions(ids: readonly Id[]): Promise<void> {
+    const now = getNowWithNetworkOffset();
+    const decisions = Object.fromEntries(ids.map(id => [PubKey.cast(id).key, now]));
+    this.decidedAt = { ...this.decidedAt, ...decisions };
+    await Data.createOrUpdateItem({ id: `${this.itemId}-decisions`, value: this.decidedAt });
+  }
+
+  isOutdated(id: Id, toldAt: number): boolean {
+    return toldAt <= (this.decidedAt[PubKey.cast(id).key] ?? 0);
   }
 
   has(id: Id): boolean {
@@ -66,6 +83,11 @@ async function change(list: BlockList, id: Id, isBlocked: boolean): Promise<void
   await (isBlocked ? list.add(id) : list.remove([id]));
 }
 
+async function decide(list: BlockList, id: Id, isBlocked: boolean): Promise<void> {
+  await change(list, id, isBlocked);
+  await list.noteDecisions([id]);
+}
+
 /** Asked at once, the lists are empty until they are loaded; what waits loads them first. */
 export const BlockedNumberController = {
   load,
@@ -81,16 +103,19 @@ export const BlockedNumberController = {
     await load();
     return !isUsFromCache(id) && contacts.has(PubKey.cast(id));
   },
-  block: (id: Id) => change(contacts, id, true),
-  unblock: (id: Id) => change(contacts, id, false),
+  block: (id: Id) => decide(contacts, id, true),
+  unblock: (id: Id) => decide(contacts, id, false),
   blockGroup: (id: Id) => change(groups, id, true),
   unblockGroup: (id: Id) => change(groups, id, false),
+  /** Another device of ours may tell something older than what the user has decided here since. */
+  isOutdated: (id: Id, toldAt: number) => contacts.isOutdated(id, toldAt),
   setBlocked: (id: Id, isBlocked: boolean) => change(contacts, id, isBlocked),
   setGroupBlocked: (id: Id, isBlocked: boolean) => change(groups, id, isBlocked),
   /** Shows their conversations anew. */
   async unblockAll(ids: readonly Id[]): Promise<void> {
     await load();
     await contacts.remove(ids);
+    await contacts.noteDecisions(ids);
     for (const id of ids) {
       getConversation(PubKey.cast(id).key)?.triggerUIRefresh();
     }

@@ -37,6 +37,8 @@ export interface ReceivedEnvelope {
   /** The sender's. An envelope that comes back from the cache has lost it. */
   readonly walletAddress?: string;
   readonly messageHash: string;
+  /** As it was sealed. Unlike all else on an envelope, no node can change it. */
+  readonly content: Uint8Array;
 }
 
 export function getSender({ senderIdentity, source }: ReceivedEnvelope): string {
