@@ -9,6 +9,7 @@ test.each([
   ['https://пример.com', true],
   ['https://пример1.рф', true],
   ['https://user@example.com', true],
+  ['https://:bank.example@example.com', true],
   ['https://example.com.', true],
   ['https://localhost/', true],
   ['https://[::1]/', true],
@@ -32,3 +33,17 @@ test('a link that the caret stands in does not count, but at the end of the text
   expect(findLinks(text, 6)).toEqual(['https://two.org']);
   expect(findLinks(text, text.length)).toEqual(['one.org', 'https://two.org']);
 });
+
+test.each([
+  ['*https://one.org/a*', 'https://one.org/a'],
+  ['_https://one.org/a_, yes', 'https://one.org/a'],
+  ['*_~https://one.org/a~_*', 'https://one.org/a'],
+  ['**one.org**', 'one.org'],
+  ['*see https://one.org/a_b_c*', 'https://one.org/a_b_c'],
+  ['https://one.org/*a*/~b', 'https://one.org/*a*/~b'],
+  ['https://one.org/?a=(_b_)', 'https://one.org/?a=(_b_)'],
+  ['*a* https://one.org/b*', 'https://one.org/b*'],
+  ['*a\nhttps://one.org/b*', 'https://one.org/b*'],
+])('of the markup in %j the link has only its own: %s', (text, link) =>
+  expect(findLinks(text)).toEqual([link]),
+);

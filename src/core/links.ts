@@ -18,12 +18,42 @@ export interface FoundLink {
 }
 
 export const locateLinks = (text: string): FoundLink[] =>
-  (linkFinder.match(text) ?? []).map(({ index, lastIndex, raw, url }) => ({
+  (linkFinder.match(blankMarkers(text)) ?? []).map(({ index, lastIndex, raw, url }) => ({
     start: index,
     end: lastIndex,
     text: raw,
     url,
   }));
+
+const MARKERS_OR_LINE_END = /[*_~]+|\n/g;
+
+/**
+ * Puts blanks in the place of markers around words. Else "*https://one.org/a*" would lead to a page that ends in "*", and
+ * "_https://one.org_" would be no link at all. What stands inside a link belongs to it.
+ */
+function blankMarkers(text: string): string {
+  const units = text.split('');
+  const open = new Map<string, number>();
+  for (const { 0: markers, index } of text.matchAll(MARKERS_OR_LINE_END)) {
+    const isAtStart = /^\s?$/.test(text.charAt(index - 1));
+    const isAtEnd = /^[\s.,!?]?$/.test(text.charAt(index + markers.length));
+    if (markers === '\n') {
+      open.clear();
+    } else if (isAtStart !== isAtEnd) {
+      markers.split('').forEach((marker, place) => {
+        const start = open.get(marker);
+        if (isAtStart) {
+          open.set(marker, index + place);
+        } else if (start !== undefined) {
+          units[start] = ' ';
+          units[index + place] = ' ';
+          open.delete(marker);
+        }
+      });
+    }
+  }
+  return units.join('');
+}
 
 /** The links as they are written, in their order; none that the caret stands in, since it is still being typed. */
 export function findLinks(text = '', caret?: number): string[] {
@@ -45,7 +75,13 @@ export const isLinkSafeToPreview = (href: string): boolean =>
 /** A link that may lead elsewhere than it seems to. */
 export function isLinkSneaky(href: string): boolean {
   const url = href.length <= MAX_HREF_LENGTH ? URL.parse(href) : null;
-  if (!url || url.username || !url.hostname || url.hostname.length > MAX_HOST_LENGTH) {
+  if (
+    !url ||
+    url.username ||
+    url.password ||
+    !url.hostname ||
+    url.hostname.length > MAX_HOST_LENGTH
+  ) {
     return true;
   }
   const labels = url.hostname.split('.');

@@ -3,6 +3,7 @@ import { useEffect, useRef, useState } from 'react';
 import { useSelector, useStore } from 'react-redux';
 import { styled } from 'styled-components';
 import { log } from '../../core/log';
+import { showLinkSharingConfirmationModalDialog } from '../../messaging/actions/link-previews';
 import { getIsTypingEnabled, getMentionsInput } from '../../state/conversation-list';
 import type { ConversationModelProps } from '../../state/conversation-props';
 import { closeRightPanel, closeShareContact, openShareContact } from '../../state/conversations';
@@ -16,6 +17,8 @@ import { useHasDraft } from './drafts';
 import { EmojiButton } from './EmojiButton';
 import { ChatEditor, createChatEditor } from './editor/ChatEditor';
 import { findUsersOfGroup } from './mention-candidates';
+import { StagedLinkPreview } from './preview/StagedLinkPreview';
+import { useLinkPreview } from './preview/use-link-preview';
 import { MivraQuotedMessageComposition } from './quoted/MivraQuotedMessageComposition';
 import { sendDraft } from './send-draft';
 import { StagedAttachmentList } from './staged/StagedAttachmentList';
@@ -37,6 +40,8 @@ export function ComposingView({
   const membersOfRoom = useSelector(getMentionsInput);
   const hasDraft = useHasDraft(id);
   const [editor] = useState(createChatEditor);
+  const isPreviewHidden = stagedAttachments.length > 0 || Boolean(quotedId);
+  const preview = useLinkPreview(id, isPreviewHidden);
   const chooser = useRef<HTMLInputElement>(null);
 
   // Whoever opens a conversation, quotes or stages something wants to write.
@@ -49,7 +54,7 @@ export function ComposingView({
   }, [editor, quotedId, stagedAttachments.length]);
 
   function send() {
-    sendDraft(store, id, sendMessage);
+    sendDraft(store, id, sendMessage, preview.staged);
     // Who writes on while files are stored writes here.
     editor.focus();
   }
@@ -71,6 +76,7 @@ export function ComposingView({
     }
   }
   function handlePaste(event: React.ClipboardEvent) {
+    showLinkSharingConfirmationModalDialog(event);
     const image = [...event.clipboardData.items]
       .findLast(({ type }) => type.startsWith('image/'))
       ?.getAsFile();
@@ -112,6 +118,9 @@ export function ComposingView({
       />
       <InputArea onPaste={handlePaste}>
         <MivraQuotedMessageComposition />
+        {preview.staged && !isPreviewHidden && (
+          <StagedLinkPreview {...preview.staged} onClose={preview.close} />
+        )}
         <StagedAttachmentList
           conversationKey={id}
           attachments={stagedAttachments}

@@ -3,6 +3,7 @@ import messages from '../../../_locales/en/messages.json';
 import { makeConversation } from '../../../tests/support/props';
 import { createTestStore } from '../../../tests/support/stage';
 import { setupi18n } from '../../core/i18n';
+import { settings } from '../../data/settings';
 import { stageFiles } from '../../messaging/actions/stage-files';
 import { getFileAndStoreLocally } from '../../messaging/attachments/outgoing-files';
 import type { ConversationModelProps } from '../../state/conversation-props';
@@ -15,10 +16,14 @@ import {
 import type { MivraStore } from '../../state/store';
 import { closeToast, getToasts } from '../../state/toasts';
 import { getDraftForConversation, updateDraftForConversation } from './drafts';
+import type { StagedLinkPreview } from './preview/use-link-preview';
 import { type SendMessage, sendDraft } from './send-draft';
 
 vi.mock('../../messaging/actions/stage-files', () => ({ stageFiles: vi.fn() }));
-vi.mock('../../messaging/attachments/outgoing-files', () => ({ getFileAndStoreLocally: vi.fn() }));
+vi.mock('../../messaging/attachments/outgoing-files', () => ({
+  getFileAndStoreLocally: vi.fn(),
+  getFileAndStoreLocallyImageBuffer: async () => ({ path: 'picture' }),
+}));
 
 const conversationKey = 'alice';
 const sendMessage = vi.fn<SendMessage>();
@@ -65,7 +70,8 @@ const getStaged = () =>
   getStagedAttachmentsState(store.getState()).stagedAttachments[conversationKey]?.map(
     ({ fileName }) => fileName,
   );
-const send = () => sendDraft(store, conversationKey, sendMessage);
+const send = (preview?: StagedLinkPreview) =>
+  sendDraft(store, conversationKey, sendMessage, preview);
 
 test('text, files and the answered message go out together, and leave the composer', async () => {
   stage('a.jpg');
@@ -79,6 +85,28 @@ test('text, files and the answered message go out together, and leave the compos
     expect.any(Function),
   );
   expect([read(), getStaged()]).toEqual(['', []]);
+});
+
+const link = { url: 'https://one.org/a_b', title: 'One', isLoaded: true };
+const picture = new Blob(['a']);
+
+test.each<[string, string, boolean, Partial<StagedLinkPreview>, object[]]>([
+  ['goes with its link', 'See *https://one.org/a_b*', true, {}, [{ url: link.url, title: 'One' }]],
+  [
+    'has a picture',
+    link.url,
+    true,
+    { image: picture },
+    [{ url: link.url, title: 'One', image: { path: 'picture' } }],
+  ],
+  ['stays when its link is gone', 'See https://one.org/a', true, {}, []],
+  ['stays when previews are off', link.url, false, {}, []],
+  ['stays without a title', link.url, true, { title: undefined }, []],
+])('a preview %s', async (_title, draft, isOn, staged, preview) => {
+  vi.spyOn(settings.linkPreviews, 'get').mockReturnValue(isOn);
+  write(draft);
+  await send({ ...link, ...staged });
+  expect(sendMessage.mock.calls[0]?.[1].preview).toEqual(preview);
 });
 
 test('what comes while files are stored stays, and nothing goes twice', async () => {

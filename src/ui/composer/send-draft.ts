@@ -1,7 +1,13 @@
 /** Sends what is written and staged in a conversation. */
+import { findLinks } from '../../core/links';
 import { log } from '../../core/log';
+import type { LinkPreviewRecord } from '../../data/message-record';
+import { settings } from '../../data/settings';
 import { stageFiles } from '../../messaging/actions/stage-files';
-import { getFileAndStoreLocally } from '../../messaging/attachments/outgoing-files';
+import {
+  getFileAndStoreLocally,
+  getFileAndStoreLocallyImageBuffer,
+} from '../../messaging/attachments/outgoing-files';
 import type { OutgoingMessageParams } from '../../messaging/conversations/outgoing-params';
 import { type ConversationModelProps, canWriteIn } from '../../state/conversation-props';
 import { getConversationLookup } from '../../state/conversations';
@@ -15,6 +21,7 @@ import { getOutgoingQuote } from '../../state/timeline';
 import { ToastUtils } from '../../state/toasts';
 import { getDraftForConversation, updateDraftForConversation } from './drafts';
 import { cleanMentions } from './editor/mention-form';
+import type { StagedLinkPreview } from './preview/use-link-preview';
 
 /**
  * Takes a message to the conversation that it was written in, whichever is open by then. Once it is on its way,
@@ -33,6 +40,7 @@ export async function sendDraft(
   { getState, dispatch }: MivraStore,
   conversationKey: string,
   send: SendMessage,
+  stagedPreview?: StagedLinkPreview,
 ): Promise<void> {
   const state = getState();
   const draft = getDraftForConversation(conversationKey);
@@ -74,8 +82,11 @@ export async function sendDraft(
 
   beingSent.add(conversationKey);
   try {
-    const attachments = await Promise.all(staged.map(getFileAndStoreLocally));
-    send(conversationKey, { body, attachments, quote, preview: [] }, sending => {
+    const [attachments, preview] = await Promise.all([
+      Promise.all(staged.map(getFileAndStoreLocally)),
+      storePreview(body, stagedPreview),
+    ]);
+    send(conversationKey, { body, attachments, quote, preview }, sending => {
       clear();
       sending.catch(giveBack);
     });
@@ -85,6 +96,19 @@ export async function sendDraft(
   } finally {
     beingSent.delete(conversationKey);
   }
+}
+
+/** None whose link has left the text since, nor after previews were switched off. */
+async function storePreview(
+  body: string,
+  { url = '', title, image }: Partial<StagedLinkPreview> = {},
+): Promise<LinkPreviewRecord[]> {
+  if (!title || !settings.linkPreviews.get() || !findLinks(body).includes(url)) {
+    return [];
+  }
+  const stored =
+    image && (await getFileAndStoreLocallyImageBuffer(new Uint8Array(await image.arrayBuffer())));
+  return [{ url, title, ...(stored && { image: stored }) }];
 }
 
 /** Says why not. */

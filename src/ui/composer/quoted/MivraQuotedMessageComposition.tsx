@@ -7,6 +7,7 @@ import { quoteMessage } from '../../../state/conversations';
 import { getQuotedMessage } from '../../../state/timeline';
 import { MivraIcon, MivraIconButton } from '../../icons';
 import { formatText } from '../../kit/message-body/inline-markup';
+import { aboveText } from '../above-text';
 import { QuotedFile } from './QuotedFile';
 import { QuotedKindCard } from './QuotedKindCard';
 
@@ -51,12 +52,7 @@ function drawText({ text }: QuoteRecord) {
 }
 
 const Row = styled.div`
-  align-items: center;
-  border-bottom: 1px solid var(--color-mivra-border);
-  display: flex;
-  gap: 12px;
-  margin: 0 14px;
-  padding: 12px 0;
+  ${aboveText}
 
   > .bar {
     background: var(--color-accent);

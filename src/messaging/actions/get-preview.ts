@@ -1,0 +1,48 @@
+/** What a link leads to, as the composer shows it and as it travels with the message. */
+import { isLinkSafeToPreview } from '../../core/links';
+import { log } from '../../core/log';
+import { openPageHttpStream } from '../../shell/page/http';
+import { assertDecodable } from '../attachments/picture-size';
+import { autoScaleForThumbnail } from '../attachments/scaling';
+import { fetchLinkPreviewImage, fetchLinkPreviewMetadata } from './fetch-preview';
+
+export interface LinkPreview {
+  /** As it is written. */
+  readonly url: string;
+  readonly title: string;
+  /** A small one. */
+  readonly image?: Blob;
+}
+
+export async function getPreview(url: string, signal: AbortSignal): Promise<LinkPreview> {
+  if (!isLinkSafeToPreview(url)) {
+    throw new Error('Link not safe for preview');
+  }
+  log.info('insecureNodeFetch => plaintext for getPreview()');
+  const metadata = await fetchLinkPreviewMetadata(openPageHttpStream, url, signal);
+  if (!metadata) {
+    throw new Error('Could not fetch link preview metadata');
+  }
+  const { title, imageHref } = metadata;
+  if (!imageHref || !isLinkSafeToPreview(imageHref)) {
+    return { url, title };
+  }
+  try {
+    return { url, title, image: await getImage(imageHref, signal) };
+  } catch (error) {
+    log.error('getPreview failed to get image for link preview:', (error as Error).message);
+    return { url, title };
+  }
+}
+
+async function getImage(href: string, signal: AbortSignal): Promise<Blob> {
+  log.info('insecureNodeFetch => plaintext for getPreview()');
+  const image = await fetchLinkPreviewImage(openPageHttpStream, href, signal);
+  if (!image) {
+    throw new Error('Could not fetch link preview image');
+  }
+  const { contentType } = image;
+  const blob = new Blob([image.data as BlobPart], { type: contentType });
+  await assertDecodable(blob);
+  return (await autoScaleForThumbnail({ contentType, blob })).blob;
+}
