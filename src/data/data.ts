@@ -29,7 +29,6 @@ type AskedElsewhere =
   | 'getUnreadByConversation'
   | 'getExpiredMessages'
   | 'getNextExpiringMessage'
-  | 'getOutgoingWithoutExpiresAt'
   | 'getUnsentMessages'
   | 'removeConversation';
 

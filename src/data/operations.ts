@@ -58,7 +58,6 @@ export interface MessageOperations {
 
   getExpiredMessages(): MessageAttributes[];
   getNextExpiringMessage(): MessageAttributes[];
-  getOutgoingWithoutExpiresAt(): MessageAttributes[];
   /** What the account sent after the given time, but neither got away nor failed. Oldest first. */
   getUnsentMessages(source: string, sentAfter: number): MessageAttributes[];
 
@@ -86,8 +85,6 @@ export interface ConversationOperations {
   saveConversation(conversation: StoredConversation): void;
   /** Does nothing for an id that is not stored. */
   updateConversation(conversation: StoredConversation): void;
-  updateConversationAddress(record: { id: string; walletAddress: string | null }): void;
-  updateWalletAddressInConversation(record: { id: string; walletAddress: string | null }): void;
   removeConversation(ids: string | readonly string[]): void;
   removeAllConversations(): void;
   getConversationById(id: string): StoredConversation | null;
@@ -255,7 +252,6 @@ const PAGE_OPERATIONS: Record<PageOperationName, true> = {
   hasConversationOutgoingMessage: true,
   getExpiredMessages: true,
   getNextExpiringMessage: true,
-  getOutgoingWithoutExpiresAt: true,
   getUnsentMessages: true,
   getMessagesWithVisualMediaAttachments: true,
   getMessagesWithFileAttachments: true,
@@ -268,8 +264,6 @@ const PAGE_OPERATIONS: Record<PageOperationName, true> = {
 
   saveConversation: true,
   updateConversation: true,
-  updateConversationAddress: true,
-  updateWalletAddressInConversation: true,
   removeConversation: true,
   removeAllConversations: true,
   getConversationById: true,

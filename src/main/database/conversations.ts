@@ -50,17 +50,6 @@ export function updateConversation(record: ConversationRecord, connection?: Conn
   ).run(conversationColumns(record));
 }
 
-/** The record has its own copy of the address; this one is the column's. */
-export function updateWalletAddressInConversation({
-  id,
-  walletAddress,
-}: {
-  id: string;
-  walletAddress: string | null;
-}): void {
-  prepare('UPDATE conversations SET walletAddress = ? WHERE id = ?').run(walletAddress, id);
-}
-
 export function removeConversation(ids: string | readonly string[]): void {
   removeRecords('conversations', ids, 'removeConversation');
 }

@@ -216,14 +216,6 @@ export function getNextExpiringMessage(): MessageAttributes[] {
   );
 }
 
-export function getOutgoingWithoutExpiresAt(): MessageAttributes[] {
-  // By itself SQLite may read every message without an end, which is nearly all of them.
-  return getRecords(
-    `SELECT json FROM messages INDEXED BY messages_without_timer
-      WHERE expireTimer > 0 AND expires_at IS NULL AND type = 'outgoing'`,
-  );
-}
-
 export function getUnsentMessages(source: string, sentAfter: number): MessageAttributes[] {
   return getRecords(
     `SELECT json FROM messages WHERE source = ? AND sent_at > ? AND type = 'outgoing'

@@ -42,7 +42,6 @@ export const pageOperations: PageOperations = {
   hasConversationOutgoingMessage: messages.hasConversationOutgoingMessage,
   getExpiredMessages: messages.getExpiredMessages,
   getNextExpiringMessage: messages.getNextExpiringMessage,
-  getOutgoingWithoutExpiresAt: messages.getOutgoingWithoutExpiresAt,
   getUnsentMessages: messages.getUnsentMessages,
   getMessagesWithVisualMediaAttachments: messages.getMessagesWithVisualMediaAttachments,
   getMessagesWithFileAttachments: messages.getMessagesWithFileAttachments,
@@ -61,8 +60,6 @@ export const pageOperations: PageOperations = {
 
   saveConversation: conversations.saveConversation,
   updateConversation: conversations.updateConversation,
-  updateConversationAddress: conversations.updateWalletAddressInConversation,
-  updateWalletAddressInConversation: conversations.updateWalletAddressInConversation,
   removeConversation: conversations.removeConversation,
   removeAllConversations: conversations.removeAllConversations,
   getConversationById: conversations.getConversationById,

@@ -3,7 +3,6 @@ import type { ConversationModelProps } from '../../state/conversation-props';
 import { conversationAdded, showScrollToBottomButton } from '../../state/conversations';
 import { MivraScrollButton } from './MivraScrollButton';
 import { MivraSearchInput } from './MivraSearchInput';
-import { SplitViewContainer } from './SplitViewContainer';
 
 export default {
   'the search box': store => {
@@ -22,9 +21,4 @@ export default {
       </div>
     );
   },
-  'two parts above each other': () => (
-    <div style={{ height: 300 }}>
-      <SplitViewContainer top={<div style={{ flex: 1 }}>above</div>} bottom="below" />
-    </div>
-  ),
 } satisfies Fixtures;

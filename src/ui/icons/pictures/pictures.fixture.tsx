@@ -4,7 +4,6 @@ import { CheckBoxTickIcon } from './CheckBoxTickIcon';
 import { ContactBubbleChatIcon } from './ContactBubbleChatIcon';
 import { ContactEmptyIcon } from './ContactEmptyIcon';
 import { ContactsIcon } from './ContactsIcon';
-import { CopyIcon } from './CopyIcon';
 import { DeclineMessageRequest } from './DeclineMessageRequest';
 import { IncomingMsgTailIcon } from './IncomingMsgTailIcon';
 import { MediaFileIcon } from './MediaFileIcon';
@@ -27,7 +26,6 @@ export default {
       <ContactBubbleChatIcon color="#c5c5c5" />
       <ContactsIcon />
       <MediaFileIcon />
-      <CopyIcon iconSize={18} color="var(--color-text)" />
       <PasteIcon iconSize={18} />
       <DeclineMessageRequest iconSize={30} />
       <IncomingMsgTailIcon />
