@@ -14,6 +14,7 @@ export default defineConfig({
           name: 'units',
           include: ['{src,localnet,tests,bench,scripts}/**/*.test.ts'],
           exclude: ['tests/road/**'],
+          setupFiles: ['tests/support/unit-page.ts'],
         },
       },
       {

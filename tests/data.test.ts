@@ -1,5 +1,5 @@
 /** The page's data interface on the main process's database, with nothing but the desktop left out between them. */
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { OstrelService } from '../src/core/schema';
 import { initData } from '../src/data/channel';
 import { Data } from '../src/data/data';
@@ -9,8 +9,6 @@ import { getPendingMessages, savePendingMessages } from '../src/data/pending-mes
 import { Registration } from '../src/data/registration';
 import { openTestDatabase, type TestDatabase } from './support/database';
 import { jobs } from './support/page-connection';
-
-vi.mock('../src/shell/page/connection', () => import('./support/page-connection'));
 
 let database: TestDatabase;
 beforeEach(() => {

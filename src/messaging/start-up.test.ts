@@ -1,10 +1,8 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { closeAccount, openAccount } from '../../tests/support/conversations';
 import { OpenGroupData } from '../data/open-groups';
 import { getConversationController } from './conversations/controller';
 import { removeAllV1OpenGroups } from './start-up';
-
-vi.mock('../shell/page/connection', () => import('../../tests/support/page-connection'));
 
 const current = 'publicChat:1@http://rooms.test';
 const old = 'publicChat:1@old.test';

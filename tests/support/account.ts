@@ -1,9 +1,4 @@
-/**
- * An account of our own in plain Node: its database is real, and so is all of the page's code above it. A test that uses
- * it mocks the page's connection:
- *
- *     vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
- */
+/** An account of our own in plain Node: its database is real, and so is all of the page's code above it. */
 import { toHex } from '../../src/core/encoding';
 import { identitySources } from '../../src/core/own-identity';
 import { startUtilsWorker } from '../../src/core/worker/bridge';

@@ -1,6 +1,6 @@
 /**
  * An account with its conversations on a database of its own. What they call above themselves, and what they tell the
- * store of the screens, is written down. The test mocks the page's connection, see `page-connection`.
+ * store of the screens, is written down.
  */
 import { vi } from 'vitest';
 import messages from '../../_locales/en/messages.json';

@@ -1,7 +1,6 @@
 /**
- * A page's connection with the main process's database behind it, and nothing but the desktop left out between them:
- *
- *     vi.mock('../shell/page/connection', () => import('../../tests/support/page-connection'));
+ * A page's connection as all unit tests have it: the main process's database is behind it, and nothing but the desktop is
+ * left out between them.
  */
 import { initializeSqlChannel } from '../../src/main/database/channel';
 import type { Pushes } from '../../src/shell/catalogue';

@@ -27,7 +27,6 @@ import { sendingSurroundings } from '../sending/surroundings';
 import { forceSyncConfigurationNowIfNeeded, syncConfigurationIfNeeded } from './configuration-sync';
 import { createConfigurationHandler } from './received-configuration';
 
-vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
 vi.mock('../sending/message-sender', () => ({ MessageSender: { send: vi.fn() } }));
 
 type Configuration = OstrelService.ConfigurationMessage.Properties;

@@ -17,7 +17,6 @@ import { getConversationController } from '../conversations/controller';
 import { generateKeypair } from './account-manager';
 import { signInWithRecovery, signUp } from './registration';
 
-vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
 vi.mock('../../shell/page/window-calls', () => ({ setOpengroupPruning: vi.fn(async () => {}) }));
 
 let account: TestAccount;

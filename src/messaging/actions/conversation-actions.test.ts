@@ -42,7 +42,6 @@ import { uploadOurAvatar } from './own-avatar';
 import { replyToMessage } from './reply';
 import { startChat } from './start-chat';
 
-vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
 vi.mock('../../shell/page/clipboard', () => ({ clipboard: { writeText: vi.fn() } }));
 vi.mock('../account/configuration-sync');
 vi.mock('../attachments/file-server');

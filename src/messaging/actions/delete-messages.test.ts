@@ -22,7 +22,6 @@ import {
   deleteMessagesFromSwarmAndMarkAsDeletedLocally,
 } from './delete-messages';
 
-vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
 vi.mock('../../network/network-deletion', () => ({ networkDeleteMessages: vi.fn(async () => []) }));
 vi.mock('../rooms/room-calls', () => ({ deleteMessageByServerIds: vi.fn() }));
 vi.mock('../sending/message-queue', () => ({ getMessageQueue: () => queue }));

@@ -7,8 +7,6 @@ import { saveMessages } from '../conversations/save-messages';
 import { type MessageSubject, messageOperations } from './message-operations';
 import { openQuotedMessage } from './open-quoted-message';
 
-vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
-
 beforeEach(() =>
   openAccount(
     { id: alice, type: 'private', active_at: 2, isApproved: true, didApproveMe: true },

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import {
   actions,
   alice,
@@ -11,8 +11,6 @@ import {
 import type { SearchResult } from '../../state/search';
 import { saveMessages } from '../conversations/save-messages';
 import { search } from './search';
-
-vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
 
 beforeEach(async () => {
   await openAccount(

@@ -18,7 +18,6 @@ import { initiateClosedGroupUpdate } from '../groups/update-group';
 import { inviteContacts } from './invite-contacts';
 import { createSecretGroup, removeMembers } from './secret-groups';
 
-vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
 vi.mock('../groups/create-group', () => ({ createClosedGroup: vi.fn(async () => {}) }));
 vi.mock('../groups/update-group', () => ({ initiateClosedGroupUpdate: vi.fn(async () => {}) }));
 

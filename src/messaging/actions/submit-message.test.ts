@@ -6,8 +6,6 @@ import { openConversationExternal, quoteMessage } from '../../state/conversation
 import type { MivraStore } from '../../state/store';
 import { submitMessage } from './submit-message';
 
-vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
-
 let store: MivraStore;
 const quote = { id: '1', author: alice };
 

@@ -18,8 +18,6 @@ import {
 } from './local-files';
 import { deleteExternalMessageFiles, loadAttachmentData } from './stored-files';
 
-vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
-
 const CONTENT = new TextEncoder().encode('Meet me at the jetty at six.');
 const ROOT = '/home/user/mivra/attachments.noindex';
 

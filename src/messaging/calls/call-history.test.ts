@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, test } from 'vitest';
 import { alice, bob, closeAccount, openAccount } from '../../../tests/support/conversations';
 import { makeConversation } from '../../../tests/support/props';
 import { createTestStore } from '../../../tests/support/stage';
@@ -7,8 +7,6 @@ import { getCallHistoryList } from '../../state/call-history';
 import { conversationAdded } from '../../state/conversations';
 import { saveMessages } from '../conversations/save-messages';
 import { openCallHistory } from './call-history';
-
-vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
 
 afterEach(closeAccount);
 

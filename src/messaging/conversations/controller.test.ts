@@ -20,8 +20,6 @@ import { BlockedNumberController } from './blocked-contacts';
 import { deleteAllMessagesByConvoIdNoConfirmation, getConversationController } from './controller';
 import { getConversationUnsafe } from './registry';
 
-vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
-
 const controller = getConversationController();
 const legacyGroup = `c7${'d'.repeat(64)}`;
 

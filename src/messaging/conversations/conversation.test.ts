@@ -16,8 +16,6 @@ import type { ConversationAttributes } from '../../data/conversation-record';
 import type { ConversationModelProps } from '../../state/conversation-props';
 import { ConversationModel } from './conversation';
 
-vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
-
 const legacyGroup = `c7${'d'.repeat(64)}`;
 
 beforeEach(async () => {

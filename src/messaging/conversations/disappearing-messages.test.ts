@@ -12,7 +12,6 @@ import { getMessageById } from './load-messages';
 import { MessageModel } from './message';
 import { saveMessage } from './save-messages';
 
-vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
 vi.mock('../attachments/stored-files', { spy: true });
 
 const DAY_MS = 86_400_000;

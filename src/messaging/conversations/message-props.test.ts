@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import {
   alice,
   bob,
@@ -11,8 +11,6 @@ import {
 import { Storage } from '../../data/item-store';
 import type { MessageAttributes } from '../../data/message-record';
 import { MessageModel } from './message';
-
-vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
 
 const stranger = `c7${'f'.repeat(64)}`;
 const NOW = 1_800_000_000_000;

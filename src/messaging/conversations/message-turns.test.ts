@@ -5,7 +5,6 @@ import { getMessageById } from './load-messages';
 import type { MessageModel } from './message';
 import { removeMessage } from './remove-messages';
 
-vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
 vi.mock('../attachments/stored-files', { spy: true });
 
 beforeEach(() => openAccount({ id: alice, type: 'private' }));

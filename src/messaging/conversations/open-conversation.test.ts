@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import {
   actions,
   alice,
@@ -15,8 +15,6 @@ import {
   openConversationWithMessages,
 } from './open-conversation';
 import { saveMessages } from './save-messages';
-
-vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
 
 beforeEach(async () => {
   await openAccount({ id: alice, type: 'private' }, { id: bob, type: 'private' });

@@ -13,8 +13,6 @@ import { getRecentReactions } from '../../data/item-store';
 import { getMessageById } from './load-messages';
 import { handleMessageReaction, sendMessageReaction } from './reactions';
 
-vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
-
 const SENT_AT = 5;
 let messageId: string;
 

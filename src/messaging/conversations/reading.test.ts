@@ -15,7 +15,6 @@ import type { MessageDraft } from './conversation';
 import { getMessageById } from './load-messages';
 import { onReadReceipt } from './read-receipts';
 
-vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
 vi.mock('../attachments/decrypted-media', () => ({
   getDecryptedMediaUrl: async (url: string) => `decrypted:${url}`,
 }));

@@ -23,7 +23,6 @@ import { getMessageById, getMessagesByConversation } from './load-messages';
 import { MessageModel } from './message';
 import { removeMessage } from './remove-messages';
 
-vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
 vi.mock('../attachments/stored-files', { spy: true });
 vi.mock('../attachments/upload', { spy: true });
 

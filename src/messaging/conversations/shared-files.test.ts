@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import {
   alice,
   closeAccount,
@@ -10,8 +10,6 @@ import type { AttachmentRecord, MessageAttributes } from '../../data/message-rec
 import { getAttachmentMetadata } from '../attachments/kinds';
 import { saveMessages } from './save-messages';
 import { getMediaGalleryProps } from './shared-files';
-
-vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
 
 beforeEach(() => openAccount({ id: alice, type: 'private' }));
 afterEach(closeAccount);

@@ -7,8 +7,6 @@ import { getMessageById } from './load-messages';
 import { removeAllMessagesInConversation, removeMessage } from './remove-messages';
 import { saveMessage, saveMessages } from './save-messages';
 
-vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
-
 vi.mock('../attachments/stored-files');
 
 let database: TestDatabase;

@@ -23,7 +23,6 @@ import { leaveClosedGroup } from './leave-group';
 import { completeRemovals } from './removals';
 import { initiateClosedGroupUpdate } from './update-group';
 
-vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
 vi.mock('../sending/message-sender', () => ({ MessageSender: { send: vi.fn() } }));
 
 const { Type } = OstrelService.DataMessage.ClosedGroupControlMessage;

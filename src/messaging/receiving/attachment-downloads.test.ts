@@ -10,7 +10,6 @@ import { MessageModel } from '../conversations/message';
 import { removeMessage } from '../conversations/remove-messages';
 import { AttachmentDownloads, queueAttachmentDownloads } from './attachment-downloads';
 
-vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
 vi.mock('../attachments/download');
 vi.mock('../attachments/stored-files');
 vi.mock('../attachments/new-attachment', () => ({

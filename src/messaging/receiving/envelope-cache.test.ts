@@ -24,8 +24,6 @@ import { getAllFromCache } from './envelope-cache';
 import { handleRequest, queueAllCached, queueAllCachedFromSource, whenHandled } from './intake';
 import { receivingSurroundings } from './surroundings';
 
-vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
-
 let us: TestAccount;
 let peer: Peer;
 

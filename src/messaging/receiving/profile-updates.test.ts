@@ -9,7 +9,6 @@ import { getConversationController } from '../conversations/controller';
 import type { ConversationModel } from '../conversations/conversation';
 import { appendFetchAvatarAndProfileJob, updateOurProfileSync } from './profile-updates';
 
-vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
 vi.mock('../attachments/avatars', () => ({
   downloadAvatar: vi.fn(async () => encryptProfile(PICTURE, KEY)),
   /** Names the file after its content. */

@@ -18,8 +18,6 @@ import { conversationsSurroundings } from '../conversations/surroundings';
 import { handleRequest, queueAllCached, whenHandled } from './intake';
 import { type ContentHandlers, type DeleteMessages, receivingSurroundings } from './surroundings';
 
-vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
-
 const surroundings = {
   contentHandlers: {
     callMessage: vi.fn<ContentHandlers['callMessage']>(),

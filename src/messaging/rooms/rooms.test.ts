@@ -28,7 +28,6 @@ import { getOpenGroupManager } from './room-manager';
 
 // Only browsers read pictures.
 vi.mock('../attachments/picture-size', () => ({ assertDecodable: async () => {} }));
-vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
 
 let network: LocalNetwork;
 let us: TestAccount;

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { openTestDatabase, type TestDatabase } from '../../../tests/support/database';
 import { jobs } from '../../../tests/support/page-connection';
 import { PubKey } from '../../core/pubkey';
@@ -10,8 +10,6 @@ import { ExpirationTimerUpdateMessage, UnsendMessage } from './messages/control-
 import { VisibleMessage } from './messages/visible-message';
 import { PendingMessageCache } from './pending-message-cache';
 import { MessageUtils } from './raw-message';
-
-vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
 
 const ALICE = new PubKey(`c7${'a1'.repeat(32)}`);
 const GROUP = new PubKey(`c7${'d3'.repeat(32)}`);

@@ -39,8 +39,6 @@ import { VisibleMessage } from './messages/visible-message';
 import { sendsOfConversations } from './sends-of-conversations';
 import { sendingSurroundings } from './surroundings';
 
-vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
-
 const { Content, Envelope, WebSocketMessage } = OstrelService;
 
 let network: LocalNetwork;
