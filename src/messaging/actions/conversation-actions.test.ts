@@ -202,9 +202,17 @@ test.each([
   expect(getToastIds()).toEqual(id ? [] : ['invalidPubKey']);
 });
 
-test('who is named by their id is no group, whoever invited us into one of that id', async () => {
+test('a chat with somebody whose id a group has begins when the user leaves the group', async () => {
   await startChat(group);
-  expect(get(group).isPrivate()).toBe(true);
+  expect([get(group).isPrivate(), store.getState().conversations.selectedConversation]).toEqual([
+    false,
+    undefined,
+  ]);
+  await confirm();
+  expect([get(group).isPrivate(), store.getState().conversations.selectedConversation]).toEqual([
+    true,
+    group,
+  ]);
 });
 
 test('our new avatar is stored with the key that opens it, or not at all', async () => {

@@ -1,10 +1,12 @@
 /** Begins to talk with somebody whom the user names. */
+import { escapeHtml } from '../../core/escape-html';
 import { log } from '../../core/log';
 import { PubKey } from '../../core/pubkey';
 import { getMivraIDForWuxName } from '../../network/name-service';
 import { askToConfirm } from '../../state/confirmation';
 import { MivraButtonColor } from '../../state/look';
 import { ToastUtils } from '../../state/toasts';
+import { getConversationController } from '../conversations/controller';
 import { openConversationWithMessages } from '../conversations/open-conversation';
 import { meetAccount } from '../receiving/meet-account';
 
@@ -57,11 +59,32 @@ export function startSharedChat(id: string, isIncoming: boolean): void {
 
 const isAccountId = (text: string): boolean => PubKey.validateWithError(text) === undefined;
 
+/** Asks first where a secret group has the id: the group would end. */
 async function openChat(givenId: string, vyn?: string): Promise<void> {
   // One account has one conversation, however its id was written.
   const conversationKey = `c7${PubKey.remove05PrefixIfNeeded(givenId).toLowerCase()}`;
-  await meetAccount(conversationKey);
-  await openConversationWithMessages({ conversationKey, vyn });
+  const open = async () => {
+    await meetAccount(conversationKey);
+    await openConversationWithMessages({ conversationKey, vyn });
+  };
+  const known = getConversationController().get(conversationKey);
+  if (!known?.isClosedGroup()) {
+    await open();
+    return;
+  }
+  askToConfirm({
+    title: i18n('groupHasIdTitle'),
+    message: i18n('groupHasIdMessage', escapeHtml(known.getTitle())),
+    okText: i18n('leaveGroup'),
+    okTheme: MivraButtonColor.Danger,
+    onClickOk: open,
+  });
+}
+
+/** With whom the user clicked. Groups have a picture to click, too. */
+export async function openChatOf(conversationKey: string): Promise<void> {
+  await getConversationController().getOrCreateAndWait(conversationKey, 'private');
+  await openConversationWithMessages({ conversationKey });
 }
 
 function refuse(reason: string): false {

@@ -4,7 +4,6 @@ import { log } from '../../core/log';
 import { getOurPubKeyStrFromCache, isUsFromCache } from '../../core/own-identity';
 import { removeMessagePadding } from '../../core/padding';
 import { OstrelService } from '../../core/schema';
-import { getConversationController } from '../conversations/controller';
 import type { ConversationModel } from '../conversations/conversation';
 import {
   createPublicMessageSentFromNotUs,
@@ -12,6 +11,7 @@ import {
   type PublicMessage,
 } from '../conversations/message-factory';
 import { isFarAhead } from '../receiving/content';
+import { meetAccount } from '../receiving/meet-account';
 import { findDuplicate, queueReceivedMessage } from '../receiving/received-messages';
 import { isMessageEmpty, toRegularMessage } from '../receiving/regular-message';
 import { MessageSentHandler } from '../sending/message-sent-handler';
@@ -57,7 +57,7 @@ export async function handleOpenGroupV2Message(
   queueReceivedMessage(conversation, {
     model,
     message,
-    sender: await getConversationController().getOrCreateAndWait(sender, 'private'),
+    sender: await meetAccount(sender),
   });
 }
 

@@ -1,7 +1,7 @@
 /** Somebody from a group: their picture, name and id. Enter begins a chat with them. */
 import { styled } from 'styled-components';
 import { copyBodyToClipboard } from '../../messaging/actions/copy-text';
-import { startChat } from '../../messaging/actions/start-chat';
+import { openChatOf } from '../../messaging/actions/start-chat';
 import { useConversationVynHolder } from '../../state/hooks';
 import type { Closable, UserDetailsParameters } from '../../state/modals';
 import { MivraIconButton } from '../icons';
@@ -16,7 +16,7 @@ export function UserDetailsDialog({
 }: UserDetailsParameters & Closable) {
   const isVynHolder = useConversationVynHolder(id);
   useEnter(async () => {
-    await startChat(id);
+    await openChatOf(id);
     onClose();
   });
   return (
