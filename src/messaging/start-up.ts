@@ -20,7 +20,7 @@ import { followDevices } from './calls/call-devices';
 import { ringForCalls } from './calls/ringing';
 import { getConversationController } from './conversations/controller';
 import { completeRemovals } from './groups/removals';
-import { loadDefaultRooms } from './rooms/default-rooms';
+import { loadDefaultRooms } from './rooms/load-default-rooms';
 import { getOpenGroupManager } from './rooms/room-manager';
 import { resumeSending } from './sending/resume-sending';
 

@@ -11,7 +11,7 @@ import {
 import { MivraButtonColor } from '../../state/look';
 import { ToastUtils } from '../../state/toasts';
 import { getConversationController } from '../conversations/controller';
-import { ExpirationTimerOptions } from '../conversations/timer-options';
+import { ExpirationTimerOptions } from '../conversations/timer-choices';
 import { blockConvoById, unblockConvoById } from './blocking';
 import {
   showAddModeratorsByConvoId,

@@ -8,7 +8,7 @@ import { askToConfirm } from '../../state/confirmation';
 import { MivraButtonColor } from '../../state/look';
 import { ToastUtils } from '../../state/toasts';
 import { getConversationController } from '../conversations/controller';
-import { openCallHistory } from './call-history';
+import { openCallHistory } from './open-call-history';
 
 /** Older calls are only noted: nobody can call back at once any more. */
 const FRESH_MS = DURATION.MINUTES;

@@ -30,7 +30,7 @@ import { getAttachmentMetadata } from '../attachments/kinds';
 import { getAbsoluteAttachmentPath } from '../attachments/local-files';
 import type { RoomLocation } from '../attachments/surroundings';
 import { BlockedNumberController } from './blocked-contacts';
-import { getConversationModelProps } from './conversation-props';
+import { getConversationModelProps } from './describe-conversation';
 import { changeExpireTimer } from './expire-timer';
 import { getLastMessageInConversation } from './load-messages';
 import { MessageModel, type NewMessage } from './message';

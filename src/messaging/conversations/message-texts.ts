@@ -2,13 +2,13 @@
 import { getOurPubKeyStrFromCache } from '../../core/own-identity';
 import { PubKey } from '../../core/pubkey';
 import { joinNames } from '../../core/text-direction';
+import { type GroupUpdate, getGroupUpdateAsArray } from './describe-message';
 import type { MessageModel } from './message';
-import { type GroupUpdate, getGroupUpdateAsArray } from './message-props';
 import {
   getContactProfileNameOrFullPubKey as getFullName,
   getContactProfileNameOrShortenedPubKey as getShortName,
 } from './registry';
-import { ExpirationTimerOptions } from './timer-options';
+import { ExpirationTimerOptions } from './timer-choices';
 
 const MENTION = new RegExp(`@${PubKey.regexForPubkeys}`, 'g');
 

@@ -19,7 +19,7 @@ import type {
 import { deleteExternalMessageFiles } from '../attachments/stored-files';
 import { type UploadedFiles, uploadFiles } from '../attachments/upload';
 import type { ConversationModel } from './conversation';
-import { getMessageModelProps, getPropsForMessageDetail } from './message-props';
+import { getMessageModelProps, getPropsForMessageDetail } from './describe-message';
 import { getDescription, getNotificationText } from './message-texts';
 import { inMessageTurn } from './message-turns';
 import { RecordModel } from './record-model';

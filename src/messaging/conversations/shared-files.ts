@@ -3,8 +3,8 @@ import { channels } from '../../data/channel';
 import type { AttachmentRecord, MessageAttributes } from '../../data/message-record';
 import type { MediaItem } from '../../state/conversations';
 import { isAudio, isFile } from '../attachments/kinds';
+import { getPropsForAttachment } from './describe-message';
 import { MessageModel } from './message';
-import { getPropsForAttachment } from './message-props';
 
 const MAX_MEDIA_MESSAGES = 50;
 const MAX_FILE_MESSAGES = 100;

@@ -3,7 +3,7 @@ import { type Persistor, persistStore } from 'redux-persist';
 import { getOurPubKeyStrFromCache } from '../../core/own-identity';
 import { getThemeSetting } from '../../messaging/actions/program-settings';
 import { getConversationController } from '../../messaging/conversations/controller';
-import { ExpirationTimerOptions } from '../../messaging/conversations/timer-options';
+import { ExpirationTimerOptions } from '../../messaging/conversations/timer-choices';
 import { createInitialState, createStore, type MivraStore } from '../../state/store';
 
 export function createInboxStore(): { store: MivraStore; persistor: Persistor } {

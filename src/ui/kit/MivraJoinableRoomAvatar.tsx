@@ -1,7 +1,7 @@
 /** The picture of a room that we need not be in: in the list of default rooms, and on invitations. */
 import { useEffect } from 'react';
 import { styled } from 'styled-components';
-import { loadDefaultRoomPicture } from '../../messaging/rooms/default-rooms';
+import { loadDefaultRoomPicture } from '../../messaging/rooms/load-default-rooms';
 import type { JoinableRoomRecord } from '../../state/default-rooms';
 import type { MessageModelProps } from '../../state/message-props';
 import { MivraIcon } from '../icons';

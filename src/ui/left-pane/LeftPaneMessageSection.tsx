@@ -1,7 +1,7 @@
 /** The chats: the search box, those who wait for an answer, and the conversations or what was found. */
 import { useDeferredValue, useMemo } from 'react';
 import { useSelector } from 'react-redux';
-import { search } from '../../messaging/actions/search';
+import { search } from '../../messaging/actions/run-search';
 import {
   getConversationRequests,
   getLeftPaneConversationIds,

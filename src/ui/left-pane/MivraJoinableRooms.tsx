@@ -3,7 +3,7 @@ import { useEffect } from 'react';
 import { useSelector } from 'react-redux';
 import { styled } from 'styled-components';
 import { joinDefaultRoom } from '../../messaging/actions/join-social-group';
-import { loadDefaultRooms } from '../../messaging/rooms/default-rooms';
+import { loadDefaultRooms } from '../../messaging/rooms/load-default-rooms';
 import { getDefaultRooms } from '../../state/default-rooms';
 import { MivraJoinableRoomAvatar } from '../kit/MivraJoinableRoomAvatar';
 import { PillContainerHoverable } from '../kit/Pill';

@@ -2,7 +2,7 @@
 import { useEffect, useState } from 'react';
 import { log } from '../../core/log';
 import { removeExpiredMessage } from '../../messaging/conversations/disappearing-messages';
-import { getIncrement } from '../../messaging/conversations/timer-options';
+import { getIncrement } from '../../messaging/conversations/timer-choices';
 import type { PropsForMessage } from '../../state/message-props';
 
 const EXPIRATION_CHECK_MINIMUM = 2000;

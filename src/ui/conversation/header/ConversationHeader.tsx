@@ -2,7 +2,7 @@
 import type { MouseEvent } from 'react';
 import { useDispatch, useSelector } from 'react-redux';
 import { styled } from 'styled-components';
-import { ExpirationTimerOptions } from '../../../messaging/conversations/timer-options';
+import { ExpirationTimerOptions } from '../../../messaging/conversations/timer-choices';
 import { getSelectedConversation } from '../../../state/conversation-list';
 import type { ConversationModelProps } from '../../../state/conversation-props';
 import { closeShareContact, openRightPanel } from '../../../state/conversations';

@@ -7,7 +7,7 @@ import { confirm, getToastIds } from '../../../../tests/support/screen-store';
 import { createTestStore, OUR_ID } from '../../../../tests/support/stage';
 import { setDisappearingMessagesByConvoId } from '../../../messaging/actions/conversation-settings';
 import { removeMembers, renameSecretGroup } from '../../../messaging/actions/secret-groups';
-import { ExpirationTimerOptions } from '../../../messaging/conversations/timer-options';
+import { ExpirationTimerOptions } from '../../../messaging/conversations/timer-choices';
 import type { ConversationModelProps } from '../../../state/conversation-props';
 import {
   conversationAdded,

@@ -1,7 +1,7 @@
 /** How long a disappearing message stays: the last minute in seconds, before that a clock that runs down. */
 import { useEffect, useState } from 'react';
 import { styled } from 'styled-components';
-import { getTimerBucketIcon } from '../../../messaging/conversations/timer-options';
+import { getTimerBucketIcon } from '../../../messaging/conversations/timer-choices';
 import type { MivraIconType } from '../../../state/look';
 import { MivraIcon } from '../../icons';
 

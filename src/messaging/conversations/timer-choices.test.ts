@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import messages from '../../../_locales/en/messages.json';
 import { setupi18n } from '../../core/i18n';
-import { ExpirationTimerOptions, getIncrement, getTimerBucketIcon } from './timer-options';
+import { ExpirationTimerOptions, getIncrement, getTimerBucketIcon } from './timer-choices';
 
 beforeAll(() => {
   vi.useFakeTimers();

@@ -10,7 +10,7 @@ import {
 } from '../../../tests/support/conversations';
 import type { SearchResult } from '../../state/search';
 import { saveMessages } from '../conversations/save-messages';
-import { search } from './search';
+import { search } from './run-search';
 
 beforeEach(async () => {
   await openAccount(

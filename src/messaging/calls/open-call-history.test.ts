@@ -6,7 +6,7 @@ import type { CallNotificationType } from '../../data/message-record';
 import { getCallHistoryList } from '../../state/call-history';
 import { conversationAdded } from '../../state/conversations';
 import { saveMessages } from '../conversations/save-messages';
-import { openCallHistory } from './call-history';
+import { openCallHistory } from './open-call-history';
 
 afterEach(closeAccount);
 

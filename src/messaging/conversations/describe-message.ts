@@ -27,7 +27,7 @@ import type { MessageModel } from './message';
 import { readQuotedKind } from './quote-kinds';
 import { getContactProfileNameOrShortenedPubKey, getConversation } from './registry';
 import { describeSharedContacts } from './shared-contacts';
-import { ExpirationTimerOptions } from './timer-options';
+import { ExpirationTimerOptions } from './timer-choices';
 
 const MAX_QUOTE_LENGTH = 60;
 
