@@ -56,7 +56,7 @@ export function startMaintenance(store: MivraStore): () => void {
     setTimeout(runAlone, 5 * DURATION.MINUTES, forceRefreshRandomSnodePool),
     setInterval(runAlone, DURATION.HOURS, forceRefreshRandomSnodePool),
     setInterval(runAlone, DURATION.DAYS, triggerAvatarReUploadIfNeeded),
-    setInterval(runAlone, DURATION.MINUTES, syncConfigurationOnceKnown),
+    setInterval(runAlone, DURATION.HOURS, syncConfigurationOnceKnown),
   ];
   return () => {
     timers.forEach(clearTimeout);

@@ -192,6 +192,14 @@ const REFUSED: readonly [string, () => Promise<void>][] = [
     'a name from the moment when we joined',
     () => change(member, { type: Type.NAME_CHANGE, name: 'Old' }, joinedAt),
   ],
+  ['a name of a megabyte', () => change(member, { type: Type.NAME_CHANGE, name: 'x'.repeat(1e6) })],
+  [
+    'a farewell of the creator to another group with the same keys',
+    async () => {
+      const group = groupContext(new PubKey(await generateClosedGroupPublicKey()));
+      await tellGroup(creator, { group, closedGroupControlMessage: { type: Type.MEMBER_LEFT } });
+    },
+  ],
   ['a name that is told to us alone', () => tellUs(creator, { type: Type.NAME_CHANGE, name: 'X' })],
   [
     'a member who adds themselves',
@@ -374,6 +382,7 @@ test('a group under the id of an account ends when the account writes, and keeps
 });
 
 const UNUSABLE: readonly [string, () => Partial<Update>][] = [
+  ['a name of a megabyte', () => ({ name: 'x'.repeat(1e6) })],
   [
     'thousands of members',
     () => ({ members: [...bytes(creator, us), ...Array.from({ length: 3000 }, bytes33)] }),

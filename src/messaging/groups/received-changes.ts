@@ -17,6 +17,7 @@ import {
 import { getSender, type ReceivedEnvelope } from '../receiving/envelope';
 import { removeFromCache } from '../receiving/envelope-cache';
 import { queueAllCachedFromSource } from '../receiving/intake';
+import { MAX_NAME_LENGTH } from '../receiving/profile-updates';
 import {
   addUpdateMessage,
   type GroupDiff,
@@ -188,7 +189,7 @@ async function handleClosedGroupNameChanged(
   newName: string,
 ): Promise<Outcome> {
   const { name, renamedAt = 0 } = group.attributes;
-  if (!newName || sentAt <= renamedAt) {
+  if (!newName || newName.length > MAX_NAME_LENGTH || sentAt <= renamedAt) {
     return 'drop';
   }
   // Also the name that it has: of all later changes the others compare the time with this one's.

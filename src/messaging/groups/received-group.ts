@@ -12,6 +12,7 @@ import { getSwarmPollingInstance } from '../../network/polling';
 import { getConversationController } from '../conversations/controller';
 import type { ConversationModel } from '../conversations/conversation';
 import { addKeyPairToCacheAndDBIfNeeded } from '../receiving/closed-group-key-pairs';
+import { MAX_NAME_LENGTH } from '../receiving/profile-updates';
 import {
   addUpdateMessage,
   getLastChange,
@@ -111,10 +112,12 @@ async function readNewGroup({
   const name = removeDirectionOverrides(sentName ?? '');
   const faults: Readonly<Record<string, boolean>> = {
     'name is empty': !name,
+    'name is too long': name.length > MAX_NAME_LENGTH,
     'publicKey is empty': !id,
     [`publicKey is not recognized as a valid pubkey ${id}`]: !PubKey.validate(id),
     'members is empty': members.length === 0,
     'members are too many': members.length > VALIDATION.CLOSED_GROUP_SIZE_LIMIT,
+    'admins are too many': admins.length > VALIDATION.CLOSED_GROUP_SIZE_LIMIT,
     'one of the member pubkey is empty': members.some(isEmpty),
     'admins is empty': admins.length === 0,
     'one of the admins pubkey is empty': admins.some(isEmpty),

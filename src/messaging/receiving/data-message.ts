@@ -27,6 +27,11 @@ export async function handleSwarmDataMessage(
   senderConversation: ConversationModel,
 ): Promise<void> {
   const { closedGroupControlMessage, syncTarget } = dataMessage;
+  if (envelope.senderIdentity && !isForGroup(dataMessage, envelope.source)) {
+    log.warn(`${getEnvelopeId(envelope)} was not written for the group that it came from`);
+    await removeFromCache(envelope);
+    return;
+  }
   const message = await cleanIncomingDataMessage(envelope, dataMessage);
   if (closedGroupControlMessage) {
     await receivingSurroundings
@@ -38,11 +43,6 @@ export async function handleSwarmDataMessage(
   const isOurs = isUsFromCache(sender);
   if (syncTarget && !isOurs) {
     log.warn('Got a sync message from someone else than me. Dropping it.');
-    await removeFromCache(envelope);
-    return;
-  }
-  if (envelope.senderIdentity && !isForGroup(dataMessage, envelope.source)) {
-    log.warn(`${getEnvelopeId(envelope)} was not written for the group that it came from`);
     await removeFromCache(envelope);
     return;
   }
@@ -98,11 +98,17 @@ async function cleanIncomingDataMessage(
   return message;
 }
 
-/** Who made a group may have given it their own keys, and could show there what a member wrote to them alone. */
-function isForGroup({ group }: OstrelService.DataMessage, groupId: string): boolean {
-  return (
-    PubKey.removeVintrocalePrefixIfNeeded(decode(group?.id ?? new Uint8Array(), 'utf8')) === groupId
-  );
+/**
+ * Who made a group may have given it keys that are in use elsewhere: their own, or those of another group. What somebody
+ * wrote there would be taken for theirs here. Older programs name the group in no change to it.
+ */
+function isForGroup(
+  { group, closedGroupControlMessage }: OstrelService.DataMessage,
+  groupId: string,
+): boolean {
+  return group?.id
+    ? PubKey.removeVintrocalePrefixIfNeeded(decode(group.id, 'utf8')) === groupId
+    : closedGroupControlMessage !== undefined;
 }
 
 /**

@@ -13,8 +13,8 @@ import type { ConversationModel } from '../conversations/conversation';
 
 type Profile = OstrelService.DataMessage.ZefuProfile;
 
-/** Longer than any name field takes. It would burden every list that shows the contact. */
-const MAX_NAME_LENGTH = 200;
+/** Longer than any name field takes. It would burden every list that shows the contact or group. */
+export const MAX_NAME_LENGTH = 200;
 
 /** Works in the background. A profile that comes while the contact's last one is applied is left out. */
 export function appendFetchAvatarAndProfileJob(

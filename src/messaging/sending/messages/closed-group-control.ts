@@ -2,7 +2,11 @@
 import type { ECKeyPair } from '../../../core/closed-group-keys';
 import { fromHexToArray } from '../../../core/encoding';
 import { OstrelService } from '../../../core/schema';
-import { ClosedGroupMessage, type ClosedGroupMessageParams } from './closed-group-message';
+import {
+  ClosedGroupMessage,
+  type ClosedGroupMessageParams,
+  groupContext,
+} from './closed-group-message';
 import { requireFilled } from './message';
 
 const { Type } = OstrelService.DataMessage.ClosedGroupControlMessage;
@@ -13,9 +17,13 @@ type KeyPairWrapper = OstrelService.DataMessage.ClosedGroupControlMessage.KeyPai
 abstract class ClosedGroupControlMessage extends ClosedGroupMessage {
   protected abstract controlProto(): Control;
 
-  /** The signed time keeps anybody from sending an old change once more as a new one. */
+  /** With time and group signed, nobody can send an old change once more as a new one, nor to another group. */
   dataProto(): OstrelService.DataMessage.Properties {
-    return { timestamp: this.timestamp, closedGroupControlMessage: this.controlProto() };
+    return {
+      timestamp: this.timestamp,
+      group: groupContext(this.groupId),
+      closedGroupControlMessage: this.controlProto(),
+    };
   }
 }
 

@@ -93,15 +93,16 @@ test('a chat message carries all that it is given', () => {
   expectContent(message, { dataMessage });
 });
 
+const context = {
+  id: new TextEncoder().encode(`__vintrocale_group__!${GROUP}`),
+  type: OstrelService.GroupContext.Type.DELIVER,
+};
+
 test('a chat message in a closed group names the group', () => {
   const chatMessage = new VisibleMessage({ timestamp, body: 'hello' });
   const message = new ClosedGroupVisibleMessage({ chatMessage, groupId: GROUP });
   expect(message.identifier).toBe(chatMessage.identifier);
-  const id = new TextEncoder().encode(`__vintrocale_group__!${GROUP}`);
-  const { DELIVER } = OstrelService.GroupContext.Type;
-  expectContent(message, {
-    dataMessage: { timestamp, body: 'hello', group: { id, type: DELIVER } },
-  });
+  expectContent(message, { dataMessage: { timestamp, body: 'hello', group: context } });
 });
 
 const { MEMBERS_ADDED, MEMBERS_REMOVED, MEMBER_LEFT, NAME_CHANGE, NEW, ENCRYPTION_KEY_PAIR } =
@@ -155,7 +156,9 @@ test.each([
   ],
 ])('%o changes the group', (message, control) => {
   expect(message.ttl()).toBe(14 * DAYS);
-  expectContent(message, { dataMessage: { timestamp, closedGroupControlMessage: control } });
+  expectContent(message, {
+    dataMessage: { timestamp, group: context, closedGroupControlMessage: control },
+  });
 });
 
 const uuid = 'd4f0b7a2-0000-4000-8000-000000000000';
