@@ -130,6 +130,7 @@ function pagesBundle(outdir, pageScripts) {
       ),
       worker: 'src/core/worker/worker.ts',
       'picture-worker': 'src/messaging/attachments/picture-worker/worker.ts',
+      'recording-worker': 'src/messaging/attachments/recording/worker.ts',
       ...pageScripts,
     },
   };

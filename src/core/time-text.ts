@@ -83,3 +83,9 @@ function createFormatters(locale: string) {
     fullDateTime: new Intl.DateTimeFormat(supported, { ...dateTime, weekday: 'short' }),
   };
 }
+
+/** Of a recording, as in "1:05". */
+export function formatLength(seconds: number): string {
+  const whole = Math.floor(seconds);
+  return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, '0')}`;
+}

@@ -3,6 +3,7 @@ import type { NetworkFile } from '../../core/network-file';
 import { operatingSystem } from '../../core/operating-system';
 import { startUtilsWorker } from '../../core/worker/bridge';
 import { startPictureWorker } from '../../messaging/attachments/picture-worker/bridge';
+import { startRecordingWorker } from '../../messaging/attachments/recording/microphone';
 import { connectMessaging } from '../../messaging/connect';
 import { httpClient } from '../../shell/http';
 import { pageHttpClient } from '../../shell/page/http';
@@ -16,5 +17,6 @@ export function fillHooks(network: NetworkFile): void {
   httpClient.fill(pageHttpClient);
   startUtilsWorker.fill(() => new Worker('worker.js', { type: 'module' }));
   startPictureWorker.fill(() => new Worker('picture-worker.js', { type: 'module' }));
+  startRecordingWorker.fill(() => new Worker('recording-worker.js', { type: 'module' }));
   connectMessaging(network);
 }

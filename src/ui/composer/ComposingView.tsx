@@ -12,15 +12,19 @@ import { getQuotedMessage } from '../../state/timeline';
 import { ToastUtils } from '../../state/toasts';
 import { AttachmentMenu } from './AttachmentMenu';
 import type { CompositionProps } from './CompositionBox';
-import { SendMessageButton } from './CompositionButtons';
+import { SendMessageButton, StartRecordingButton } from './CompositionButtons';
 import { useHasDraft } from './drafts';
 import { EmojiButton } from './EmojiButton';
 import { ChatEditor, createChatEditor } from './editor/ChatEditor';
+import { ButtonPlace, InputArea, Strip } from './layout';
 import { findUsersOfGroup } from './mention-candidates';
 import { StagedLinkPreview } from './preview/StagedLinkPreview';
 import { useLinkPreview } from './preview/use-link-preview';
 import { MivraQuotedMessageComposition } from './quoted/MivraQuotedMessageComposition';
+import { canRecord } from './recorder/can-record';
+import { MivraRecording } from './recorder/MivraRecording';
 import { sendDraft } from './send-draft';
+import { sendVoiceMessage } from './send-voice-message';
 import { StagedAttachmentList } from './staged/StagedAttachmentList';
 
 interface Props extends CompositionProps {
@@ -42,16 +46,23 @@ export function ComposingView({
   const [editor] = useState(createChatEditor);
   const isPreviewHidden = stagedAttachments.length > 0 || Boolean(quotedId);
   const preview = useLinkPreview(id, isPreviewHidden);
+  const [isRecording, setIsRecording] = useState(false);
+  if (isRecording && !isTypingEnabled) {
+    setIsRecording(false);
+  }
   const chooser = useRef<HTMLInputElement>(null);
 
-  // Whoever opens a conversation, quotes or stages something wants to write.
+  // Whoever opens a conversation, quotes or stages something wants to write, and whoever has recorded something.
   // biome-ignore lint/correctness/useExhaustiveDependencies: they call for the focus
   useEffect(() => {
     // Files may take a while, and the user may write elsewhere by then, or answer a dialog.
-    if (!document.activeElement?.matches('input, textarea, [aria-modal], [aria-modal] *')) {
+    if (
+      !isRecording &&
+      !document.activeElement?.matches('input, textarea, [aria-modal], [aria-modal] *')
+    ) {
       editor.focus();
     }
-  }, [editor, quotedId, stagedAttachments.length]);
+  }, [editor, quotedId, stagedAttachments.length, isRecording]);
 
   function send() {
     sendDraft(store, id, sendMessage, preview.staged);
@@ -86,6 +97,16 @@ export function ComposingView({
       event.preventDefault();
       event.stopPropagation();
     }
+  }
+  if (isRecording) {
+    return (
+      <Strip>
+        <MivraRecording
+          sendVoiceMessage={blob => sendVoiceMessage(store, id, blob, sendMessage)}
+          onExitVoiceNoteView={() => setIsRecording(false)}
+        />
+      </Strip>
+    );
   }
   return (
     <Strip
@@ -138,32 +159,16 @@ export function ComposingView({
         </Row>
       </InputArea>
       <ButtonPlace>
-        {isTypingEnabled && (hasDraft || stagedAttachments.length > 0) && (
-          <SendMessageButton onClick={send} />
-        )}
+        {isTypingEnabled &&
+          (hasDraft || stagedAttachments.length > 0 ? (
+            <SendMessageButton onClick={send} />
+          ) : (
+            <StartRecordingButton onClick={() => setIsRecording(canRecord())} />
+          ))}
       </ButtonPlace>
     </Strip>
   );
 }
-
-const Strip = styled.div`
-  align-items: flex-end;
-  display: flex;
-  flex: none;
-  gap: 10px;
-  padding: 6px 16px 16px;
-`;
-
-const InputArea = styled.div`
-  background: var(--color-composeMsgInput);
-  border-radius: 16px;
-  flex: 1;
-  min-width: 0;
-
-  :root[data-theme='light'] & {
-    box-shadow: var(--color-mivra-shadow);
-  }
-`;
 
 const Row = styled.div`
   align-items: center;
@@ -172,9 +177,4 @@ const Row = styled.div`
   min-height: 60px;
   padding: 10px 16px 10px 8px;
   position: relative;
-`;
-
-const ButtonPlace = styled.div`
-  flex: none;
-  width: 60px;
 `;

@@ -34,7 +34,7 @@ function open(props: Partial<ConversationModelProps> = {}) {
 }
 
 test.each<[string, Partial<ConversationModelProps>, string, string[]]>([
-  ['a contact', {}, 'true', ['Attachment', 'Emoji']],
+  ['a contact', {}, 'true', ['Attachment', 'Emoji', 'Record a voice message']],
   ['a group we were removed from', { type: 'group', isKickedFromGroup: true }, 'false', []],
 ])('to %s', (_title, props, isEditable, buttons) => {
   open(props);

@@ -1,6 +1,8 @@
 /** The buttons around the text. */
 import { styled } from 'styled-components';
-import { MivraIconButton } from '../icons';
+import { MivraIcon, MivraIconButton } from '../icons';
+import { MicrophoneIcon } from '../icons/pictures/MicrophoneIcon';
+import { StopIcon } from '../icons/pictures/StopIcon';
 import { tooltip } from '../kit/TooltipHost';
 
 interface Props {
@@ -31,15 +33,37 @@ export const ToggleEmojiButton = ({ isOpen, onClick }: Props & { readonly isOpen
 );
 
 export const SendMessageButton = ({ onClick }: Props) => (
-  <Large>
-    <MivraIconButton
-      iconType="send"
-      iconSize={30}
-      aria-label={i18n('send')}
-      dataTestId="send-message-button"
-      onClick={onClick}
-    />
-  </Large>
+  <RoundedButton
+    type="button"
+    $background="#0f8930"
+    aria-label={i18n('send')}
+    data-testid="send-message-button"
+    onClick={onClick}
+  >
+    <MivraIcon iconType="send" iconSize={30} />
+  </RoundedButton>
+);
+
+export const StartRecordingButton = ({ onClick }: Props) => (
+  <RoundedButton
+    type="button"
+    $background="#2f8fff"
+    aria-label={i18n('recordVoiceMessage')}
+    onClick={onClick}
+  >
+    <MicrophoneIcon iconSize={30} />
+  </RoundedButton>
+);
+
+export const StopRecordingButton = ({ onClick }: Props) => (
+  <RoundedButton
+    type="button"
+    $background="color-mix(in srgb, #2f8fff 22%, var(--color-composeMsgInput))"
+    aria-label={i18n('stop')}
+    onClick={onClick}
+  >
+    <StopIcon iconSize={30} />
+  </RoundedButton>
 );
 
 const Small = styled.span`
@@ -57,15 +81,16 @@ const Small = styled.span`
   }
 `;
 
-const Large = styled.span`
-  flex: none;
-  line-height: 0;
-
-  > button {
-    background: #0f8930;
-    border-radius: 20px;
-    color: #fff;
-    height: 60px;
-    width: 60px;
-  }
+const RoundedButton = styled.button<{ $background: string }>`
+  align-items: center;
+  background: ${({ $background }) => $background};
+  border: 0;
+  border-radius: 20px;
+  color: #fff;
+  cursor: pointer;
+  display: flex;
+  height: 60px;
+  justify-content: center;
+  padding: 0;
+  width: 60px;
 `;

@@ -112,7 +112,7 @@ async function storePreview(
 }
 
 /** Says why not. */
-function canBeSent(conversation: ConversationModelProps, hasContent: boolean): boolean {
+export function canBeSent(conversation: ConversationModelProps, hasContent: boolean): boolean {
   if (hasContent && canWriteIn(conversation)) {
     return true;
   }

@@ -6,7 +6,7 @@ import { MivraIconButton } from '../../icons';
 import { MivraSpinner } from '../../kit/Spinner';
 import { oneLine } from '../../kit/Text';
 import { Image } from '../../media/Image';
-import { aboveText } from '../above-text';
+import { aboveText } from '../layout';
 import type { StagedLinkPreview as Staged } from './use-link-preview';
 
 const SIDE = 72;

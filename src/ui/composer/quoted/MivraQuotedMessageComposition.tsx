@@ -7,7 +7,7 @@ import { quoteMessage } from '../../../state/conversations';
 import { getQuotedMessage } from '../../../state/timeline';
 import { MivraIcon, MivraIconButton } from '../../icons';
 import { formatText } from '../../kit/message-body/inline-markup';
-import { aboveText } from '../above-text';
+import { aboveText } from '../layout';
 import { QuotedFile } from './QuotedFile';
 import { QuotedKindCard } from './QuotedKindCard';
 

@@ -2,6 +2,7 @@
 import { useCallback, useEffect, useState } from 'react';
 import { useDispatch, useSelector } from 'react-redux';
 import { styled } from 'styled-components';
+import { formatLength } from '../../../core/time-text';
 import { setNextMessageToPlayId } from '../../../state/conversations';
 import { useAudioPeaks, useEncryptedFileFetch } from '../../../state/media-hooks';
 import type { PropsForAttachment } from '../../../state/message-props';
@@ -155,11 +156,6 @@ function usePlayback(playId: string, { url, contentType = '' }: PropsForAttachme
       setPosition(time);
     },
   };
-}
-
-function formatLength(seconds: number): string {
-  const whole = Math.floor(seconds);
-  return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, '0')}`;
 }
 
 const Row = styled.div`

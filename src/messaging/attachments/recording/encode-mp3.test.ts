@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest';
+import { encodeMp3, type SoundPiece } from './encode-mp3';
+
+const PIECE_SECONDS = 0.01;
+
+/** A tone, as a microphone gives it. */
+async function* play(seconds: number, sampleRate: number): AsyncGenerator<SoundPiece> {
+  const numberOfFrames = sampleRate * PIECE_SECONDS;
+  for (let index = 0; index < seconds / PIECE_SECONDS; index += 1) {
+    yield {
+      ...{ numberOfFrames, sampleRate, close: () => {} },
+      copyTo: samples =>
+        (samples as Float32Array).forEach((_, frame, all) => {
+          all[frame] = Math.sin((2 * Math.PI * 440 * frame) / sampleRate);
+        }),
+    };
+  }
+}
+
+test.each([48_000, 44_100, 16_000])('sound at %i Hz becomes an MP3 of its length', async rate => {
+  const { parts, duration } = await encodeMp3(play(2, rate));
+  const bytes = Buffer.concat(parts);
+  expect(duration).toBeCloseTo(2);
+  // The mark of a frame.
+  expect([bytes[0], (bytes[1] ?? 0) & 0xe0]).toEqual([0xff, 0xe0]);
+  expect(bytes.length / 16_000).toBeCloseTo(2, 0);
+});
+
+test('a microphone that gave nothing gives no file', async () => {
+  expect(await encodeMp3(play(0, 48_000))).toEqual({ parts: [], duration: 0 });
+});

@@ -1,0 +1,61 @@
+/** Records from the microphone. */
+import { createHook } from '../../../core/hook';
+import { AUDIO_MP3 } from '../kinds';
+import type { Mp3 } from './encode-mp3';
+
+/** Starts the program `worker.ts` in a thread of its own. */
+export const startRecordingWorker = createHook<() => Worker>('recording worker');
+
+/** The browser has it, and the types only know it in workers. */
+declare const MediaStreamTrackProcessor: new (options: {
+  readonly track: MediaStreamTrack;
+  readonly maxBufferSize: number;
+}) => { readonly readable: ReadableStream<AudioData> };
+
+/** Some seconds. What comes while the worker lags any further is lost. */
+const MAX_WAITING_PIECES = 1000;
+
+export interface VoiceRecording {
+  readonly blob: Blob;
+  /** Seconds. */
+  readonly duration: number;
+}
+
+export interface MicrophoneRecorder {
+  /** Settles at its end, also when the microphone goes away by itself. */
+  readonly ended: Promise<unknown>;
+  /** Ends the recording and gives it. */
+  readonly stop: () => Promise<VoiceRecording>;
+  /** Ends it for nothing. */
+  readonly cancel: () => void;
+}
+
+/** Fails when there is no microphone, or none that we may use. */
+export async function startRecording(): Promise<MicrophoneRecorder> {
+  const stream = await navigator.mediaDevices.getUserMedia({ audio: true });
+  const track = stream.getAudioTracks()[0] as MediaStreamTrack;
+  const worker = startRecordingWorker.get()();
+  const { readable } = new MediaStreamTrackProcessor({ track, maxBufferSize: MAX_WAITING_PIECES });
+  const encoded = new Promise<Mp3>((resolve, reject) => {
+    worker.addEventListener('message', event => resolve(event.data));
+    worker.addEventListener('error', event => reject(new Error(event.message)));
+  });
+  worker.postMessage(readable, [readable]);
+  return {
+    ended: encoded,
+    async stop() {
+      // It ends the stream, too.
+      track.stop();
+      try {
+        const { parts, duration } = await encoded;
+        return { blob: new Blob([...parts] as BlobPart[], { type: AUDIO_MP3 }), duration };
+      } finally {
+        worker.terminate();
+      }
+    },
+    cancel() {
+      track.stop();
+      worker.terminate();
+    },
+  };
+}

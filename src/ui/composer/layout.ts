@@ -1,0 +1,52 @@
+/** The places of the composer. */
+import { css, styled } from 'styled-components';
+
+export const Strip = styled.div`
+  align-items: flex-end;
+  display: flex;
+  flex: none;
+  gap: 10px;
+  padding: 6px 16px 16px;
+`;
+
+export const InputArea = styled.div`
+  background: var(--color-composeMsgInput);
+  border-radius: 16px;
+  flex: 1;
+  min-width: 0;
+
+  :root[data-theme='light'] & {
+    box-shadow: var(--color-mivra-shadow);
+  }
+`;
+
+/** Beside it, for the one large button. */
+export const ButtonPlace = styled.div`
+  flex: none;
+  width: 60px;
+`;
+
+/** In the place of the text. */
+export const RecorderRow = styled.div`
+  align-items: center;
+  display: flex;
+  gap: 12px;
+  height: 60px;
+  padding: 0 8px 0 12px;
+
+  time {
+    color: var(--color-text);
+    font-size: 15px;
+    font-variant-numeric: tabular-nums;
+  }
+`;
+
+/** The look of what goes with a message and stands above its text. */
+export const aboveText = css`
+  align-items: center;
+  border-bottom: 1px solid var(--color-mivra-border);
+  display: flex;
+  gap: 12px;
+  margin: 0 14px;
+  padding: 12px 0;
+`;

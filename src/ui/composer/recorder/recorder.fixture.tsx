@@ -1,0 +1,34 @@
+import type { Fixtures } from '../../../../tests/fixtures/fixtures';
+import { quoteMessage } from '../../../state/conversations';
+import { AudioPlayerProvider } from '../../media/AudioPlayer';
+import { InputArea, RecorderRow } from '../layout';
+import { MivraRecording } from './MivraRecording';
+import { RecordedVoice } from './RecordedVoice';
+
+// One that listens for ever.
+Object.defineProperty(navigator, 'mediaDevices', {
+  value: { getUserMedia: () => new Promise(() => {}) },
+});
+
+export default {
+  'recording, as a reply': store => {
+    const text = 'Train gets in at 10:45. Shall I bring bread?';
+    store.dispatch(quoteMessage({ id: '1', author: '', text }));
+    return (
+      <AudioPlayerProvider>
+        <div style={{ display: 'flex', width: 640 }}>
+          <MivraRecording sendVoiceMessage={async () => true} onExitVoiceNoteView={() => {}} />
+        </div>
+      </AudioPlayerProvider>
+    );
+  },
+  recorded: () => (
+    <AudioPlayerProvider>
+      <InputArea style={{ width: 570 }}>
+        <RecorderRow>
+          <RecordedVoice blob={new Blob()} duration={23} onDelete={() => {}} />
+        </RecorderRow>
+      </InputArea>
+    </AudioPlayerProvider>
+  ),
+} satisfies Fixtures;

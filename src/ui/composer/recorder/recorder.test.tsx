@@ -1,0 +1,91 @@
+import { act, fireEvent, screen } from '@testing-library/react';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { render } from '../../../../tests/support/render';
+import { setLogOutput } from '../../../core/log';
+import {
+  type MicrophoneRecorder,
+  startRecording,
+  type VoiceRecording,
+} from '../../../messaging/attachments/recording/microphone';
+import { getToasts } from '../../../state/toasts';
+import { getIsCurrentlyRecording } from '../../../state/user-config';
+import { AudioPlayerProvider } from '../../media/AudioPlayer';
+import { MivraRecording } from './MivraRecording';
+
+vi.mock('../../../messaging/attachments/recording/microphone');
+
+const voice = { blob: new Blob(['a'.repeat(500)]), duration: 83 };
+const onExit = vi.fn();
+const sendVoiceMessage = vi.fn(async (_blob: Blob) => true);
+const microphone = {
+  ended: new Promise<never>(() => {}),
+  stop: vi.fn(async (): Promise<VoiceRecording> => voice),
+  cancel: vi.fn(),
+} satisfies MicrophoneRecorder;
+
+beforeEach(() => {
+  vi.clearAllMocks();
+  setLogOutput(() => {});
+  vi.mocked(startRecording).mockResolvedValue(microphone);
+});
+
+async function open() {
+  const view = render(
+    <AudioPlayerProvider>
+      <MivraRecording sendVoiceMessage={sendVoiceMessage} onExitVoiceNoteView={onExit} />
+    </AudioPlayerProvider>,
+  );
+  await act(async () => {});
+  return { ...view, isRecording: () => getIsCurrentlyRecording(view.store.getState()) };
+}
+const press = (name: string) =>
+  act(async () => void fireEvent.click(screen.getByRole('button', { name })));
+
+test('a recording is sent once, and stays when that fails', async () => {
+  const { isRecording } = await open();
+  expect(isRecording()).toBe(true);
+  await press('Stop');
+  expect(isRecording()).toBe(false);
+  expect(screen.getAllByText('1:23')).toHaveLength(2);
+  sendVoiceMessage.mockResolvedValueOnce(false);
+  await press('Send');
+  expect(onExit).not.toHaveBeenCalled();
+  await press('Send');
+  expect(sendVoiceMessage).toHaveBeenLastCalledWith(voice.blob);
+  expect(onExit).toHaveBeenCalledOnce();
+});
+
+test.each<[string, VoiceRecording]>([
+  ['short', { ...voice, duration: 0.9 }],
+  ['empty', { ...voice, blob: new Blob() }],
+])('what is too %s is dropped without a word', async (_title, recording) => {
+  microphone.stop.mockResolvedValueOnce(recording);
+  await open();
+  await press('Stop');
+  expect(onExit).toHaveBeenCalledOnce();
+  expect(getToasts()).toEqual([]);
+});
+
+test('a microphone that cannot start closes the view and says so', async () => {
+  vi.mocked(startRecording).mockRejectedValue(new Error('NotFoundError'));
+  const { unmount, isRecording } = await open();
+  expect(onExit).toHaveBeenCalledOnce();
+  expect(getToasts()).toMatchObject([{ id: 'recordingFailed' }]);
+  unmount();
+  expect(isRecording()).toBe(false);
+});
+
+test('whatever takes the view away stops the microphone, also one that starts later', async () => {
+  const { unmount, isRecording } = await open();
+  unmount();
+  expect([microphone.cancel.mock.calls.length, isRecording()]).toEqual([1, false]);
+
+  let start = (_: MicrophoneRecorder) => {};
+  vi.mocked(startRecording).mockReturnValue(new Promise(resolve => (start = resolve)));
+  const late = await open();
+  await press('Stop');
+  expect(onExit).toHaveBeenCalledOnce();
+  late.unmount();
+  await act(async () => start(microphone));
+  expect(microphone.cancel).toHaveBeenCalledTimes(2);
+});

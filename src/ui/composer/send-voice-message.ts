@@ -1,0 +1,48 @@
+/** Sends a recording as a message without words. */
+import { MAX_ATTACHMENT_FILESIZE_BYTES } from '../../core/constants';
+import { log } from '../../core/log';
+import { AUDIO_MP3 } from '../../messaging/attachments/kinds';
+import { getFileAndStoreLocally } from '../../messaging/attachments/outgoing-files';
+import { getConversationLookup } from '../../state/conversations';
+import type { MivraStore } from '../../state/store';
+import { getOutgoingQuote } from '../../state/timeline';
+import { ToastUtils } from '../../state/toasts';
+import { canBeSent, type SendMessage } from './send-draft';
+
+const FILE_NAME = 'mivra-audio-message';
+
+/** Gives whether it is on its way; the user hears why not. */
+export async function sendVoiceMessage(
+  { getState }: Pick<MivraStore, 'getState'>,
+  conversationKey: string,
+  blob: Blob,
+  send: SendMessage,
+): Promise<boolean> {
+  const quote = getOutgoingQuote(getState());
+  const conversation = getConversationLookup(getState())[conversationKey];
+  if (blob.size > MAX_ATTACHMENT_FILESIZE_BYTES) {
+    ToastUtils.pushFileSizeErrorAsByte(MAX_ATTACHMENT_FILESIZE_BYTES);
+    return false;
+  }
+  if (!conversation || !canBeSent(conversation, true)) {
+    return false;
+  }
+  try {
+    const attachment = await getFileAndStoreLocally({
+      file: new File([blob], FILE_NAME, { type: AUDIO_MP3 }),
+      contentType: AUDIO_MP3,
+      fileName: FILE_NAME,
+      isVoiceMessage: true,
+    });
+    await new Promise<void>((resolve, reject) => {
+      send(conversationKey, { body: '', attachments: [attachment], quote }, sending =>
+        sending.then(resolve, reject),
+      );
+    });
+    return true;
+  } catch (error) {
+    log.error('A voice message could not be sent:', error);
+    ToastUtils.pushLoadAttachmentFailure((error as Error).message);
+    return false;
+  }
+}
