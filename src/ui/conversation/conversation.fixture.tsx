@@ -3,13 +3,18 @@ import type { Fixtures } from '../../../tests/fixtures/fixtures';
 import { makeConversation, makeMessage } from '../../../tests/support/props';
 import { OUR_ID } from '../../../tests/support/stage';
 import type { ConversationModelProps } from '../../state/conversation-props';
-import { conversationAdded, openConversationExternal } from '../../state/conversations';
+import {
+  conversationAdded,
+  openConversationExternal,
+  showScrollToBottomButton,
+} from '../../state/conversations';
 import type { PropsForMessage } from '../../state/message-props';
 import type { MivraStore } from '../../state/store';
 import { AddNewContactInEmptyConvo } from './AddNewContactInEmptyConvo';
 import { ConversationHeaderWithDetails } from './header/ConversationHeader';
 import { SelectionBar } from './header/SelectionOverlay';
 import { MessageView } from './MessageView';
+import { MivraScrollButton } from './messages/MivraScrollButton';
 import { SmartMivraConversation } from './SmartMivraConversation';
 
 const MINUTE = 60_000;
@@ -105,4 +110,12 @@ export default {
   },
   'nothing is open': () => onGround(<MessageView />, 700),
   'nobody to talk to': () => onGround(<AddNewContactInEmptyConvo />, 700),
+  'the way back to the newest messages': store => {
+    store.dispatch(showScrollToBottomButton(true));
+    return (
+      <div style={{ height: 90, position: 'relative' }}>
+        <MivraScrollButton onClickScrollBottom={() => {}} unreadCount={250} />
+      </div>
+    );
+  },
 } satisfies Fixtures;

@@ -9,11 +9,11 @@ import { AdminLeaveClosedGroupDialog } from '../dialogs/AdminLeaveClosedGroupDia
 import { BanOrUnBanUserDialog } from '../dialogs/BanOrUnBanUserDialog';
 import { EditGroupDialog } from '../dialogs/EditGroupDialog';
 import { InviteContactsDialog } from '../dialogs/InviteContactsDialog';
+import { MivraConfirm } from '../dialogs/MivraConfirm';
 import { MivraNicknameDialog } from '../dialogs/MivraNicknameDialog';
 import { RemoveModeratorsDialog } from '../dialogs/RemoveModeratorsDialog';
 import { UpdateGroupMembersDialog } from '../dialogs/UpdateGroupMembersDialog';
 import { UserDetailsDialog } from '../dialogs/UserDetailsDialog';
-import { MivraConfirm } from '../kit/MivraConfirm';
 import { MessageMoreInfoModal } from '../timeline/details/MessageMoreInfoModal';
 
 /** Not here: `reactListModalState`, whose list the conversation screen draws. */

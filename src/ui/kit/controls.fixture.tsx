@@ -3,7 +3,6 @@ import { CopyIconButton } from './CopyIconButton';
 import { DropDownAndToggleButton } from './DropDownAndToggleButton';
 import { MivraRadioGroup } from './MivraRadio';
 import { MivraToggle } from './MivraToggle';
-import { PillContainerHoverable } from './Pill';
 import { MivraSpinner, Spinner } from './Spinner';
 import { Text } from './Text';
 
@@ -45,11 +44,10 @@ export default {
       <MivraSpinner loading />
     </div>
   ),
-  'texts and tiles': () => (
+  texts: () => (
     <div style={{ padding: 14, width: 360 }}>
       <Text text="A text that is long enough to need a second line in this narrow box" />
       <Text subtle ellipsisOverflow text="A subtle one that is cut at the end of its only line" />
-      <PillContainerHoverable>Harbour Market</PillContainerHoverable>
     </div>
   ),
 } satisfies Fixtures;

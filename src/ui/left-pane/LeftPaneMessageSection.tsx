@@ -10,11 +10,11 @@ import {
 import { getSelectedConversationKey } from '../../state/conversations';
 import { getSearchResults, isSearching } from '../../state/search';
 import { getOverlayMode } from '../../state/section';
-import { MivraSearchInput } from '../kit/MivraSearchInput';
 import { VirtualRows } from '../kit/VirtualRows';
 import { CONVERSATION_ROW_HEIGHT, ConversationListItem } from './ConversationListItem';
 import { WithConversationMenus } from './ConversationMenus';
 import { MessageRequestsBanner } from './MessageRequestsBanner';
+import { MivraSearchInput } from './MivraSearchInput';
 import { OverlayClosedGroup } from './OverlayClosedGroup';
 import { OverlayMessage } from './OverlayMessage';
 import { OverlayMessageRequest } from './OverlayMessageRequest';

@@ -6,8 +6,8 @@ import { joinDefaultRoom } from '../../messaging/actions/join-social-group';
 import { loadDefaultRooms } from '../../messaging/rooms/load-default-rooms';
 import { getDefaultRooms } from '../../state/default-rooms';
 import { MivraJoinableRoomAvatar } from '../kit/MivraJoinableRoomAvatar';
-import { PillContainerHoverable } from '../kit/Pill';
 import { oneLine } from '../kit/Text';
+import { PillContainerHoverable } from './Pill';
 
 /** `onRoomClicked` is called when the join of a chosen room begins. */
 export function MivraJoinableRooms({ onRoomClicked }: { readonly onRoomClicked: () => void }) {

@@ -1,9 +1,9 @@
 /** Leads back to the newest messages. Floats over the lower right of what it stands in. */
 import { useSelector } from 'react-redux';
 import { styled } from 'styled-components';
-import { getShowScrollButton } from '../../state/timeline';
-import { MivraIconButton } from '../icons';
-import { CountPill } from './CountPill';
+import { getShowScrollButton } from '../../../state/timeline';
+import { MivraIconButton } from '../../icons';
+import { CountPill } from '../../kit/CountPill';
 
 interface Props {
   readonly onClickScrollBottom: () => void;

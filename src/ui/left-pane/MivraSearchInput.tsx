@@ -4,7 +4,7 @@ import { useDispatch, useSelector } from 'react-redux';
 import { cleanSearchTerm } from '../../core/search-term';
 import { getConversationLookup, type WithConversations } from '../../state/conversations';
 import { clearSearch, updateSearchTerm } from '../../state/search';
-import { SearchField } from './SearchField';
+import { SearchField } from '../kit/SearchField';
 
 const SEARCH_DELAY_MS = 50;
 

@@ -1,6 +1,6 @@
 /** The tiles of a grid of rooms. */
 import { styled } from 'styled-components';
-import { oneLine } from './Text';
+import { oneLine } from '../kit/Text';
 
 export const PillContainerHoverable = styled.button.attrs({ type: 'button' })`
   align-items: center;

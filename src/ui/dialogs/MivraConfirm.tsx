@@ -5,10 +5,10 @@ import { log } from '../../core/log';
 import type { Closable, ConfirmModalProps } from '../../state/modals';
 import { MivraIcon } from '../icons';
 import { DeclineMessageRequest } from '../icons/pictures/DeclineMessageRequest';
-import { MivraHtmlRenderer } from './MivraHtmlRenderer';
-import { MivraWrapperModal } from './MivraWrapperModal';
-import { SpacerLG } from './Text';
-import { useEnter } from './use-enter';
+import { MivraHtmlRenderer } from '../kit/MivraHtmlRenderer';
+import { MivraWrapperModal } from '../kit/MivraWrapperModal';
+import { SpacerLG } from '../kit/Text';
+import { useEnter } from '../kit/use-enter';
 
 const pictures = {
   declineRequest: <DeclineMessageRequest iconSize={30} />,

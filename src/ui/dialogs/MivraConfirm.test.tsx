@@ -6,7 +6,7 @@ import { createTestStore } from '../../../tests/support/stage';
 import { log } from '../../core/log';
 import { type ConfirmModalProps, updateConfirmModal } from '../../state/modals';
 import { ModalContainer } from '../inbox/ModalContainer';
-import { MivraToggle } from './MivraToggle';
+import { MivraToggle } from '../kit/MivraToggle';
 
 const store = createTestStore();
 const open = (props: ConfirmModalProps) => store.dispatch(updateConfirmModal(props));

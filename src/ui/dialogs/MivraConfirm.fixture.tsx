@@ -1,7 +1,7 @@
 import type { Fixtures } from '../../../tests/fixtures/fixtures';
 import { escapeHtml } from '../../core/escape-html';
 import { DeclineMessageRequest } from '../icons/pictures/DeclineMessageRequest';
-import { MivraButtonColor } from './MivraButton';
+import { MivraButtonColor } from '../kit/MivraButton';
 import { MivraConfirm } from './MivraConfirm';
 
 const room = { height: 360 };
