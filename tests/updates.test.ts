@@ -21,7 +21,7 @@ import { createUpdateClient } from '../src/main/updater/client';
 import { findInstallation, type Installation } from '../src/main/updater/installation';
 import { INSTALLED, install, launch, Releases } from './support/installed-copy';
 
-const KILLS = 8;
+const KILLS = 6;
 
 describe.runIf(process.platform === 'linux')('an installed copy', () => {
   let folder: string;
@@ -112,6 +112,11 @@ describe.runIf(process.platform === 'linux')('an installed copy', () => {
       () => releases.publish('1.1.0', undefined, { platform: 'linux-other' }),
     ],
     [
+      'an archive that lacks the version',
+      'Command failed: tar',
+      () => releases.publish('1.1.0', undefined, { version: '1.2.0' }),
+    ],
+    [
       'a full disk',
       'ENOSPC',
       () => symlinkSync('/dev/full', path.join(folder, 'mivra/versions/.archive')),
@@ -145,6 +150,7 @@ describe.runIf(process.platform === 'linux')('an installed copy', () => {
   test('starts after its update was killed at any moment', async () => {
     releases.publish('1.1.0');
     const started: string[] = [];
+    let wholeMs = 0;
     for (let run = 0; run <= KILLS; run += 1) {
       program = install(folder);
       const script = 'tests/support/update-until-killed.ts';
@@ -154,15 +160,17 @@ describe.runIf(process.platform === 'linux')('an installed copy', () => {
       });
       const ended = once(updating, 'exit');
       await once(updating, 'message');
-      if (run < KILLS) {
-        await sleepFor(run * 8);
+      const begin = performance.now();
+      if (run > 0) {
+        await sleepFor((wholeMs * run) / KILLS);
         updating.kill('SIGKILL');
       }
       await ended;
+      wholeMs ||= performance.now() - begin;
       started.push(launch(folder));
     }
     expect(started.filter(version => version !== INSTALLED && version !== '1.1.0')).toEqual([]);
-    expect(started.at(-1)).toBe('1.1.0');
+    expect(started[0]).toBe('1.1.0');
     expect(existsSync(path.join(folder, 'mivra/failed'))).toBe(false);
   });
 });

@@ -64,10 +64,15 @@ export function findInstallation(programPath: string): Installation | undefined 
       mkdirSync(incoming);
       const from = `mivra/versions/${version}`;
       const options = ['--no-same-owner', '--strip-components=3', '-C', incoming];
-      await run('tar', ['-xzf', archivePath, ...options, from]);
-      const place = path.join(versions, version);
-      await rm(place, { recursive: true, force: true });
-      renameSync(incoming, place);
+      try {
+        await run('tar', ['-xzf', archivePath, ...options, from]);
+        const place = path.join(versions, version);
+        await rm(place, { recursive: true, force: true });
+        renameSync(incoming, place);
+      } finally {
+        // A full disk must not stay full.
+        await rm(incoming, { recursive: true, force: true });
+      }
       next = version;
     },
 
