@@ -32,6 +32,7 @@ import { getConversationUnsafe } from './conversations/registry';
 import { conversationsSurroundings } from './conversations/surroundings';
 import { Notifications } from './desktop-notifications';
 import { handleMessageFinished } from './groups/after-sending';
+import { helpWithOldKeyPair } from './groups/key-distribution';
 import { leaveClosedGroup } from './groups/leave-group';
 import { handleClosedGroupControlMessage } from './groups/received-changes';
 import { handleRequest } from './receiving/intake';
@@ -89,6 +90,7 @@ export function connectMessaging(network: NetworkFile): void {
       ),
       closedGroupControlMessage: handleClosedGroupControlMessage,
     },
+    helpWithOldKeyPair,
     deleteMessagesFromSwarmAndCompletelyLocally,
     deleteMessagesFromSwarmAndMarkAsDeletedLocally,
   });

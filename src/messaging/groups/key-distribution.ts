@@ -9,10 +9,15 @@ import {
   type HexKeyPair,
   isUsable,
 } from '../../core/closed-group-keys';
+import { DURATION } from '../../core/constants';
 import { toHex } from '../../core/encoding';
 import { log } from '../../core/log';
 import { MessageEncrypter } from '../../core/message-encrypter';
-import { getIdentityKeyPair, getOurPubKeyStrFromCache } from '../../core/own-identity';
+import {
+  getIdentityKeyPair,
+  getOurPubKeyStrFromCache,
+  isUsFromCache,
+} from '../../core/own-identity';
 import { PubKey } from '../../core/pubkey';
 import { OstrelService } from '../../core/schema';
 import { openSealedPayload } from '../../core/sealed-payload';
@@ -148,6 +153,24 @@ export async function getNewestKeyPair(groupId: string): Promise<HexKeyPair | un
     (wrappers && (await openOurWrapper(groupId, wrappers))) ||
     ((await Data.getLatestClosedGroupEncryptionKeyPair(groupId)) ?? undefined)
   );
+}
+
+/** By group and member, when they last got the newest pair from here. */
+const lastHelp = new Map<string, number>();
+
+/**
+ * A swarm forgets the message with a new pair after two weeks. Whoever was away longer could read nothing any more, and
+ * whoever was removed could read what they write. The message may only have crossed the new pair: once a day is enough.
+ */
+export async function helpWithOldKeyPair(groupId: string, memberId: string): Promise<void> {
+  const group = getConversationController().get(groupId);
+  const key = `${groupId} ${memberId}`;
+  const isDue = Date.now() - (lastHelp.get(key) ?? 0) > DURATION.DAYS;
+  const isOtherMember = group?.get('members').includes(memberId) && !isUsFromCache(memberId);
+  if (isDue && isOtherMember && group?.isAdmin(getOurPubKeyStrFromCache())) {
+    lastHelp.set(key, Date.now());
+    await sendLatestKeyPairToUsers(groupId, [memberId]);
+  }
 }
 
 /** For members whom somebody else has added. */

@@ -31,7 +31,7 @@ beforeEach(async () => {
   us = await openTestAccount();
   peer = await createPeer();
   fillPart(conversationsSurroundings, { addNotification: () => {} });
-  fillPart(receivingSurroundings, {});
+  fillPart(receivingSurroundings, { helpWithOldKeyPair: async () => {} });
 });
 afterEach(async () => {
   await whenHandled();

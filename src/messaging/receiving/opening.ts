@@ -14,6 +14,7 @@ import { getAllCachedECKeyPair } from './closed-group-key-pairs';
 import { innerHandleSwarmContentMessage } from './content';
 import type { ReceivedEnvelope, SealedEnvelope } from './envelope';
 import { removeFromCache, updateCache } from './envelope-cache';
+import { receivingSurroundings } from './surroundings';
 
 const { CLOSED_GROUP_MESSAGE } = OstrelService.Envelope.Type;
 
@@ -67,6 +68,10 @@ async function decryptForClosedGroup(sealed: SealedEnvelope): Promise<Opened> {
   }
   if (failures.length > 0) {
     log.warn('Decrypted a closed group message with not the latest encryptionkeypair we have');
+    receivingSurroundings
+      .get()
+      .helpWithOldKeyPair(groupId, opened.senderId)
+      .catch(error => log.error(`${opened.senderId} keeps an old key pair:`, error));
   }
   const envelope = {
     ...receive(sealed, opened, groupId),

@@ -24,6 +24,7 @@ const surroundings = {
     configurationMessage: vi.fn<ContentHandlers['configurationMessage']>(),
     closedGroupControlMessage: vi.fn<ContentHandlers['closedGroupControlMessage']>(),
   },
+  helpWithOldKeyPair: vi.fn(),
   deleteMessagesFromSwarmAndCompletelyLocally: vi.fn<DeleteMessages>(),
   deleteMessagesFromSwarmAndMarkAsDeletedLocally: vi.fn<DeleteMessages>(),
 };
