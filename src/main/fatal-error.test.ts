@@ -1,9 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { createNotifications } from '../shell/main/notifications';
 import { reportFailuresIn, setupGlobalErrorHandler } from './fatal-error';
 import { MendableError } from './mendable-error';
 import { startSpareShell } from './spare-shell';
 
 vi.mock('./spare-shell');
+vi.mock('../shell/main/notifications');
 
 const id = `c7${'ab'.repeat(32)}`;
 const showMessageBox = vi.fn();
@@ -59,4 +61,20 @@ test('when the desktop itself fails, another one tells what the user can do', as
     }),
   );
   expect(quit).toHaveBeenCalled();
+});
+
+test('without a browser the desktop tells what the user can do', async () => {
+  const failure = new Error('no browser');
+  reportFailuresIn(Promise.reject(failure));
+  vi.mocked(startSpareShell).mockRejectedValue(failure);
+  const show = vi.fn();
+  vi.mocked(createNotifications).mockReturnValue({ show } as never);
+  await listeners.get('unhandledRejection')?.(new MendableError('browserMissing', [], failure));
+  expect(show).toHaveBeenCalledWith(
+    expect.objectContaining({
+      title: 'Mivra cannot start',
+      body: expect.stringContaining('Install Chromium'),
+    }),
+  );
+  expect(process.exit).toHaveBeenLastCalledWith(1);
 });

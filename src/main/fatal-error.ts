@@ -1,5 +1,7 @@
 /** Turns a failure that nobody caught in the main process into a dialog and an exit. */
 import { toLogText } from '../core/log-text';
+import { createNotifications } from '../shell/main/notifications';
+import { connectToSessionBus } from '../shell/main/session-bus';
 import type { Shell } from '../shell/main/shell';
 import type { LocaleMessages } from './locale';
 import { MendableError } from './mendable-error';
@@ -53,6 +55,10 @@ export function setupGlobalErrorHandler(): void {
         await shell.writeClipboard(`${title}\n\n${detail}`);
       }
       await spare?.quit();
+    } catch {
+      // As without a browser. Whoever started us from a menu sees no other line.
+      const notifications = createNotifications(connectToSessionBus());
+      await notifications.show({ title, body: detail, isSilent: false });
     } finally {
       process.exit(1);
     }

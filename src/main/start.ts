@@ -2,6 +2,7 @@
 import { fileURLToPath } from 'node:url';
 import { Worker } from 'node:worker_threads';
 import { configureRedaction } from '../core/redact';
+import { NO_BROWSER } from '../shell/main/find-browser';
 import { ALREADY_RUNNING, type Shell } from '../shell/main/shell';
 import { startShell } from '../shell/main/start-shell';
 import { initAttachmentsChannel } from './attachments-channel';
@@ -15,6 +16,7 @@ import { eraseConfiguration } from './erase-configuration';
 import { reportFailuresIn, updateLocale } from './fatal-error';
 import { type Locale, loadSystemLocale } from './locale';
 import { answerLogMessages, captureConsole, getLogger, initializeLogger } from './logging';
+import { MendableError } from './mendable-error';
 import { readNetworkFile } from './network-file';
 import { getAppRootPath } from './paths';
 import {
@@ -70,6 +72,9 @@ function startDesktop(): Promise<Shell> {
   });
   reportFailuresIn(starting);
   return starting.catch(error => {
+    if (error.code === NO_BROWSER) {
+      throw new MendableError('browserMissing', [], error);
+    }
     if (error.code !== ALREADY_RUNNING) {
       throw error;
     }

@@ -2,6 +2,9 @@
 import { accessSync, constants } from 'node:fs';
 import path from 'node:path';
 
+/** The `code` of the error when there is none. */
+export const NO_BROWSER = 'NO_BROWSER';
+
 const NAMES = [
   'chromium',
   'chromium-browser',
@@ -33,9 +36,10 @@ export function findBrowser(env = process.env, platform = process.platform): str
   }
   const found = named || candidates(env, platform).find(isExecutable);
   if (!found) {
-    throw new Error(
-      `No Chromium browser was found. ${HOW_TO_INSTALL[platform] ?? 'Install the package "chromium" of your system.'}`,
-    );
+    const howToInstall =
+      HOW_TO_INSTALL[platform] ?? 'Install the package "chromium" of your system.';
+    const error = new Error(`No Chromium browser was found. ${howToInstall}`);
+    throw Object.assign(error, { code: NO_BROWSER });
   }
   return found;
 }
