@@ -123,6 +123,7 @@ async function start(options: LocalNetworkOptions, listeners: Listeners): Promis
   const memory = state === undefined ? undefined : await resume(state, known, identity, nodes);
 
   const deployment = await openServers(identity.servers, state);
+  const turnServer = turn ? await startTurnServer() : undefined;
   const closing = new AbortController();
   // One for each request that waits: Node warns of more than ten.
   setMaxListeners(0, closing.signal);
@@ -146,7 +147,6 @@ async function start(options: LocalNetworkOptions, listeners: Listeners): Promis
     mainnet: [await openSeed(network, listeners, seedPorts?.mainnet)],
     testnet: [await openSeed(network, listeners, seedPorts?.testnet)],
   };
-  const turnServer = turn ? await startTurnServer() : undefined;
   const configuration = {
     ...configurationOf(identity, seeds, turnServer),
     ...(releases && { releases: await openReleases(listeners, releases) }),

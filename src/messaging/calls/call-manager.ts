@@ -35,7 +35,7 @@ import {
   addMissedCallMessage,
   addStartedCallMessage,
 } from './call-notices';
-import { type CurrentCall, getCurrentCall, hangUp, isCurrent } from './current-call';
+import { type CurrentCall, getCurrentCall, hangUp, isCurrent, isRingingFrom } from './current-call';
 import {
   addReceivedIceCandidates,
   buildAnswerAndSendIt,
@@ -139,6 +139,10 @@ async function applyOffer(
 }
 
 async function USER_rejectIncomingCallRequest(caller: string): Promise<void> {
+  if (!isRingingFrom(caller)) {
+    log.info('There is nothing to decline: the call is over, or was just accepted');
+    return;
+  }
   globalThis.inboxStore?.dispatch(endCall());
   const offer = findLastMessageTypeFromSender(caller, OFFER);
   if (offer) {

@@ -3,9 +3,12 @@
  * waits here for the user's answer, and candidates for the offer that they belong to.
  */
 import { TTL_DEFAULT } from '../../core/constants';
+import { log } from '../../core/log';
 import { getOurPubKeyFromCache } from '../../core/own-identity';
+import { sleepFor } from '../../core/promises';
 import { PubKey } from '../../core/pubkey';
 import type { OstrelService } from '../../core/schema';
+import { getSwarmPollingInstance } from '../../network/polling';
 import { getMessageQueue } from '../sending/message-queue';
 import { CallMessage, type CallMessageParams } from '../sending/messages/control-messages';
 
@@ -66,6 +69,18 @@ export function findLastMessageTypeFromSender(
       message.type === type &&
       (uuid === undefined || message.uuid === uuid),
   );
+}
+
+/** The usual pace is too slow for somebody who hears it ring, or hears nothing any more. */
+export const CALL_POLLING_MS = 1000;
+
+export async function fetchMessagesWhile(isWaiting: () => boolean, pauseMs: number): Promise<void> {
+  while (isWaiting()) {
+    await getSwarmPollingInstance()
+      .pollForAllKeys()
+      .catch(error => log.info('Could not ask for call messages:', error));
+    await sleepFor(pauseMs);
+  }
 }
 
 export const getCachedMessages = (): readonly CachedCallMessage[] => callCache;

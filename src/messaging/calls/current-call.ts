@@ -4,7 +4,7 @@
  */
 import { log } from '../../core/log';
 import { OstrelService } from '../../core/schema';
-import { endCall, setFullScreenCall } from '../../state/calls';
+import { endCall, getHasIncomingCallFrom, setFullScreenCall } from '../../state/calls';
 import { changeCallMedia } from './call-media';
 import { rejectCall, sendCallMessage } from './call-messages';
 
@@ -58,6 +58,12 @@ export const isCurrent = (call: CurrentCall): boolean => call === currentCall;
 
 export function setCurrentCall(call: CurrentCall): void {
   currentCall = call;
+}
+
+/** Whether this call waits for the user's answer. */
+export function isRingingFrom(caller: string): boolean {
+  const state = globalThis.inboxStore?.getState();
+  return state !== undefined && getHasIncomingCallFrom(state) === caller;
 }
 
 /** The one way in which every call ends on this device. Nothing of ours is live afterwards. */

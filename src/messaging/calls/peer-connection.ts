@@ -3,7 +3,6 @@ import { log } from '../../core/log';
 import { allowOnlyOneAtATime, sleepFor } from '../../core/promises';
 import { debounce } from '../../core/rate-limits';
 import { OstrelService } from '../../core/schema';
-import { getSwarmPollingInstance } from '../../network/polling';
 import { callConnected, callReconnecting } from '../../state/calls';
 import {
   selectAudioInputByDeviceId,
@@ -12,6 +11,8 @@ import {
 } from './call-devices';
 import { changeCallMedia, getCallMedia, type MediaDeviceItem } from './call-media';
 import {
+  CALL_POLLING_MS,
+  fetchMessagesWhile,
   findLastMessageTypeFromSender,
   sendCallMessage,
   sendCallMessageAndSync,
@@ -38,7 +39,8 @@ const DATA_CHANNEL = 'corvain-datachannel';
 const DATA_CHANNEL_ID = 548;
 const ICE_SERVERS_PER_CALL = 2;
 
-const POLLING_PAUSE_MS = 200;
+/** Somebody waits to be heard. */
+const SETUP_POLLING_MS = 200;
 const ICE_BATCH_PAUSE_MS = 2000;
 const ICE_RESTART_DELAY_MS = 2000;
 /** An offer that has no answer by then is given up. */
@@ -83,20 +85,14 @@ export function startCall({
   changeCallMedia({ remoteStream: call.remoteStream });
   listen(call);
   expectConnection(call, callTimeoutMs);
-  void fetchMessagesQuickly(call);
+  fetchMessagesUntilConnected(call, SETUP_POLLING_MS);
   return call;
 }
 
 /** While there is no connection, the other side's messages are all that can bring it. */
-async function fetchMessagesQuickly(call: CurrentCall): Promise<void> {
-  while (isCurrent(call)) {
-    if (call.peerConnection.connectionState !== 'connected') {
-      await getSwarmPollingInstance()
-        .pollForAllKeys()
-        .catch(error => log.info('Could not ask for call messages:', error));
-    }
-    await sleepFor(POLLING_PAUSE_MS);
-  }
+function fetchMessagesUntilConnected(call: CurrentCall, pauseMs: number): void {
+  const isWaiting = () => isCurrent(call) && call.peerConnection.connectionState !== 'connected';
+  void fetchMessagesWhile(isWaiting, pauseMs);
 }
 
 function pickIceServers(): RTCIceServer[] {
@@ -167,14 +163,20 @@ function handleConnectionStateChanged(call: CurrentCall): void {
   log.info('The connection of the call is', state);
   if (state === 'connected') {
     clearTimeout(call.deadline);
+    call.deadline = undefined;
     if (call.connectedAt === undefined) {
       turnOnSound(call);
     }
     call.connectedAt = Date.now();
     globalThis.inboxStore?.dispatch(callConnected({ pubkey: peer }));
-  } else if (state === 'disconnected') {
+    return;
+  }
+  const isLost = state === 'disconnected' || state === 'failed';
+  if (isLost && call.deadline === undefined) {
     expectConnection(call, RECONNECTING_MS);
-  } else if (state === 'failed') {
+    fetchMessagesUntilConnected(call, CALL_POLLING_MS);
+  }
+  if (state === 'failed') {
     globalThis.inboxStore?.dispatch(callReconnecting({ pubkey: peer }));
   }
 }

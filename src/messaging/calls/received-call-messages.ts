@@ -12,6 +12,8 @@ import { getSender, type ReceivedEnvelope } from '../receiving/envelope';
 import { removeFromCache } from '../receiving/envelope-cache';
 import { learnDevices } from './call-devices';
 import {
+  CALL_POLLING_MS,
+  fetchMessagesWhile,
   findLastMessageTypeFromSender,
   getCachedMessages,
   isCallRejected,
@@ -20,7 +22,13 @@ import {
   sendCallMessageAndSync,
 } from './call-messages';
 import { handleMissedCall, isFresh } from './call-notices';
-import { type CurrentCall, closeVideoCall, endHere, getCurrentCall } from './current-call';
+import {
+  type CurrentCall,
+  closeVideoCall,
+  endHere,
+  getCurrentCall,
+  isRingingFrom,
+} from './current-call';
 import { addReceivedIceCandidates, buildAnswerAndSendIt } from './peer-connection';
 
 const { ANSWER, END_CALL, ICE_CANDIDATES, OFFER, PRE_OFFER, PROVISIONAL_ANSWER } =
@@ -115,6 +123,8 @@ async function takeNewCall(
   pushCallMessageToCallCache(caller, message, timestamp);
   globalThis.inboxStore?.dispatch(incomingCall({ pubkey: caller }));
   learnDevices();
+  // The caller may give up, or another device of ours answer.
+  void fetchMessagesWhile(() => isRingingFrom(caller), CALL_POLLING_MS);
   const conversation = getConversationController().get(caller);
   if (conversation?.get('triggerNotificationsFor')) {
     await conversation.notifyIncomingCall();
@@ -236,11 +246,8 @@ function endOnOtherDevice(uuid: string): void {
 
 /** An old call that ends late must not hide the one that rings now. */
 function stopRinging(caller: string, uuid: string): void {
-  const { ongoingWith, ongoingCallStatus } = globalThis.inboxStore?.getState().call ?? {};
   const isShowing =
-    ongoingCallStatus === 'incoming' &&
-    ongoingWith === caller &&
-    findLastMessageTypeFromSender(caller, OFFER)?.uuid === uuid;
+    isRingingFrom(caller) && findLastMessageTypeFromSender(caller, OFFER)?.uuid === uuid;
   rejectCall(uuid);
   if (isShowing) {
     closeVideoCall();

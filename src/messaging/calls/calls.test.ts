@@ -1,0 +1,251 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { browser, installCallBrowser } from '../../../tests/support/call-browser';
+import {
+  alice,
+  bob,
+  closeAccount,
+  get,
+  openAccount,
+  us,
+} from '../../../tests/support/conversations';
+import { createTestStore } from '../../../tests/support/stage';
+import { OstrelService } from '../../core/schema';
+import { Data } from '../../data/data';
+import type { CallMessage } from '../sending/messages/control-messages';
+import { CallManager } from './call-manager';
+import { getCallMedia } from './call-media';
+import { findLastMessageTypeFromSender } from './call-messages';
+import { rewriteOffer } from './peer-connection';
+import { handleCallMessage } from './received-call-messages';
+import { callsSurroundings } from './surroundings';
+
+vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
+vi.mock('../../network/polling', () => ({
+  getSwarmPollingInstance: () => ({ pollForAllKeys: async () => {} }),
+}));
+const outside = vi.hoisted(() => ({
+  areCallsOn: true,
+  sent: [] as { to: string; message: CallMessage }[],
+  sendPreOffer: async () => ({ wrappedEnvelope: new Uint8Array() }),
+}));
+vi.mock('../../data/settings', () => ({ getCallMediaPermissions: () => outside.areCallsOn }));
+vi.mock('../sending/push-server', () => ({ PnServer: { notifyPnServer: async () => {} } }));
+vi.mock('../sending/message-sender', () => ({
+  MessageSender: { send: () => outside.sendPreOffer() },
+}));
+vi.mock('../sending/message-queue', () => ({
+  getMessageQueue: () => ({
+    async sendToPubKeyNonDurably({ key }: { key: string }, message: CallMessage) {
+      outside.sent.push({ to: key, message });
+      return Date.now();
+    },
+  }),
+}));
+
+const { ANSWER, END_CALL, ICE_CANDIDATES, OFFER } = OstrelService.CallMessage.Type;
+
+beforeEach(async () => {
+  await openAccount(
+    { id: alice, type: 'private', isApproved: true },
+    { id: bob, type: 'private', isApproved: false },
+  );
+  globalThis.inboxStore = createTestStore();
+  callsSurroundings.fill({ iceServers: [] });
+  installCallBrowser();
+  outside.areCallsOn = true;
+  outside.sent.length = 0;
+});
+afterEach(async () => {
+  await CallManager.USER_rejectIncomingCallRequest(alice);
+  await CallManager.USER_hangup(alice);
+  vi.unstubAllGlobals();
+  await closeAccount();
+});
+
+const newId = () => crypto.randomUUID();
+
+async function receive(
+  source: string,
+  type: OstrelService.CallMessage.Type,
+  uuid: string,
+  content: Partial<OstrelService.CallMessage> = {},
+) {
+  const message = { type, uuid, sdps: ['v=0'], sdpMLineIndexes: [], sdpMids: [], ...content };
+  const envelope = { id: 'envelope', source, timestamp: Date.now(), isVynHolder: false };
+  await handleCallMessage(
+    { ...envelope, messageHash: '' },
+    message as unknown as OstrelService.CallMessage,
+  );
+}
+
+const getStatus = () => globalThis.inboxStore?.getState().call.ongoingCallStatus;
+const sentTo = (id: string, type: OstrelService.CallMessage.Type) =>
+  outside.sent.filter(({ to, message }) => to === id && message.type === type);
+
+async function callAlice(): Promise<string> {
+  await CallManager.USER_callRecipient(alice);
+  return outside.sent.at(-1)?.message.uuid ?? '';
+}
+
+async function talkToAlice(): Promise<string> {
+  const id = newId();
+  await receive(alice, OFFER, id);
+  await CallManager.USER_acceptIncomingCallRequest(alice);
+  browser.connection.changeTo('connected');
+  await vi.advanceTimersByTimeAsync(1);
+  return id;
+}
+
+async function readNotices(id: string) {
+  const notices = await Data.getCallMessagesByConversation(id);
+  return notices.map(({ callNotificationType }) => callNotificationType);
+}
+
+test('only whom we call has a say in the call, and only about this one', async () => {
+  const id = await callAlice();
+  await receive(bob, ANSWER, id);
+  await receive(alice, ANSWER, newId());
+  await receive(bob, ICE_CANDIDATES, id, { sdps: ['candidate'] });
+  await receive(bob, OFFER, id);
+  await receive(bob, END_CALL, newId());
+  expect(browser.connection.remoteDescription).toBeUndefined();
+  expect(getStatus()).toBe('offering');
+  await receive(alice, ANSWER, id);
+  expect(browser.connection.remoteDescription).toBeDefined();
+  expect(browser.connection.candidates).toEqual([]);
+  await receive(alice, END_CALL, id);
+  expect(getStatus()).toBeUndefined();
+});
+
+test('the late end of an earlier call does not hide the one that rings', async () => {
+  const [first, second] = [newId(), newId()];
+  await receive(alice, OFFER, first);
+  await receive(alice, OFFER, second);
+  await receive(alice, END_CALL, first);
+  expect(getStatus()).toBe('incoming');
+  await receive(us, ANSWER, second);
+  expect(getStatus()).toBeUndefined();
+});
+
+test.each([
+  ['calls are off', alice, false],
+  ['the caller is a stranger', bob, true],
+])('a call is missed when %s', async (_, caller, areCallsOn) => {
+  outside.areCallsOn = areCallsOn;
+  await receive(caller, OFFER, newId());
+  expect(getStatus()).toBeUndefined();
+  expect(await readNotices(caller)).toEqual(['missed-call']);
+  // Whoever turns calls on hears who called just now, but no stranger.
+  outside.areCallsOn = true;
+  await CallManager.onTurnedOnCallMediaPermissions();
+  expect(getStatus()).toBe(caller === alice ? 'incoming' : undefined);
+});
+
+test('whoever calls while we talk hears that we are busy', async () => {
+  await talkToAlice();
+  await get(bob).setIsApproved(true);
+  await receive(bob, OFFER, newId());
+  expect(sentTo(bob, END_CALL)).toHaveLength(1);
+  expect(await readNotices(bob)).toEqual(['missed-call']);
+  expect(getStatus()).toBe('ongoing');
+});
+
+test.each<[string, (id: string) => Promise<unknown>]>([
+  ['the caller gives up meanwhile', id => receive(alice, END_CALL, id)],
+  ['we declined on another device', id => receive(us, END_CALL, id)],
+  ['we hang up', () => CallManager.USER_hangup(alice)],
+])('accepting ends at once when %s', async (_, end) => {
+  const id = newId();
+  await receive(alice, OFFER, id);
+  const accepting = CallManager.USER_acceptIncomingCallRequest(alice);
+  await end(id);
+  await accepting;
+  expect(getStatus()).toBeUndefined();
+  expect(sentTo(alice, ANSWER)).toEqual([]);
+  expect(browser.connection.connectionState).toBe('closed');
+});
+
+test('a call that cannot be set up ends', async () => {
+  await receive(alice, OFFER, newId(), { sdps: [] });
+  await CallManager.USER_acceptIncomingCallRequest(alice);
+  expect(getStatus()).toBeUndefined();
+
+  vi.spyOn(outside, 'sendPreOffer').mockRejectedValueOnce(new Error('no network'));
+  await CallManager.USER_callRecipient(alice);
+  expect(getStatus()).toBeUndefined();
+});
+
+test('a call without a connection ends after its time, a lost one sooner', async () => {
+  await callAlice();
+  await vi.advanceTimersByTimeAsync(59_000);
+  expect(getStatus()).toBe('offering');
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(getStatus()).toBeUndefined();
+
+  await talkToAlice();
+  browser.connection.changeTo('disconnected');
+  browser.connection.changeTo('failed');
+  expect(getStatus()).toBe('connecting');
+  await vi.advanceTimersByTimeAsync(31_000);
+  expect(getStatus()).toBeUndefined();
+  expect(browser.countLiveDevices()).toBe(0);
+});
+
+test('candidates count for their own call, and one that is refused does no harm', async () => {
+  const id = newId();
+  await receive(alice, ICE_CANDIDATES, newId(), { sdps: ['stale'] });
+  await receive(alice, ICE_CANDIDATES, id, { sdps: ['refused', 'good'] });
+  await receive(alice, OFFER, id);
+  await receive(alice, ICE_CANDIDATES, newId(), { sdps: ['stale'] });
+  await CallManager.USER_acceptIncomingCallRequest(alice);
+  expect(browser.connection.candidates).toEqual(['good']);
+  expect(sentTo(alice, ANSWER)).toHaveLength(1);
+});
+
+test('a microphone is open only while it is on', async () => {
+  await talkToAlice();
+  expect(browser.countLiveDevices()).toBe(1);
+  expect(getCallMedia().isAudioMuted).toBe(false);
+
+  // It opens slowly, and the user thinks better of it.
+  let open = () => {};
+  browser.opening = new Promise(resolve => {
+    open = resolve;
+  });
+  const turningOn = CallManager.selectAudioInputByDeviceId('audioinput');
+  await CallManager.selectAudioInputByDeviceId('off');
+  open();
+  await turningOn;
+  expect(browser.countLiveDevices()).toBe(0);
+
+  browser.connection.changeTo('disconnected');
+  browser.connection.changeTo('connected');
+  await vi.advanceTimersByTimeAsync(1);
+  expect(browser.countLiveDevices()).toBe(0);
+  expect(getCallMedia().isAudioMuted).toBe(true);
+
+  await CallManager.selectCameraByDeviceId('videoinput');
+  expect(browser.countLiveDevices()).toBe(1);
+  await CallManager.USER_hangup(alice);
+  expect(browser.countLiveDevices()).toBe(0);
+});
+
+test('a sender fills memory only so far', async () => {
+  const first = newId();
+  await receive(bob, ICE_CANDIDATES, first);
+  await receive(alice, ICE_CANDIDATES, first);
+  for (let message = 0; message < 50; message += 1) {
+    await receive(bob, ICE_CANDIDATES, newId());
+  }
+  expect(findLastMessageTypeFromSender(bob, ICE_CANDIDATES, first)).toBeUndefined();
+  expect(findLastMessageTypeFromSender(alice, ICE_CANDIDATES, first)).toBeDefined();
+});
+
+test('packets tell nothing about the voice in them', () => {
+  const level = 'a=extmap:1 urn:ietf:params:rtp-hdrext:ssrc-audio-level';
+  const offer = ['v=0', level, 'a=fmtp:111 minptime=10;useinbandfec=1', 'a=fmtp:63 111/111', ''];
+  expect(rewriteOffer(offer.join('\r\n'))).toBe(
+    'v=0\na=fmtp:111 minptime=10;cbr=1\na=fmtp:63 111/111\n',
+  );
+  expect(() => rewriteOffer('v=0\r\n')).toThrow('no sound');
+});
