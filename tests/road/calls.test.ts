@@ -31,7 +31,7 @@ async function start(name: 'Alice' | 'Bob'): Promise<User> {
     user.page,
     async ({ messenger, calls }, friendId) => {
       await messenger.meet({ [friendId]: 'Friend' });
-      calls.prepare();
+      await calls.prepare();
     },
     friend.id,
   );

@@ -9,6 +9,7 @@ import {
   setZoomFactor,
 } from '../../shell/page/window-calls';
 import { ToastUtils } from '../../state/toasts';
+import { CallManager } from '../calls/call-manager';
 
 export const getThemeSetting = () => settings.theme.get();
 export const setThemeSetting = (theme: Theme) => settings.theme.set(theme);
@@ -56,6 +57,9 @@ export async function toggleCallMediaPermissionsTo(isAllowed: boolean): Promise<
     await settings.mediaPermissions.set(true);
   }
   await settings.callMediaPermissions.set(isAllowed);
+  if (isAllowed) {
+    await CallManager.onTurnedOnCallMediaPermissions();
+  }
 }
 
 const DEFAULT_ZOOM = 100;

@@ -11,6 +11,8 @@ import {
 import { createTestStore } from '../../../tests/support/stage';
 import { OstrelService } from '../../core/schema';
 import { Data } from '../../data/data';
+import { settings } from '../../data/settings';
+import type { ReceivedEnvelope } from '../receiving/envelope';
 import type { CallMessage } from '../sending/messages/control-messages';
 import { CallManager } from './call-manager';
 import { getCallMedia } from './call-media';
@@ -19,16 +21,13 @@ import { rewriteOffer } from './peer-connection';
 import { handleCallMessage } from './received-call-messages';
 import { callsSurroundings } from './surroundings';
 
-vi.mock('../../shell/page/connection', () => import('../../../tests/support/page-connection'));
 vi.mock('../../network/polling', () => ({
   getSwarmPollingInstance: () => ({ pollForAllKeys: async () => {} }),
 }));
 const outside = vi.hoisted(() => ({
-  areCallsOn: true,
   sent: [] as { to: string; message: CallMessage }[],
   sendPreOffer: async () => ({ wrappedEnvelope: new Uint8Array() }),
 }));
-vi.mock('../../data/settings', () => ({ getCallMediaPermissions: () => outside.areCallsOn }));
 vi.mock('../sending/push-server', () => ({ PnServer: { notifyPnServer: async () => {} } }));
 vi.mock('../sending/message-sender', () => ({
   MessageSender: { send: () => outside.sendPreOffer() },
@@ -52,7 +51,7 @@ beforeEach(async () => {
   globalThis.inboxStore = createTestStore();
   callsSurroundings.fill({ iceServers: [] });
   installCallBrowser();
-  outside.areCallsOn = true;
+  vi.spyOn(settings.callMediaPermissions, 'get').mockReturnValue(true);
   outside.sent.length = 0;
 });
 afterEach(async () => {
@@ -71,11 +70,8 @@ async function receive(
   content: Partial<OstrelService.CallMessage> = {},
 ) {
   const message = { type, uuid, sdps: ['v=0'], sdpMLineIndexes: [], sdpMids: [], ...content };
-  const envelope = { id: 'envelope', source, timestamp: Date.now(), isVynHolder: false };
-  await handleCallMessage(
-    { ...envelope, messageHash: '' },
-    message as unknown as OstrelService.CallMessage,
-  );
+  const envelope = { id: 'envelope', source, timestamp: Date.now() };
+  await handleCallMessage(envelope as ReceivedEnvelope, message as OstrelService.CallMessage);
 }
 
 const getStatus = () => globalThis.inboxStore?.getState().call.ongoingCallStatus;
@@ -131,12 +127,12 @@ test.each([
   ['calls are off', alice, false],
   ['the caller is a stranger', bob, true],
 ])('a call is missed when %s', async (_, caller, areCallsOn) => {
-  outside.areCallsOn = areCallsOn;
+  vi.mocked(settings.callMediaPermissions.get).mockReturnValue(areCallsOn);
   await receive(caller, OFFER, newId());
   expect(getStatus()).toBeUndefined();
   expect(await readNotices(caller)).toEqual(['missed-call']);
   // Whoever turns calls on hears who called just now, but no stranger.
-  outside.areCallsOn = true;
+  vi.mocked(settings.callMediaPermissions.get).mockReturnValue(true);
   await CallManager.onTurnedOnCallMediaPermissions();
   expect(getStatus()).toBe(caller === alice ? 'incoming' : undefined);
 });

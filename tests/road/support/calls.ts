@@ -14,8 +14,8 @@ let media: CallMediaState | undefined;
 let isRelayOnly = false;
 
 /** Allows calls, and plays what comes in: nothing else is decoded. */
-export function prepare(): void {
-  settings.toggleCallMediaPermissionsTo(true);
+export async function prepare(): Promise<void> {
+  await settings.toggleCallMediaPermissionsTo(true);
   const open = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices);
   navigator.mediaDevices.getUserMedia = async constraints => {
     const stream = await open(constraints);
