@@ -47,7 +47,12 @@ export const PAGE_OPTIONS = {
   // Fonts that styles name.
   loader: { '.woff': 'file', '.woff2': 'file' },
   // The main process's own mode is decided when it runs, not when it is built.
-  define: { 'process.env.NODE_ENV': JSON.stringify(MODE) },
+  define: {
+    'process.env.NODE_ENV': JSON.stringify(MODE),
+    // The table of countries frees its data by them, as only Node.js can.
+    'require.cache': '{}',
+    'require.resolve': 'String',
+  },
 };
 
 /**

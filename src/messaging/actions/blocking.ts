@@ -31,3 +31,10 @@ export async function unblockConvoById(conversationId: string): Promise<void> {
   forceSyncConfigurationNowIfNeeded();
   ToastUtils.pushToastSuccess('unblocked', i18n('unblocked'));
 }
+
+/** Of the list of blocked contacts. */
+export async function unblockSeveral(ids: readonly string[]): Promise<void> {
+  await BlockedNumberController.unblockAll(ids);
+  forceSyncConfigurationNowIfNeeded();
+  ToastUtils.pushToastSuccess('unblocked', i18n('unblocked'));
+}

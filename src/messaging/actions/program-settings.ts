@@ -8,11 +8,18 @@ import {
   setMenuBarVisibility,
   setZoomFactor,
 } from '../../shell/page/window-calls';
+import { applyTheme } from '../../state/theme';
 import { ToastUtils } from '../../state/toasts';
 import { CallManager } from '../calls/call-manager';
 
 export const getThemeSetting = () => settings.theme.get();
 export const setThemeSetting = (theme: Theme) => settings.theme.set(theme);
+
+/** On the screens, too. */
+export function setTheme(theme: Theme): Promise<void> {
+  globalThis.inboxStore?.dispatch(applyTheme(theme));
+  return setThemeSetting(theme);
+}
 
 export const getHideMenuBar = () => settings.hideMenuBar.get();
 

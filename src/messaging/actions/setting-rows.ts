@@ -1,20 +1,97 @@
-/** All that can be switched on and off in the settings: one record for each, and the pages draw lists of them. */
-import { type Setting, settings } from '../../data/settings';
-import type { MivraIconType } from '../../state/look';
+/** All that can be chosen in the settings: one record for each, and the pages draw lists of them. */
+import { log } from '../../core/log';
+import { isMacOS } from '../../core/operating-system';
+import { type FontSize, type Setting, settings } from '../../data/settings';
+import { askToConfirm } from '../../state/confirmation';
+import { MivraButtonColor, type MivraIconType } from '../../state/look';
+import type { StoreState } from '../../state/store';
+import { ToastUtils } from '../../state/toasts';
+import { toggleAudioAutoplay, toggleMessageRequests } from '../../state/user-config';
+import { CallManager } from '../calls/call-manager';
+import {
+  setTheme,
+  toggleCallMediaPermissionsTo,
+  toggleMediaPermissions,
+  updateZoomFactor,
+} from './program-settings';
 
-export interface SettingRow {
+/** What a row shows, and how it hears of changes. */
+type Shown<Value> = Pick<Setting<Value>, 'get' | 'subscribe'>;
+
+interface Described {
   readonly getTitle: () => string;
   readonly getDescription?: () => string;
   readonly icon: MivraIconType;
   /** Always, unless said otherwise. */
   readonly isOffered?: () => boolean;
-  readonly state: Pick<Setting<boolean>, 'get' | 'subscribe'>;
+}
+
+/** Something that is on or off. */
+export interface ToggleRow extends Described {
+  readonly state: Shown<boolean>;
   readonly toggle: () => unknown;
+}
+
+/** Something that has one of several values, which are shown as they are named here. */
+export interface ChoiceRow extends Described {
+  /** Of the dialog with the choices. */
+  readonly getHeader: () => string;
+  readonly choices: readonly string[];
+  readonly chosen: Shown<string>;
+  readonly choose: (choice: string) => unknown;
 }
 
 const toggle = (setting: Setting<boolean>) => () => setting.set(!setting.get());
 
-const typingIndicators: SettingRow = {
+/** Something that only the screens know. */
+const inStore = (read: (state: StoreState) => boolean): Shown<boolean> => ({
+  get: () => Boolean(globalThis.inboxStore && read(globalThis.inboxStore.getState())),
+  subscribe: listener => globalThis.inboxStore?.subscribe(listener) ?? (() => {}),
+});
+
+const fontSize: ChoiceRow = {
+  getTitle: () => i18n('chatFontSize'),
+  getDescription: () => 'Customize text size on the chat screen',
+  icon: 'coverWithA',
+  getHeader: () => i18n('chatFontSize'),
+  choices: ['Small', 'Medium', 'large'] satisfies FontSize[],
+  chosen: settings.fontSize,
+  choose: size => settings.fontSize.set(size as FontSize),
+};
+
+const audioAutoplay: ToggleRow = {
+  getTitle: () => i18n('audioMessageAutoplayTitle'),
+  getDescription: () => i18n('audioMessageAutoplayDescription'),
+  icon: 'microphone',
+  state: inStore(({ userConfig }) => userConfig.audioAutoplay),
+  toggle: () => globalThis.inboxStore?.dispatch(toggleAudioAutoplay()),
+};
+
+const linkPreviews: ToggleRow = {
+  getTitle: () => i18n('linkPreviewsTitle'),
+  getDescription: () => i18n('linkPreviewDescription'),
+  icon: 'chainLink',
+  state: settings.linkPreviews,
+  async toggle() {
+    if (settings.linkPreviews.get()) {
+      await settings.linkPreviews.set(false);
+      // So that a pasted link asks again.
+      await settings.wasAskedForLinkPreviews.set(false);
+      return;
+    }
+    askToConfirm({
+      title: i18n('linkPreviewsTitle'),
+      message: i18n('linkPreviewsConfirmMessage'),
+      okTheme: MivraButtonColor.Primary,
+      iconShow: true,
+      mivraIcon: 'linkPreview',
+      iconSize: 26,
+      onClickOk: () => settings.linkPreviews.set(true),
+    });
+  },
+};
+
+const typingIndicators: ToggleRow = {
   getTitle: () => i18n('typingIndicatorsSettingTitle'),
   getDescription: () => i18n('typingIndicatorsSettingDescription'),
   icon: 'chatDots',
@@ -22,7 +99,47 @@ const typingIndicators: SettingRow = {
   toggle: toggle(settings.typingIndicators),
 };
 
-const readReceipts: SettingRow = {
+const microphone: ToggleRow = {
+  getTitle: () => i18n('mediaPermissionsTitle'),
+  getDescription: () => i18n('mediaPermissionsDescription'),
+  icon: 'microphone',
+  state: settings.mediaPermissions,
+  toggle: toggleMediaPermissions,
+};
+
+const calls: ToggleRow = {
+  getTitle: () => i18n('callMediaPermissionsTitle'),
+  getDescription: () => i18n('callMediaPermissionsDescription'),
+  icon: 'privacyvideoCam',
+  state: settings.callMediaPermissions,
+  toggle() {
+    if (settings.callMediaPermissions.get()) {
+      return toggleCallMediaPermissionsTo(false);
+    }
+    return askToConfirm({
+      title: 'Turn on Voice/Video Call',
+      message: i18n('callMediaPermissionsDialogContent'),
+      okTheme: MivraButtonColor.Primary,
+      iconShow: true,
+      mivraIcon: 'videoCall',
+      iconSize: 30,
+      async onClickOk() {
+        await toggleCallMediaPermissionsTo(true);
+        CallManager.onTurnedOnCallMediaPermissions();
+      },
+    });
+  },
+};
+
+const requestBanner: ToggleRow = {
+  getTitle: () => i18n('hideRequestBanner'),
+  getDescription: () => i18n('hideRequestBannerDescription'),
+  icon: 'eye_closed',
+  state: inStore(({ userConfig }) => userConfig.hideMessageRequests),
+  toggle: () => globalThis.inboxStore?.dispatch(toggleMessageRequests()),
+};
+
+const readReceipts: ToggleRow = {
   getTitle: () => i18n('readReceiptSettingTitle'),
   getDescription: () => i18n('readReceiptSettingDescription'),
   icon: 'receipt',
@@ -30,4 +147,92 @@ const readReceipts: SettingRow = {
   toggle: toggle(settings.readReceipts),
 };
 
-export const privacyRows: readonly SettingRow[] = [typingIndicators, readReceipts];
+const roomPruning: ToggleRow = {
+  getTitle: () => i18n('pruneSettingTitle'),
+  getDescription: () => i18n('pruneSettingDescription'),
+  icon: 'members',
+  state: { ...settings.roomPruning, get: () => Boolean(settings.roomPruning.get()) },
+  async toggle() {
+    try {
+      await settings.roomPruning.set(!settings.roomPruning.get());
+      ToastUtils.pushRestartNeeded();
+    } catch (error) {
+      log.warn('toggleOpengroupPruning change error:', error);
+    }
+  },
+};
+
+const autoUpdate: ToggleRow = {
+  getTitle: () => i18n('autoUpdateSettingTitle'),
+  getDescription: () => i18n('autoUpdateSettingDescription'),
+  icon: 'rotatedArrow',
+  state: settings.autoUpdate,
+  toggle: toggle(settings.autoUpdate),
+};
+
+const darkMode: ToggleRow = {
+  getTitle: () => 'Dark Mode',
+  icon: 'sun',
+  state: inStore(({ theme }) => theme === 'dark'),
+  toggle: () => setTheme(settings.theme.get() === 'dark' ? 'light' : 'dark'),
+};
+
+const startInTray: ToggleRow = {
+  getTitle: () => i18n('startInTrayTitle'),
+  getDescription: () => 'After closing the window, Mivra runs in the background',
+  icon: 'bgProcess',
+  isOffered: () => !isMacOS(),
+  state: settings.startInTray,
+  async toggle() {
+    const isOn = !settings.startInTray.get();
+    try {
+      await settings.startInTray.set(isOn);
+      if (!isOn) {
+        ToastUtils.pushRestartNeeded();
+      }
+    } catch (error) {
+      log.warn('start in tray change error:', error);
+    }
+  },
+};
+
+const zoom: ChoiceRow = {
+  getTitle: () => i18n('zoomFactorSettingTitle'),
+  icon: 'zoom',
+  getHeader: () => 'Zoom Level',
+  choices: ['50%', '75%', '100%', '125%', '150%'],
+  chosen: { ...settings.zoomFactor, get: () => `${settings.zoomFactor.get()}%` },
+  async choose(percentage) {
+    await settings.zoomFactor.set(percentage.slice(0, -1));
+    updateZoomFactor();
+  },
+};
+
+export const notificationContent: ToggleRow = {
+  getTitle: () => i18n('notificationSettingsDialog'),
+  icon: 'notifySet',
+  state: { ...settings.notifications, get: () => settings.notifications.get() !== 'off' },
+  toggle: () =>
+    settings.notifications.set(settings.notifications.get() === 'off' ? 'message' : 'off'),
+};
+
+export const notificationSound: ToggleRow = {
+  getTitle: () => i18n('notificationSound'),
+  icon: 'speaker',
+  state: settings.audioNotifications,
+  toggle: toggle(settings.audioNotifications),
+};
+
+export type SettingRow = ToggleRow | ChoiceRow;
+
+export const chatRows: readonly SettingRow[] = [fontSize, audioAutoplay, linkPreviews];
+export const privacyRows: readonly SettingRow[] = [
+  typingIndicators,
+  microphone,
+  calls,
+  requestBanner,
+  readReceipts,
+  roomPruning,
+  autoUpdate,
+];
+export const appearanceRows: readonly SettingRow[] = [darkMode, startInTray, zoom];

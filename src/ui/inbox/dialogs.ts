@@ -11,6 +11,9 @@ import { EditGroupDialog } from '../dialogs/EditGroupDialog';
 import { InviteContactsDialog } from '../dialogs/InviteContactsDialog';
 import { MivraConfirm } from '../dialogs/MivraConfirm';
 import { MivraNicknameDialog } from '../dialogs/MivraNicknameDialog';
+import { MivraSeedModal } from '../dialogs/MivraSeedModal';
+import { MivraSettingMiniModal } from '../dialogs/MivraSettingMiniModal';
+import { OnionPathModal } from '../dialogs/OnionPathModal';
 import { RemoveModeratorsDialog } from '../dialogs/RemoveModeratorsDialog';
 import { UpdateGroupMembersDialog } from '../dialogs/UpdateGroupMembersDialog';
 import { UserDetailsDialog } from '../dialogs/UserDetailsDialog';
@@ -61,4 +64,7 @@ export const dialogs: Dialogs = {
   userDetailsModal: UserDetailsDialog,
   nickNameModal: MivraNicknameDialog,
   messageMoreInfo: MessageMoreInfoModal,
+  onionPathModal: OnionPathModal,
+  recoveryPhraseModal: MivraSeedModal,
+  SettingMiniModal: MivraSettingMiniModal,
 };

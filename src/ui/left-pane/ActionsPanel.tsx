@@ -1,11 +1,12 @@
 /** The narrow column at the window's edge: who we are, whether we are connected, and the way to every section. */
 import { useDispatch, useSelector } from 'react-redux';
 import { styled } from 'styled-components';
-import { setThemeSetting } from '../../messaging/actions/program-settings';
+import { setTheme } from '../../messaging/actions/program-settings';
 import { getVersion } from '../../shell/page/window-info';
 import { getUnreadMessageCount } from '../../state/conversation-list';
 import { closeRightPanel } from '../../state/conversations';
 import { useConversationVynHolder } from '../../state/hooks';
+import { editProfileModal } from '../../state/modals';
 import { clearSearch } from '../../state/search';
 import {
   getFocusedSection,
@@ -13,7 +14,7 @@ import {
   setOverlayMode,
   showLeftPaneSection,
 } from '../../state/section';
-import { applyTheme, getTheme, type ThemeState } from '../../state/theme';
+import { getTheme, type ThemeState } from '../../state/theme';
 import { getOurNumber } from '../../state/user';
 import { MivraIcon, type MivraIconType } from '../icons';
 import { Avatar, AvatarSize } from '../kit/Avatar';
@@ -27,17 +28,24 @@ import { SectionButton } from './SectionButton';
 export const RAIL_WIDTH = 'clamp(90px, 100cqw - 660px, 125px)';
 
 export function ActionsPanel() {
+  const dispatch = useDispatch();
   const ourId = useSelector(getOurNumber);
   const isVynHolder = useConversationVynHolder(ourId);
   return (
     <Rail aria-label="Sections">
       <Us>
-        <Avatar size={AvatarSize.L} pubkey={ourId} isVynHolder={isVynHolder} />
+        <Avatar
+          size={AvatarSize.L}
+          pubkey={ourId}
+          isVynHolder={isVynHolder}
+          onAvatarClick={() => dispatch(editProfileModal({}))}
+        />
         <OnionStatusLight />
       </Us>
       <Sections>
         <NewChatMenu />
         <ChatsButton />
+        <SettingsButton />
       </Sections>
       <ThemeSwitch />
       <Version>V {getVersion()}</Version>
@@ -69,13 +77,30 @@ function ChatsButton() {
   );
 }
 
+function SettingsButton() {
+  const dispatch = useDispatch();
+  return (
+    <SectionButton
+      icon="gear"
+      label={i18n('settingsHeader')}
+      isFocused={useSelector(getFocusedSection) === SectionType.Settings}
+      {...tooltip(i18n('settingsHeader'))}
+      data-tooltip-place="right"
+      onClick={() => {
+        dispatch(closeRightPanel());
+        dispatch(showLeftPaneSection(SectionType.Settings));
+        dispatch(setOverlayMode(undefined));
+      }}
+    />
+  );
+}
+
 const THEMES: readonly { name: ThemeState; icon: MivraIconType; label: string }[] = [
   { name: 'light', icon: 'sun', label: 'Light theme' },
   { name: 'dark', icon: 'moon', label: 'Dark theme' },
 ];
 
 function ThemeSwitch() {
-  const dispatch = useDispatch();
   const theme = useSelector(getTheme);
   return (
     <Themes>
@@ -85,10 +110,7 @@ function ThemeSwitch() {
           type="button"
           aria-label={label}
           aria-pressed={name === theme}
-          onClick={() => {
-            setThemeSetting(name);
-            dispatch(applyTheme(name));
-          }}
+          onClick={() => setTheme(name)}
         >
           <MivraIcon iconType={icon} iconSize={20} />
         </button>

@@ -4,7 +4,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { makeConversation } from '../../../tests/support/props';
 import { render } from '../../../tests/support/render';
 import { createTestStore } from '../../../tests/support/stage';
-import { setThemeSetting } from '../../messaging/actions/program-settings';
+import { settings } from '../../data/settings';
 import { startChat } from '../../messaging/actions/start-chat';
 import { conversationAdded } from '../../state/conversations';
 import { updateIsOnline, updateOnionPaths } from '../../state/network-status';
@@ -13,7 +13,7 @@ import { SectionType, setOverlayMode } from '../../state/section';
 import type { MivraStore } from '../../state/store';
 import { LeftPane } from './LeftPane';
 
-vi.mock('../../messaging/actions/program-settings', () => ({ setThemeSetting: vi.fn() }));
+vi.mock('../../shell/page/connection');
 vi.mock('../../messaging/actions/start-chat', async importOriginal => ({
   ...(await importOriginal<object>()),
   startChat: vi.fn(),
@@ -84,10 +84,12 @@ test('the new-chat screen closes once there is a chat, and waits under a cover f
 });
 
 test('a theme is shown and kept', async () => {
+  vi.stubGlobal('inboxStore', store);
+  settings.theme.set('light');
   show();
   await userEvent.click(screen.getByRole('button', { name: 'Dark theme' }));
   expect(store.getState().theme).toBe('dark');
-  expect(setThemeSetting).toHaveBeenCalledExactlyOnceWith('dark');
+  expect(settings.theme.get()).toBe('dark');
 });
 
 test('the window says whether it is connected', async () => {

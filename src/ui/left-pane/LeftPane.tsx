@@ -4,6 +4,7 @@ import { styled } from 'styled-components';
 import { getFocusedSection, SectionType } from '../../state/section';
 import { ActionsPanel } from './ActionsPanel';
 import { LeftPaneMessageSection } from './LeftPaneMessageSection';
+import { LeftPaneSettingSection } from './LeftPaneSettingSection';
 import { NetworkBanner } from './NetworkBanner';
 import { OverlayClosedGroup } from './OverlayClosedGroup';
 import { OverlayMessage } from './OverlayMessage';
@@ -30,6 +31,8 @@ function LeftPaneSection() {
       return <OverlayClosedGroup />;
     case SectionType.Opengroup:
       return <OverlayOpenGroup />;
+    case SectionType.Settings:
+      return <LeftPaneSettingSection />;
     default:
       return null;
   }

@@ -6,13 +6,14 @@ import { createSecretGroup } from '../../messaging/actions/secret-groups';
 import { getPrivateContactsPubkeys } from '../../state/conversation-list';
 import { useNamed } from '../../state/hooks';
 import { useSet } from '../../state/view-hooks';
+import { EmptyList } from '../kit/EmptyList';
 import { Loader } from '../kit/Loader';
 import { MemberChoice } from '../kit/MemberChoice';
 import { MivraButton, MivraButtonColor, MivraButtonType } from '../kit/MivraButton';
 import { MivraIdEditable } from '../kit/MivraIdEditable';
 import { SearchField } from '../kit/SearchField';
 import { MivraSpinner } from '../kit/Spinner';
-import { EmptyList, Panel, PanelForm } from './Panel';
+import { Panel, PanelForm } from './Panel';
 import { useOverlayEnd } from './use-overlay-end';
 
 export function OverlayClosedGroup() {

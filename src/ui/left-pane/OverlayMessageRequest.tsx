@@ -6,12 +6,13 @@ import { declineAllWithConfirm } from '../../messaging/actions/message-requests'
 import { getConversationRequests } from '../../state/conversation-list';
 import { setOverlayMode } from '../../state/section';
 import { MivraIconButton } from '../icons';
+import { EmptyList } from '../kit/EmptyList';
 import { MivraButton, MivraButtonColor, MivraButtonType } from '../kit/MivraButton';
 import { useEscape } from '../kit/use-escape';
 import { VirtualRows } from '../kit/VirtualRows';
 import { CONVERSATION_ROW_HEIGHT, ConversationListItem } from './ConversationListItem';
 import { WithConversationMenus } from './ConversationMenus';
-import { EmptyList, Panel } from './Panel';
+import { Panel } from './Panel';
 
 export function OverlayMessageRequest() {
   const dispatch = useDispatch();

@@ -2,6 +2,7 @@
 import type { ReactNode } from 'react';
 import { styled } from 'styled-components';
 import { MivraIcon, type MivraIconType } from '../icons';
+import { RemovePasswordIcon } from '../icons/pictures/RemovePasswordIcon';
 
 interface Props {
   readonly title: string;
@@ -17,10 +18,14 @@ export const MivraSettingsItemWrapper = ({
   children,
 }: Props) => (
   <Row>
-    <MivraIcon iconType={icon} iconSize={24} />
+    {title === i18n('removeAccountPasswordTitle') ? (
+      <RemovePasswordIcon />
+    ) : (
+      <MivraIcon iconType={icon} iconSize={24} />
+    )}
     <Words>
       <b>{title}</b>
-      {description && <span>{description}</span>}
+      {description && <small>{description}</small>}
     </Words>
     {children}
   </Row>
@@ -28,23 +33,37 @@ export const MivraSettingsItemWrapper = ({
 
 const Row = styled.div`
   align-items: center;
+  background: var(--color-settings-right-pane-option);
+  border-radius: 16px;
   display: flex;
-  gap: 15px;
-  padding: 15px 20px;
+  flex-wrap: wrap;
+  gap: 16px;
+  min-height: 72px;
+  padding: 14px 18px;
+
+  > svg {
+    color: var(--color-icon);
+    flex: none;
+  }
+  > :last-child {
+    margin-inline-start: auto;
+  }
 `;
 
+/** Wide enough to be read. Where there is no such room, a button goes below. */
 const Words = styled.div`
-  display: grid;
-  flex: 1;
-  gap: 4px;
-  min-width: 0;
+  flex: 1 1 0;
+  min-width: min(200px, 60%);
 
   b {
-    font-size: 14px;
+    display: block;
+    font-size: 15px;
     font-weight: 500;
   }
-  span {
-    color: var(--color-text-subtle);
+  small {
+    color: var(--color-settingIndication);
+    display: block;
     font-size: 13px;
+    line-height: 1.45;
   }
 `;

@@ -1,14 +1,25 @@
-/** What can be switched on and off on a page of the settings. */
-import type { SettingRow } from '../../messaging/actions/setting-rows';
+/** What can be chosen on a page of the settings. */
+import { useDispatch } from 'react-redux';
+import { styled } from 'styled-components';
+import type { ChoiceRow, SettingRow, ToggleRow } from '../../messaging/actions/setting-rows';
+import { SettingMiniModal } from '../../state/modals';
 import { useSetting } from '../../state/use-setting';
+import { MivraIcon } from '../icons';
+import { MivraSettingsItemWrapper } from './MivraSettingsItemWrapper';
 import { MivraToggleWithDescription } from './MivraToggleWithDescription';
 
 export const SettingRows = ({ rows }: { readonly rows: readonly SettingRow[] }) =>
   rows
     .filter(({ isOffered }) => isOffered?.() ?? true)
-    .map(row => <Row key={row.getTitle()} row={row} />);
+    .map(row =>
+      'toggle' in row ? (
+        <Toggle key={row.getTitle()} {...row} />
+      ) : (
+        <Choice key={row.getTitle()} {...row} />
+      ),
+    );
 
-const Row = ({ row: { getTitle, getDescription, icon, state, toggle } }: { row: SettingRow }) => (
+export const Toggle = ({ getTitle, getDescription, icon, state, toggle }: ToggleRow) => (
   <MivraToggleWithDescription
     title={getTitle()}
     description={getDescription?.()}
@@ -17,3 +28,51 @@ const Row = ({ row: { getTitle, getDescription, icon, state, toggle } }: { row: 
     onClickToggle={toggle}
   />
 );
+
+function Choice(row: ChoiceRow) {
+  const { getTitle, getDescription, icon, getHeader, choices, chosen, choose } = row;
+  const dispatch = useDispatch();
+  const selectedItem = useSetting(chosen);
+  return (
+    <MivraSettingsItemWrapper title={getTitle()} description={getDescription?.()} icon={icon}>
+      <Value
+        type="button"
+        aria-label={`${getTitle()}: ${selectedItem}`}
+        onClick={() =>
+          dispatch(
+            SettingMiniModal({
+              headerName: getHeader(),
+              content: choices,
+              selectedItem,
+              onClick: choose,
+            }),
+          )
+        }
+      >
+        {selectedItem}
+        <MivraIcon iconType="chevron" iconSize={16} />
+      </Value>
+    </MivraSettingsItemWrapper>
+  );
+}
+
+const Value = styled.button`
+  align-items: center;
+  background: var(--color-theme-selected-bg);
+  border: 0;
+  border-radius: 12px;
+  box-shadow: var(--color-mivra-shadow);
+  color: inherit;
+  cursor: pointer;
+  display: flex;
+  flex: none;
+  font: inherit;
+  font-weight: 500;
+  gap: 10px;
+  height: 40px;
+  padding: 0 12px 0 16px;
+
+  &:hover {
+    background: var(--color-conversation-item-selected);
+  }
+`;

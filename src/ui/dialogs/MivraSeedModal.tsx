@@ -1,0 +1,61 @@
+/** The recovery phrase. Whoever has it has the account. */
+import { styled } from 'styled-components';
+import { getCurrentRecoveryPhrase } from '../../data/item-store';
+import { clipboard } from '../../shell/page/clipboard';
+import type { Closable } from '../../state/modals';
+import { ToastUtils } from '../../state/toasts';
+import { MivraButtonColor } from '../kit/MivraButton';
+import { MivraWrapperModal } from '../kit/MivraWrapperModal';
+import { SecretPage, ThemePicture } from '../kit/SecretPage';
+
+export const MivraSeedModal = ({ onClose }: Closable) => (
+  <MivraWrapperModal
+    showHeader={false}
+    okButton={{
+      text: i18n('editMenuCopy'),
+      color: MivraButtonColor.Primary,
+      iconType: 'copy',
+      iconSize: 22,
+      async onClickOkHandler() {
+        await copyRecoveryPhrase();
+        onClose();
+      },
+    }}
+    onClose={onClose}
+  >
+    <SecretPage>
+      <RecoveryPhrase />
+    </SecretPage>
+  </MivraWrapperModal>
+);
+
+export const RecoveryPhrase = () => (
+  <>
+    <h3>{i18n('recoveryPhrase')}</h3>
+    <ThemePicture dark="recovery_seed_dark.svg" light="recovery_seed_white.svg" />
+    <Words>{getCurrentRecoveryPhrase()}</Words>
+    <Advice>Copy your Recovery Seed and keep it safe.</Advice>
+  </>
+);
+
+export async function copyRecoveryPhrase(): Promise<void> {
+  await clipboard.writeText(getCurrentRecoveryPhrase() ?? '');
+  ToastUtils.pushCopiedToClipBoard();
+}
+
+const Words = styled.p`
+  background: var(--color-recovery-seed-bg);
+  border-radius: 16px;
+  font: 15px / 1.8 var(--font-mono), monospace;
+  margin: 16px 0 0;
+  max-width: 505px;
+  overflow-wrap: anywhere;
+  padding: 18px;
+  text-align: start;
+  user-select: text;
+`;
+
+const Advice = styled.p`
+  color: var(--color-text-subtle);
+  margin: 12px 0 0;
+`;

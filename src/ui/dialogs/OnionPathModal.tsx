@@ -1,0 +1,138 @@
+/** Over which nodes our traffic leaves now, and in which countries they stand. */
+import { useEffect, useState } from 'react';
+import { useSelector } from 'react-redux';
+import { keyframes, styled } from 'styled-components';
+import { findCountry } from '../../core/countries';
+import type { Closable } from '../../state/modals';
+import { getFirstOnionPath, getIsOnline } from '../../state/network-status';
+import { MivraWrapperModal } from '../kit/MivraWrapperModal';
+import { MivraSpinner } from '../kit/Spinner';
+
+export const OnionPathModal = ({ onClose }: Closable) => (
+  <MivraWrapperModal
+    title={i18n('hops')}
+    onClose={onClose}
+    okButton={{ text: i18n('close'), onClickOkHandler: onClose }}
+  >
+    <OnionPathView />
+  </MivraWrapperModal>
+);
+
+export function OnionPathView() {
+  const isOnline = useSelector(getIsOnline);
+  const path = useSelector(getFirstOnionPath);
+  if (!isOnline || path.length === 0) {
+    return <MivraSpinner loading />;
+  }
+  const nodes = path.map(({ ip }, index) => ({
+    name: index === 0 ? 'Entry Node' : 'Master Node',
+    ip,
+  }));
+  const hops = [{ name: i18n('device') }, ...nodes, { name: i18n('destination') }];
+  return (
+    <Card>
+      <p>{i18n('onionPathIndicatorDescription')}</p>
+      <ol style={{ '--cycle': `${hops.length}s` } as object}>
+        {hops.map((hop, index) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: a hop is its place on the way
+          <Hop key={index} style={{ '--turn': `${index}s` } as object}>
+            <b>{hop.name}</b>
+            {'ip' in hop && <Place ip={hop.ip} />}
+          </Hop>
+        ))}
+      </ol>
+    </Card>
+  );
+}
+
+function Place({ ip }: { readonly ip: string }) {
+  const [country, setCountry] = useState<string>();
+  useEffect(() => {
+    let isCurrent = true;
+    findCountry(ip, i18n.getLocale()).then(found => isCurrent && setCountry(found));
+    return () => {
+      isCurrent = false;
+    };
+  }, [ip]);
+  return (
+    <small>
+      {country ?? i18n('unknownCountry')} <code>({ip})</code>
+    </small>
+  );
+}
+
+const Card = styled.div`
+  background: var(--color-hop-bg);
+  border-radius: 16px;
+  padding: 18px 20px 8px;
+
+  p {
+    color: var(--color-hop-txt);
+    margin: 0;
+  }
+  ol {
+    list-style: none;
+    margin: 20px 0 0;
+    padding: 0;
+  }
+`;
+
+const glow = keyframes`
+  0%, 20% {
+    background: #00a638;
+    box-shadow: 0 0 0 5px #00a63838, 0 0 14px 2px #00a63899;
+  }
+  30%, 100% {
+    background: #108d32;
+    box-shadow: none;
+  }
+`;
+
+const Hop = styled.li`
+  display: flex;
+  flex-direction: column;
+  height: 62px;
+  justify-content: center;
+  padding-inline-start: 38px;
+  position: relative;
+
+  /* The light, and the line to the one before. */
+  &::before {
+    animation: ${glow} var(--cycle) calc(var(--turn) - var(--cycle)) infinite;
+    background: #108d32;
+    border-radius: 50%;
+    content: '';
+    height: 12px;
+    inset-inline-start: 8px;
+    position: absolute;
+    top: 25px;
+    width: 12px;
+  }
+  & + &::after {
+    background: #108d3280;
+    content: '';
+    height: 34px;
+    inset-inline-start: 13px;
+    position: absolute;
+    top: -17px;
+    width: 2px;
+  }
+  @media (prefers-reduced-motion: reduce) {
+    &::before {
+      animation: none;
+    }
+  }
+
+  b {
+    font-size: 15px;
+    font-weight: 500;
+  }
+  small {
+    color: var(--color-text-subtle);
+    font-size: 13px;
+  }
+  code {
+    font: 12px var(--font-mono), monospace;
+    margin-inline-start: 4px;
+  }
+`;

@@ -1,0 +1,79 @@
+/** Everybody who waits for an answer, also those whose words we have read. */
+import { memo } from 'react';
+import { useDispatch, useSelector } from 'react-redux';
+import {
+  acceptMessageRequest,
+  declineAllWithConfirm,
+  declineConversationWithConfirm,
+} from '../../messaging/actions/message-requests';
+import { getConversationRequests } from '../../state/conversation-list';
+import { type ConversationModelProps, getUsername } from '../../state/conversation-props';
+import { updateUserDetailsModal } from '../../state/modals';
+import { Avatar, AvatarSize } from '../kit/Avatar';
+import { MivraButton, MivraButtonColor, MivraButtonType } from '../kit/MivraButton';
+import { EmptyPage, People, Person } from './People';
+
+export function MessageRequestSettings() {
+  const requests = useSelector(getConversationRequests);
+  if (requests.length === 0) {
+    return <EmptyPage $picture="MsgReq">{i18n('noMessageRequestsPending')}</EmptyPage>;
+  }
+  return (
+    <>
+      <People>
+        {requests.map(request => (
+          <MemoMessageRequestListSetting key={request.id} {...request} />
+        ))}
+      </People>
+      <MivraButton
+        buttonType={MivraButtonType.Brand}
+        buttonColor={MivraButtonColor.Danger}
+        text={i18n('clearAll')}
+        style={{ fontSize: 16, height: 50, justifySelf: 'end', marginTop: 8, minWidth: 200 }}
+        onClick={() => declineAllWithConfirm(requests.map(({ id }) => id))}
+      />
+    </>
+  );
+}
+
+const MemoMessageRequestListSetting = memo(function MessageRequestListSetting(
+  request: ConversationModelProps,
+) {
+  const dispatch = useDispatch();
+  const { id, isPrivate, isVynHolder, avatarPath = null } = request;
+  const userName = getUsername(request);
+  return (
+    <Person>
+      <Avatar
+        size={AvatarSize.M}
+        pubkey={id}
+        isVynHolder={isVynHolder}
+        onAvatarClick={
+          isPrivate
+            ? () =>
+                dispatch(
+                  updateUserDetailsModal({
+                    conversationId: id,
+                    userName,
+                    authorAvatarPath: avatarPath,
+                  }),
+                )
+            : undefined
+        }
+      />
+      <b dir="auto">{userName}</b>
+      <MivraButton
+        buttonType={MivraButtonType.Brand}
+        buttonColor={MivraButtonColor.Danger}
+        text={i18n('decline')}
+        onClick={() => declineConversationWithConfirm(id)}
+      />
+      <MivraButton
+        buttonType={MivraButtonType.Brand}
+        buttonColor={MivraButtonColor.Primary}
+        text={i18n('accept')}
+        onClick={() => acceptMessageRequest(id)}
+      />
+    </Person>
+  );
+});

@@ -1,0 +1,41 @@
+/** The look of pages that list accounts. */
+import { styled } from 'styled-components';
+import { EmptyList } from '../kit/EmptyList';
+import { oneLine } from '../kit/Text';
+
+export const People = styled.div`
+  background: var(--color-settings-right-pane-option);
+  border-radius: 16px;
+  display: grid;
+  gap: 2px;
+  grid-template-columns: minmax(0, 1fr);
+  padding: 6px;
+`;
+
+export const Person = styled.div`
+  align-items: center;
+  border-radius: 12px;
+  display: flex;
+  gap: 14px;
+  min-height: 60px;
+  padding: 8px 12px;
+
+  > b {
+    flex: 1;
+    font-size: 15px;
+    font-weight: 500;
+    ${oneLine}
+  }
+  > .brand {
+    border-radius: 14px;
+    flex: none;
+    font-size: 14px;
+    height: 40px;
+    min-width: 100px;
+    padding: 0 16px;
+  }
+`;
+
+export const EmptyPage = styled(EmptyList)`
+  min-height: 60vh;
+`;
