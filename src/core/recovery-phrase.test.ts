@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import words from '../../mnemonic_languages/english.json';
-import { mnDecode, mnEncode } from './recovery-phrase';
+import { mnDecode, mnEncode, normalizePhrase } from './recovery-phrase';
 
 test('longer phrases decode too, three words for every four bytes', () => {
   const seed = '12345678'.repeat(9);
@@ -12,9 +12,9 @@ test.each([
   ['line breaks', (phrase: string) => phrase.replaceAll(' ', '\r\n')],
   ['two blanks', (phrase: string) => ` ${phrase.replaceAll(' ', '  ')} `],
   ['capital letters', (phrase: string) => phrase.toUpperCase()],
-])('a phrase with %s is the same phrase', (_form, write) => {
-  const seed = '12345678'.repeat(8);
-  expect(mnDecode(write(mnEncode(seed)))).toBe(seed);
+])('a phrase typed with %s is the same phrase', (_form, write) => {
+  const phrase = mnEncode('12345678'.repeat(8));
+  expect(normalizePhrase(write(phrase))).toBe(phrase);
 });
 
 test('of words that stand for more than 32 bits only the low ones are kept', () => {

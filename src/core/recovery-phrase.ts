@@ -49,10 +49,14 @@ export function mnEncode(str: string, wordsetName = MN_DEFAULT_WORDSET): string 
   return [...phrase, checksumWord(phrase, prefixLen)].join(' ');
 }
 
-/** Turns a phrase into the hex text of its seed. Only the first letters of each word count, however they were typed. */
+/** People type line breaks, further blanks and capital letters into a phrase. */
+export const normalizePhrase = (typed: string): string =>
+  typed.trim().toLowerCase().replace(/\s+/g, ' ');
+
+/** Turns a phrase into the hex text of its seed. Only the first letters of each word count. */
 export function mnDecode(str: string, wordsetName = MN_DEFAULT_WORDSET): string {
   const { words, prefixLen, values } = getWordSet(wordsetName);
-  const phrase = str.trim().toLowerCase().split(/\s+/);
+  const phrase = str.trim().split(' ');
   if (phrase.length < 24 || phrase.length % 3 === 2) {
     throw new MnemonicError("You've entered too few words, please try again");
   }

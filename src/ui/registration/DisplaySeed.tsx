@@ -1,5 +1,5 @@
 /** Asks for the recovery phrase of an account. */
-import { mnDecode } from '../../core/recovery-phrase';
+import { mnDecode, normalizePhrase } from '../../core/recovery-phrase';
 import { pushRegistrationError } from '../../messaging/account/registration';
 import { clipboard } from '../../shell/page/clipboard';
 import { ToastUtils } from '../../state/toasts';
@@ -21,12 +21,14 @@ export function DisplaySeed({ phrase, onChange, onBack, onNext }: Props) {
       ToastUtils.pushToastError('registrationError', 'Please enter the seed');
       return;
     }
+    const normalized = normalizePhrase(phrase);
     try {
-      mnDecode(phrase, 'english');
+      mnDecode(normalized, 'english');
     } catch (error) {
       pushRegistrationError(error);
       return;
     }
+    onChange(normalized);
     onNext();
   }
 

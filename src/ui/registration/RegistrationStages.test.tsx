@@ -39,12 +39,14 @@ test('without a wallet there is a sentence and a way back, and the phrase must b
   );
 });
 
-test('Enter twice starts one restoration', async () => {
+test('Enter twice starts one restoration, however the phrase was typed', async () => {
   signInWithRecovery.mockReturnValue(new Promise(() => {}));
   render(<RegistrationStages termsUrl="" />);
   await press('Restore Account');
   const phrase = `${'abbey '.repeat(24)}abbey`;
-  fireEvent.change(screen.getByRole('textbox'), { target: { value: phrase } });
+  fireEvent.change(screen.getByRole('textbox'), {
+    target: { value: `${phrase.replace(' ', '\n').toUpperCase()} ` },
+  });
   await press('Next');
   const field = screen.getByRole('textbox');
   await userEvent.type(field, 'Ana{Enter}{Enter}');
