@@ -8,6 +8,7 @@ const SEQUENCE = 0x30;
 const SET = 0x31;
 const INTEGER = 0x02;
 const BIT_STRING = 0x03;
+const OCTET_STRING = 0x04;
 const OBJECT_ID = 0x06;
 const UTF8_STRING = 0x0c;
 const UTC_TIME = 0x17;
@@ -16,6 +17,7 @@ const ECDSA_WITH_SHA256 = der(SEQUENCE, der(OBJECT_ID, Buffer.from('2a8648ce3d04
 /** Some TLS libraries read no other, whatever they are told to accept. */
 const VERSION_3 = der(0xa0, der(INTEGER, Buffer.from([2])));
 const COMMON_NAME = der(OBJECT_ID, Buffer.from('550403', 'hex'));
+const ALTERNATIVE_NAME = der(OBJECT_ID, Buffer.from('551d11', 'hex'));
 
 const YEARS_VALID = 10;
 
@@ -24,7 +26,8 @@ export interface Certificate {
   readonly cert: string;
 }
 
-export function selfSignedCertificate(commonName: string): Certificate {
+/** Clients that check it need the address of the server, as "127.0.0.1", and the certificate itself as an authority. */
+export function selfSignedCertificate(commonName: string, address?: string): Certificate {
   const { privateKey, publicKey } = generateKeyPairSync('ec', { namedCurve: 'P-256' });
   const name = der(
     SEQUENCE,
@@ -41,6 +44,7 @@ export function selfSignedCertificate(commonName: string): Certificate {
     der(SEQUENCE, utcTime(now, 0), utcTime(now, YEARS_VALID)),
     name,
     publicKey.export({ format: 'der', type: 'spki' }),
+    ...(address ? [extensions(alternativeName(address))] : []),
   );
   const signature = sign('sha256', content, privateKey);
   const certificate = der(SEQUENCE, content, ECDSA_WITH_SHA256, bitString(signature));
@@ -62,6 +66,13 @@ function der(tag: number, ...parts: Buffer[]): Buffer {
   const length =
     size < 0x80 ? [size] : size < 0x100 ? [0x81, size] : [0x82, size >> 8, size & 0xff];
   return Buffer.concat([Buffer.from([tag, ...length]), content]);
+}
+
+const extensions = (...list: Buffer[]) => der(0xa3, der(SEQUENCE, ...list));
+
+function alternativeName(address: string): Buffer {
+  const name = der(0x87, Buffer.from(address.split('.').map(Number)));
+  return der(SEQUENCE, ALTERNATIVE_NAME, der(OCTET_STRING, der(SEQUENCE, name)));
 }
 
 function bitString(bytes: Buffer): Buffer {

@@ -1,8 +1,12 @@
 /** What a message can carry besides its words. */
+import { setTimeout } from 'node:timers/promises';
 import type { Page } from 'puppeteer-core';
-import { afterEach, expect, test } from 'vitest';
-import { createAccount, startUser } from './support/accounts';
+import { afterEach, expect, onTestFinished, test } from 'vitest';
+import { createAccount, startAliceAndBob, startUser, type User } from './support/accounts';
+import { eventually } from './support/inspector';
 import { endPrograms } from './support/program';
+import { press } from './support/sign-up';
+import { startWeb } from './support/web';
 
 afterEach(endPrograms);
 
@@ -45,6 +49,112 @@ test('the emoji panel is there at once, and takes the keyboard alone', async () 
   expect(await page.$('em-emoji-picker')).toBeNull();
   await page.keyboard.type('!');
   expect(await page.$eval('[role="textbox"]', text => text.textContent)).toBe('A whale🐳🐋!');
+});
+
+const PNG = Buffer.from(
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+  'base64',
+);
+const title = '<title>Möwe</title>';
+const toMoss = { status: 302, headers: { Location: '/moss' } };
+
+test('what two people send each other arrives, and stays', async () => {
+  const web = await startWeb({
+    '/moss': { body: `${title}<meta property="og:image" content="/moss.png">` },
+    '/moss.png': { headers: { 'Content-Type': 'image/png' }, body: PNG },
+    '/plain': { body: title },
+    '/old': toMoss,
+    '/long': { body: title + 'long '.repeat(200_000) },
+    '/latin': {
+      headers: { 'Content-Type': 'text/html; charset=latin1' },
+      body: Buffer.from(title, 'latin1'),
+    },
+  });
+  onTestFinished(web.close);
+  const { alice, bob } = await startAliceAndBob(web.env);
+  const names = { [alice.id]: 'Alice', [bob.id]: 'Bob', [CONTACT]: 'Carol' };
+  const chatOf = (user: User, contact: User) =>
+    user.program.run(
+      user.page,
+      async ({ files, messenger, openConversationWithMessages }, conversationKey, names) => {
+        await messenger.meet(names);
+        await files.trust(conversationKey);
+        await openConversationWithMessages({ conversationKey });
+      },
+      contact.id,
+      names,
+    );
+  await Promise.all([chatOf(alice, bob), chatOf(bob, alice)]);
+  const { program, page } = alice;
+
+  // Nobody is asked before the user allows it.
+  await page.locator('[role="textbox"]').click();
+  await page.keyboard.type(`Bring boots: *${web.url}/moss*`);
+  await setTimeout(1000);
+  expect(web.requests).toEqual([]);
+  await program.run(page, ({ settings }) => settings.settings.linkPreviews.set(true));
+  await page.locator('::-p-text(Möwe)').wait();
+  await press(page, 'Send');
+  const readPreview = ({ program, page }: User, contact: User) =>
+    program.run(page, ({ files }, id) => files.readPreview(id), contact.id);
+  const preview = { url: `${web.url}/moss`, title: 'Möwe', picture: expect.any(String) };
+  await eventually(async () => expect(await readPreview(bob, alice)).toEqual(preview));
+  expect(await readPreview(alice, bob)).toEqual(await readPreview(bob, alice));
+  // The reader asks nobody.
+  expect(web.requests).toEqual(['/moss', '/moss.png']);
+
+  const previews = await program.run(
+    page,
+    ({ getPreview }, url) =>
+      Promise.all(
+        ['/plain', '/old', '/long', '/latin', '/silent'].map(path =>
+          getPreview(url + path, AbortSignal.timeout(5000)).then(
+            ({ title, image }) => [title, image !== undefined],
+            error => error.message,
+          ),
+        ),
+      ),
+    web.url,
+  );
+  expect(previews).toEqual([
+    ['Möwe', false],
+    ['Möwe', true],
+    ['Möwe', false],
+    ['Möwe', false],
+    'Could not fetch link preview metadata',
+  ]);
+
+  await press(page, 'Record a voice message');
+  await press(page, 'Allow');
+  await page.waitForFunction(() => !document.querySelector('[role="dialog"]'));
+  await press(page, 'Record a voice message');
+  await page.locator('::-p-aria(Stop)').wait();
+  await setTimeout(2500);
+  await press(page, 'Stop');
+  await press(page, 'Play');
+  await page.locator('::-p-aria(Pause)').wait();
+  await press(page, 'Send');
+  for (const user of [alice, bob]) {
+    const voice = user.page.locator('[id^="msg-"] ::-p-aria(Play)');
+    await voice.click();
+    await user.page.waitForFunction(
+      () => (document.querySelector('audio')?.currentTime ?? 0) > 0.5,
+    );
+  }
+
+  await press(page, 'Attachment');
+  await page.locator('.contexify ::-p-text(Contacts)').click();
+  await page.locator('[role="checkbox"] ::-p-text(Carol)').click();
+  await page.locator('aside ::-p-text(Send)').click();
+  const readNames = ({ program, page }: User, contact: User) =>
+    program.run(page, ({ files }, id) => files.readSharedNames(id), contact.id);
+  await eventually(async () => expect(await readNames(bob, alice)).toBe('["Carol"]'));
+
+  await bob.program.quit();
+  const later = await startUser(bob, web.env);
+  await chatOf(later, alice);
+  await later.page.locator('[id^="msg-"] ::-p-aria(Play)').wait();
+  expect(await readNames(later, alice)).toBe('["Carol"]');
 });
 
 /** The time that the page itself works, however busy the machine is. */

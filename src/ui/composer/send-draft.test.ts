@@ -18,6 +18,7 @@ import { closeToast, getToasts } from '../../state/toasts';
 import { getDraftForConversation, updateDraftForConversation } from './drafts';
 import type { StagedLinkPreview } from './preview/use-link-preview';
 import { type SendMessage, sendDraft } from './send-draft';
+import { sendVoiceMessage } from './send-voice-message';
 
 vi.mock('../../messaging/actions/stage-files', () => ({ stageFiles: vi.fn() }));
 vi.mock('../../messaging/attachments/outgoing-files', () => ({
@@ -166,4 +167,29 @@ test.each<[string, Partial<ConversationModelProps>, string]>([
   expect(getToasts().map(({ id }) => id)).toEqual([toast]);
   expect(sendMessage).not.toHaveBeenCalled();
   expect(read()).toBe(draft);
+});
+
+test('a recording goes out as a voice message, to those whom we may write', async () => {
+  const blob = new Blob(['a']);
+  const quote = { id: '1', author: 'bob', text: 'Hi', attachments: [], direction: 'incoming' };
+  store.dispatch(quoteMessage({ ...quote, direction: 'incoming', convoId: 'bob' }));
+  expect(await sendVoiceMessage(store, conversationKey, blob, sendMessage)).toBe(true);
+  expect(getFileAndStoreLocally).toHaveBeenCalledExactlyOnceWith({
+    file: expect.any(File),
+    fileName: 'mivra-audio-message',
+    contentType: 'audio/mp3',
+    isVoiceMessage: true,
+  });
+  expect(sendMessage).toHaveBeenCalledExactlyOnceWith(
+    conversationKey,
+    { body: '', attachments: [{ path: 'stored' }], quote },
+    expect.any(Function),
+  );
+
+  const long = new Blob([new Uint8Array(6_000_001)]);
+  expect(await sendVoiceMessage(store, conversationKey, long, sendMessage)).toBe(false);
+  open({ isBlocked: true });
+  expect(await sendVoiceMessage(store, conversationKey, blob, sendMessage)).toBe(false);
+  expect(sendMessage).toHaveBeenCalledOnce();
+  expect(getToasts().map(({ id }) => id)).toEqual(['fileSizeWarning', 'unblockToSend']);
 });

@@ -1,6 +1,7 @@
 /** Sends a recording as a message without words. */
 import { MAX_ATTACHMENT_FILESIZE_BYTES } from '../../core/constants';
 import { log } from '../../core/log';
+import { stageFiles } from '../../messaging/actions/stage-files';
 import { AUDIO_MP3 } from '../../messaging/attachments/kinds';
 import { getFileAndStoreLocally } from '../../messaging/attachments/outgoing-files';
 import { getConversationLookup } from '../../state/conversations';
@@ -27,17 +28,17 @@ export async function sendVoiceMessage(
   if (!conversation || !canBeSent(conversation, true)) {
     return false;
   }
+  const file = new File([blob], FILE_NAME, { type: AUDIO_MP3 });
   try {
     const attachment = await getFileAndStoreLocally({
-      file: new File([blob], FILE_NAME, { type: AUDIO_MP3 }),
+      file,
       contentType: AUDIO_MP3,
       fileName: FILE_NAME,
       isVoiceMessage: true,
     });
-    await new Promise<void>((resolve, reject) => {
-      send(conversationKey, { body: '', attachments: [attachment], quote }, sending =>
-        sending.then(resolve, reject),
-      );
+    send(conversationKey, { body: '', attachments: [attachment], quote }, sending => {
+      // One that could not be kept comes back among the files.
+      sending.catch(() => stageFiles(conversationKey, [file]));
     });
     return true;
   } catch (error) {

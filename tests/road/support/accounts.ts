@@ -64,13 +64,16 @@ export async function startUser(account: Account, env?: NodeJS.ProcessEnv): Prom
 }
 
 /** Two users who can write to each other. */
-export async function startAliceAndBob(): Promise<{
+export async function startAliceAndBob(env?: NodeJS.ProcessEnv): Promise<{
   network: LocalNetwork;
   alice: User;
   bob: User;
 }> {
   const network = await startNetwork();
-  const [alice, bob] = await Promise.all([start('Alice', network), start('Bob', network)]);
+  const [alice, bob] = await Promise.all([
+    start('Alice', network, env),
+    start('Bob', network, env),
+  ]);
   return { network, alice, bob };
 }
 
@@ -91,5 +94,5 @@ export async function startFriends(): Promise<{ alice: User; bob: User; carol: U
   return { alice, bob, carol };
 }
 
-const start = async (name: Name, network: LocalNetwork) =>
-  startUser(await createAccount(name, network));
+const start = async (name: Name, network: LocalNetwork, env?: NodeJS.ProcessEnv) =>
+  startUser(await createAccount(name, network), env);

@@ -138,6 +138,18 @@ export async function readLast(contactId: string) {
   );
 }
 
+/** The preview of the last message, with the digest of its picture. */
+export async function readPreview(contactId: string) {
+  const [message] = await getLastMessagesByConversation(contactId, 1);
+  const { url, title, image } = message?.get('preview')?.[0] ?? {};
+  return { url, title, picture: image?.path && sha256(await readAttachmentData(image.path)) };
+}
+
+export async function readSharedNames(contactId: string): Promise<string | undefined> {
+  const [message] = await getLastMessagesByConversation(contactId, 1);
+  return message?.get('sharedContact')?.name;
+}
+
 export async function trust(contactId: string): Promise<void> {
   const contact = await getConversationController().getOrCreateAndWait(contactId, 'private');
   contact.set({ isTrustedForAttachmentDownload: true });

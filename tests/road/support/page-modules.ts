@@ -5,6 +5,7 @@ export { callUtilsWorker } from '../../../src/core/worker/bridge';
 export { Data } from '../../../src/data/data';
 export { Storage } from '../../../src/data/item-store';
 export * as settings from '../../../src/data/settings';
+export { getPreview } from '../../../src/messaging/actions/get-preview';
 export * as programSettings from '../../../src/messaging/actions/program-settings';
 export { getConversationController } from '../../../src/messaging/conversations/controller';
 export {

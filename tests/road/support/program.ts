@@ -69,7 +69,8 @@ export class Program {
         HOME: home,
         XDG_CONFIG_HOME: home,
         APPDATA: home,
-        MIVRA_BROWSER: env.MIVRA_BROWSER ?? createInspectableBrowser(home),
+        MIVRA_BROWSER:
+          env.MIVRA_BROWSER ?? createInspectableBrowser(home, '--use-fake-device-for-media-stream'),
         MIVRA_NETWORK: path.join(home, 'network.json'),
         ...env,
       },
