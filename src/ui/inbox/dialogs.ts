@@ -11,6 +11,7 @@ import { EditGroupDialog } from '../dialogs/EditGroupDialog';
 import { InviteContactsDialog } from '../dialogs/InviteContactsDialog';
 import { MivraConfirm } from '../dialogs/MivraConfirm';
 import { MivraNicknameDialog } from '../dialogs/MivraNicknameDialog';
+import { MivraPasswordDialog } from '../dialogs/MivraPasswordDialog';
 import { MivraSeedModal } from '../dialogs/MivraSeedModal';
 import { MivraSettingMiniModal } from '../dialogs/MivraSettingMiniModal';
 import { OnionPathModal } from '../dialogs/OnionPathModal';
@@ -63,6 +64,7 @@ export const dialogs: Dialogs = {
   confirmModal: MivraConfirm,
   userDetailsModal: UserDetailsDialog,
   nickNameModal: MivraNicknameDialog,
+  mivraPasswordModal: MivraPasswordDialog,
   messageMoreInfo: MessageMoreInfoModal,
   onionPathModal: OnionPathModal,
   recoveryPhraseModal: MivraSeedModal,
