@@ -51,6 +51,8 @@ export interface ConversationAttributes {
   /** By account id, when somebody last joined, left or was removed. Older news may come late, or once more. */
   memberChanges?: Readonly<Record<string, number>>;
   renamedAt?: number;
+  /** When the group's newest key pair was sent to us. An older one may come late. */
+  newestKeyPairSentAt?: number;
   subscriberCount: number;
 
   unreadCount: number;

@@ -24,6 +24,7 @@ import { handleMessageFinished } from './after-sending';
 import {
   buildEncryptionKeyPairWrappers,
   helpWithOldKeyPair,
+  openOurWrapper,
   readControlMessage,
 } from './key-distribution';
 import { leaveClosedGroup } from './leave-group';
@@ -480,6 +481,23 @@ test('an old addition without a signed time gives no removed member the new key'
   await tellGroup(member, addition);
   expect(await readState()).toEqual({ ...unchanged(), keyCount: 2 });
   expect(readAnswers().filter(([to]) => to === stranger.id)).toHaveLength(1);
+});
+
+test('whom another device of ours lets in again gets no key from this one, which has an old one', async () => {
+  await tellUs(creator, invitation({ admins: bytes(us) }), joinedAt);
+  await change(us, added(stranger));
+  await whenHandled();
+  expect(readAnswers()).toEqual([]);
+});
+
+test('a key pair that comes late does not take the place of a newer one', async () => {
+  await join();
+  const newer = await wrap(us);
+  const newest = await openOurWrapper(groupId, newer.wrappers);
+  await change(creator, newer, joinedAt + 2);
+  await change(creator, await wrap(us), joinedAt + 1);
+  expect(await readState()).toMatchObject({ keyCount: 4 });
+  expect(await Data.getLatestClosedGroupEncryptionKeyPair(groupId)).toEqual(newest);
 });
 
 test('a member who writes with an old key gets the new one, but nobody who was removed', async () => {

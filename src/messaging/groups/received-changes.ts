@@ -10,10 +10,7 @@ import { getNowWithNetworkOffset } from '../../network/network-time';
 import { BlockedNumberController } from '../conversations/blocked-contacts';
 import { getConversationController } from '../conversations/controller';
 import type { ConversationModel } from '../conversations/conversation';
-import {
-  addKeyPairToCacheAndDBIfNeeded,
-  getAllCachedECKeyPair,
-} from '../receiving/closed-group-key-pairs';
+import { addReceivedKeyPair, getAllCachedECKeyPair } from '../receiving/closed-group-key-pairs';
 import { getSender, type ReceivedEnvelope } from '../receiving/envelope';
 import { removeFromCache } from '../receiving/envelope-cache';
 import { queueAllCachedFromSource } from '../receiving/intake';
@@ -96,7 +93,7 @@ async function handleClosedGroupEncryptionKeyPair(
     return 'drop';
   }
   const keyPair = await openOurWrapper(groupId, wrappers);
-  const isNew = keyPair && (await addKeyPairToCacheAndDBIfNeeded(groupId, keyPair));
+  const isNew = keyPair && (await addReceivedKeyPair(group, keyPair, envelope.timestamp));
   await replaceKeyPairOfRemoved(group, wrappers, envelope.timestamp);
   if (isNew) {
     log.info(`Got a new encryption keypair for group ${groupId}`);
@@ -220,7 +217,8 @@ async function handleClosedGroupMembersAdded(
     zombies: zombies.filter(id => !joiningMembers.includes(id)),
   });
   noteMemberChanges(group, joiningMembers, sentAt);
-  if (group.isAdmin(getOurPubKeyStrFromCache())) {
+  if (group.isAdmin(getOurPubKeyStrFromCache()) && !group.isAdmin(sender)) {
+    // Whoever added them may have an old pair. An admin has made a new one for them, which we may not have yet.
     await sendLatestKeyPairToUsers(group.id, joiningMembers);
   }
   await Promise.all(

@@ -11,7 +11,10 @@ import { getNowWithNetworkOffset } from '../../network/network-time';
 import { getSwarmPollingInstance } from '../../network/polling';
 import { getConversationController } from '../conversations/controller';
 import type { ConversationModel } from '../conversations/conversation';
-import { addKeyPairToCacheAndDBIfNeeded } from '../receiving/closed-group-key-pairs';
+import {
+  addKeyPairToCacheAndDBIfNeeded,
+  addReceivedKeyPair,
+} from '../receiving/closed-group-key-pairs';
 import { MAX_NAME_LENGTH } from '../receiving/profile-updates';
 import {
   addUpdateMessage,
@@ -57,9 +60,11 @@ export async function handleNewSecretGroup(
     log.warn(`Dropping an invitation by ${sender} into ${group.idForLogging()}`);
     return false;
   }
-  // First of all: after a crash, an invitation into a group that we are in already may not count.
-  const hasNewKey = await addKeyPairToCacheAndDBIfNeeded(id, keyPair);
   const isJoining = !group || !isIn(group);
+  // First of all: after a crash, an invitation into a group that we are in already may not count.
+  const hasNewKey = isJoining
+    ? await addKeyPairToCacheAndDBIfNeeded(id, keyPair)
+    : await addReceivedKeyPair(group, keyPair, sentAt);
   if (isJoining) {
     await joinGroup(newGroup, sender, sentAt);
   } else if (!isUsFromCache(sender)) {
@@ -76,6 +81,8 @@ async function joinGroup(newGroup: NewGroup, sender: string, sentAt: number): Pr
   const { id, name, members, expireTimer } = newGroup;
   log.info(`Received a new ClosedGroup of id:${id}`);
   const group = await updateOrCreateClosedGroup({ ...newGroup, activeAt: sentAt });
+  // What another device of ours tells may be older than what is on its way to it.
+  group.set({ newestKeyPairSentAt: isUsFromCache(sender) ? 0 : sentAt });
   await addUpdateMessage(group, { newName: name, joiningMembers: members }, sender, sentAt);
   await group.updateExpireTimer(expireTimer, sender, sentAt);
 }

@@ -9,7 +9,7 @@ import { OstrelService } from '../../core/schema';
 import { getNowWithNetworkOffset } from '../../network/network-time';
 import { getConversationController } from '../conversations/controller';
 import type { ConversationModel } from '../conversations/conversation';
-import { addKeyPairToCacheAndDBIfNeeded } from '../receiving/closed-group-key-pairs';
+import { addReceivedKeyPair } from '../receiving/closed-group-key-pairs';
 import { getMessageQueue } from '../sending/message-queue';
 import { ClosedGroupRemovedMembersMessage } from '../sending/messages/closed-group-control';
 import type { ClosedGroupMessageParams } from '../sending/messages/closed-group-message';
@@ -76,14 +76,14 @@ export async function takeOverNewKeyPair(
   groupId: string,
   wrappers: readonly KeyPairWrapper[],
 ): Promise<void> {
-  const keyPair = await openOurWrapper(groupId, wrappers);
+  const group = getConversationController().get(groupId);
+  const keyPair = group && (await openOurWrapper(groupId, wrappers));
   if (!keyPair) {
     return;
   }
   log.info(`KeyPairMessage for ClosedGroup ${groupId} is sent. Saving the new encryptionKeyPair.`);
-  await addKeyPairToCacheAndDBIfNeeded(groupId, keyPair);
-  const group = getConversationController().get(groupId);
-  if (group?.get('keyRotationDueFor')?.length) {
+  await addReceivedKeyPair(group, keyPair, getNowWithNetworkOffset());
+  if (group.get('keyRotationDueFor')?.length) {
     group.set({ keyRotationDueFor: findReaders(group, wrappers) });
     await group.commit();
   }

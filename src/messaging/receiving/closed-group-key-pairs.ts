@@ -4,6 +4,7 @@
  */
 import type { HexKeyPair } from '../../core/closed-group-keys';
 import { Data } from '../../data/data';
+import type { ConversationModel } from '../conversations/conversation';
 
 /** Oldest first, as far as they were read. */
 const cachedPairs = new Map<string, readonly HexKeyPair[]>();
@@ -19,7 +20,7 @@ export async function getAllCachedECKeyPair(groupId: string): Promise<readonly H
   return stored;
 }
 
-/** Gives false when the group has the pair already. */
+/** Gives false when the group has the pair already. With the last one that was added we seal what we write. */
 export async function addKeyPairToCacheAndDBIfNeeded(
   groupId: string,
   keyPair: HexKeyPair,
@@ -33,6 +34,24 @@ export async function addKeyPairToCacheAndDBIfNeeded(
   // Read anew: what else was stored meanwhile counts too.
   cachedPairs.delete(groupId);
   return true;
+}
+
+/** The same for a pair that somebody sent. One that comes late does not take the place of a newer one. */
+export async function addReceivedKeyPair(
+  group: ConversationModel,
+  keyPair: HexKeyPair,
+  sentAt: number,
+): Promise<boolean> {
+  const newest = (await getAllCachedECKeyPair(group.id)).at(-1);
+  const isNew = await addKeyPairToCacheAndDBIfNeeded(group.id, keyPair);
+  if (isNew && newest && sentAt < (group.get('newestKeyPairSentAt') ?? 0)) {
+    await Data.addClosedGroupEncryptionKeyPair(group.id, newest);
+    cachedPairs.delete(group.id);
+  } else if (isNew) {
+    group.set({ newestKeyPairSentAt: sentAt });
+    await group.commit();
+  }
+  return isNew;
 }
 
 export async function innerRemoveAllClosedGroupEncryptionKeyPairs(groupId: string): Promise<void> {
