@@ -47,6 +47,8 @@ test('the emoji panel is there at once, and takes the keyboard alone', async () 
   await page.keyboard.press('Escape');
   await page.locator('[role="textbox"]:focus').wait();
   expect(await page.$('em-emoji-picker')).toBeNull();
+  // Nobody who reads the disk learns what is said most.
+  expect(await page.evaluate(() => Object.keys(localStorage).join())).not.toMatch(/emoji/);
   await page.keyboard.type('!');
   expect(await page.$eval('[role="textbox"]', text => text.textContent)).toBe('A whale🐳🐋!');
 });

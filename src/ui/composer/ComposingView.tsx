@@ -176,5 +176,9 @@ const Row = styled.div`
   gap: 4px;
   min-height: 60px;
   padding: 10px 16px 10px 8px;
+
+  > [contenteditable]:first-child {
+    margin-inline-start: 8px;
+  }
   position: relative;
 `;

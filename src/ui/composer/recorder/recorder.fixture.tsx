@@ -7,6 +7,7 @@ import { RecordedVoice } from './RecordedVoice';
 
 // One that listens for ever.
 Object.defineProperty(navigator, 'mediaDevices', {
+  configurable: true,
   value: { getUserMedia: () => new Promise(() => {}) },
 });
 
