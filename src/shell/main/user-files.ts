@@ -38,7 +38,8 @@ export function createUserFiles(root: string): UserFiles {
   };
 }
 
-function isInside(folder: string, target: string): boolean {
+/** Also the folder itself. Windows takes large and small letters for the same. */
+export function isInside(folder: string, target: string): boolean {
   const relative = path.relative(folder, target);
   return relative !== '..' && !relative.startsWith(`..${path.sep}`) && !path.isAbsolute(relative);
 }
