@@ -5,6 +5,7 @@ import { configureRedaction } from '../core/redact';
 import { NO_BROWSER } from '../shell/main/find-browser';
 import { ALREADY_RUNNING, type Shell } from '../shell/main/shell';
 import { startShell } from '../shell/main/start-shell';
+import { setApplicationMenu } from './application-menu';
 import { initAttachmentsChannel } from './attachments-channel';
 import { config } from './config';
 import { initializeSqlChannel } from './database/channel';
@@ -131,13 +132,10 @@ function answerMessages(shell: Shell, locale: Locale): void {
   shell.onSend('restart', () => quit(shell, { restart: true }));
   shell.onSend('showWindow', window => window.raise());
   shell.onSend('drawAttention', window => window.drawAttention());
-  // There is no menu bar yet.
-  for (const name of ['setAutoHideMenuBar', 'setMenuBarVisibility'] as const) {
-    shell.onSend(name, () => {});
-  }
   shell.onSend('openAbout', () => openWindow(shell, 'about', name));
   shell.onSend('closeAbout', () => getWindow('about')?.close());
   shell.onSend('openDebugLog', () => openWindow(shell, 'debugLog', name));
   shell.onSend('closeDebugLog', () => getWindow('debugLog')?.close());
   shell.onSend('saveDebugLog', (_window, text) => saveDebugLog(text));
+  setApplicationMenu(shell, locale, network);
 }

@@ -5,6 +5,7 @@
 import type { LogLevel } from '../core/log';
 import type { NetworkFile } from '../core/network-file';
 import type { HttpHead, HttpRequest, HttpResponse } from './http';
+import type { DrawnMenu, EditingRole } from './menu';
 import type { NotificationContent } from './notification';
 
 export type PageName = 'main' | 'password' | 'about' | 'debugLog';
@@ -25,9 +26,9 @@ export interface Sends {
   drawAttention(): void;
   closeNotification(id: number): void;
   showWindow(): void;
-  /** Without effect as long as the windows have no menu bar. */
-  setAutoHideMenuBar(hide: boolean): void;
-  setMenuBarVisibility(visible: boolean): void;
+  runMenuItem(id: string): void;
+  /** In the field that has the focus. */
+  edit(role: EditingRole): void;
   restart(): void;
   /** The first screen of the main window shows: this version of the program works. */
   started(): void;
@@ -62,6 +63,7 @@ export interface Requests {
   setStartInTray(value: boolean): void;
   getOpengroupPruning(): boolean;
   setOpengroupPruning(value: boolean): void;
+  getMenu(): readonly DrawnMenu[];
   /** Answers what to close it by, or null where the desktop has no service for notifications. */
   showNotification(content: NotificationContent): number | null;
   getUserDataPath(): string;
@@ -95,11 +97,13 @@ export interface SyncRequests {
 export interface Pushes {
   getReadyForShutdown(): void;
   notificationClicked(id: number): void;
+  /** Up or down by some steps; 0 is the way back to the user's own size. */
+  zoom(steps: number): void;
   /** The answer to a database job: its id, an error text or null, then the result. */
   sqlReply(jobId: number, error: string | null, result: unknown): void;
 }
 
-const everyWindow = ['getTranslations', 'log', 'visibilityChanged'] as const;
+const everyWindow = ['getTranslations', 'log', 'visibilityChanged', 'edit'] as const;
 
 /** What each window may send. The database hands out keys and all messages, so only the main window has it. */
 export const allowedMessages: Record<

@@ -3,11 +3,7 @@ import { log } from '../../core/log';
 import { isMacOS } from '../../core/operating-system';
 import { settings, type Theme } from '../../data/settings';
 import { send } from '../../shell/page/connection';
-import {
-  setAutoHideMenuBar,
-  setMenuBarVisibility,
-  setZoomFactor,
-} from '../../shell/page/window-calls';
+import { setZoomFactor } from '../../shell/page/window-calls';
 import { applyTheme } from '../../state/theme';
 import { ToastUtils } from '../../state/toasts';
 import { CallManager } from '../calls/call-manager';
@@ -22,12 +18,7 @@ export function setTheme(theme: Theme): Promise<void> {
 }
 
 export const getHideMenuBar = () => settings.hideMenuBar.get();
-
-export async function setHideMenuBar(isHidden: boolean): Promise<void> {
-  await settings.hideMenuBar.set(isHidden);
-  setAutoHideMenuBar(false);
-  setMenuBarVisibility(!isHidden);
-}
+export const setHideMenuBar = (isHidden: boolean) => settings.hideMenuBar.set(isHidden);
 
 export const toggleMenuBar = () => setHideMenuBar(!getHideMenuBar());
 
@@ -72,10 +63,21 @@ export async function toggleCallMediaPermissionsTo(isAllowed: boolean): Promise<
 const DEFAULT_ZOOM = 100;
 const SMALL_SCREEN_WIDTH = 1440;
 const SMALL_SCREEN_REDUCTION = 15;
+/** Two of them make one fifth more. */
+const ZOOM_STEP = Math.sqrt(1.2);
 
 /** Applies the stored zoom to the main window; small screens show everything a little smaller. */
 export function updateZoomFactor(): void {
   const zoom = Number(settings.zoomFactor.get()) || DEFAULT_ZOOM;
   const reduction = screen.width <= SMALL_SCREEN_WIDTH ? SMALL_SCREEN_REDUCTION : 0;
   setZoomFactor((zoom - reduction) / 100);
+}
+
+/** Up or down from what shows now, until the next start; 0 leads back to the stored zoom. */
+export function zoomBy(steps: number): void {
+  if (steps === 0) {
+    updateZoomFactor();
+  } else {
+    setZoomFactor(document.documentElement.currentCSSZoom * ZOOM_STEP ** steps);
+  }
 }

@@ -12,7 +12,6 @@ import * as windowCalls from '../../shell/page/window-calls';
 import { getAppInstance, getTitle, setting } from '../../shell/page/window-info';
 import { install, type PageGlobals } from '../globals';
 import { applyTheme, installLogger, installVersionGlobals } from '../shared-bridge';
-import { allowsContextMenu } from './context-menu';
 
 const TICK_MS = 1000;
 const NETWORK_TYPE = 'mainnet';
@@ -67,11 +66,6 @@ export function installBridge({ seedNodes }: NetworkFile): void {
     networkType: NETWORK_TYPE,
     getSeedNodeList: () => [...seedNodes[NETWORK_TYPE]],
     i18n: setupi18n(setting('locale') ?? 'en', messages),
-  });
-  addEventListener('contextmenu', event => {
-    if (!allowsContextMenu(event)) {
-      event.preventDefault();
-    }
   });
 }
 

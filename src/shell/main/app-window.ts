@@ -11,6 +11,7 @@ import {
   type SentError,
   unpackPageFrame,
 } from '../frames';
+import type { EditingRole } from '../menu';
 import { type BrowserSession, evaluate, navigate } from './browser-connection';
 import type { MessageRouter } from './messages';
 import type { PageClient, PageServer } from './page-server';
@@ -23,6 +24,19 @@ const FILES: Readonly<Record<PageName, string>> = {
   about: 'about.html',
   debugLog: 'debug-log.html',
 };
+
+export const EDITING_KEYS: Readonly<Record<EditingRole, string>> = {
+  undo: 'Control+Z',
+  redo: 'Control+Shift+Z',
+  cut: 'Control+X',
+  copy: 'Control+C',
+  paste: 'Control+V',
+  delete: 'Delete',
+  selectAll: 'Control+A',
+};
+
+/** As Windows numbers it, and all browsers with it. */
+const DELETE_KEY_CODE = 46;
 
 export class BrowserAppWindow implements AppWindow, PageClient {
   isOpen = true;
@@ -125,6 +139,37 @@ export class BrowserAppWindow implements AppWindow, PageClient {
       await this.setState('normal');
     }
     await this.setState('minimized');
+  }
+
+  async toggleFullScreen(): Promise<void> {
+    const { bounds } = await this.target.session.send('Browser.getWindowForTarget');
+    await this.setState('normal');
+    if (bounds.windowState !== 'fullscreen') {
+      await this.setState('fullscreen');
+    }
+  }
+
+  toggleDevTools(): Promise<void> {
+    return this.target.toggleDevTools();
+  }
+
+  /** Presses the keys for it in the field that has the focus, since every editor obeys them in its own way. */
+  async edit(command: EditingRole): Promise<void> {
+    const modifiers = EDITING_KEYS[command].split('+');
+    const key = modifiers.pop() ?? '';
+    const isLetter = key.length === 1;
+    const hasShift = modifiers.includes('Shift');
+    const event = {
+      key: isLetter && !hasShift ? key.toLowerCase() : key,
+      code: isLetter ? `Key${key}` : key,
+      windowsVirtualKeyCode: isLetter ? key.charCodeAt(0) : DELETE_KEY_CODE,
+      modifiers: (modifiers.includes('Control') ? 2 : 0) + (hasShift ? 8 : 0),
+    };
+    const { session } = this.target;
+    // What no script of the page takes is done by the browser, which knows the command by the same name.
+    const commands = [command];
+    await session.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...event, commands });
+    await session.send('Input.dispatchKeyEvent', { type: 'keyUp', ...event });
   }
 
   async raise(): Promise<void> {

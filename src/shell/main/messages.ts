@@ -7,7 +7,7 @@ type Handler = (window: AppWindow, ...args: never[]) => unknown;
 export interface MessageRouter extends MessageHandlers {
   /** Answers what the handler answers. */
   call(window: AppWindow, name: string, args: readonly unknown[]): unknown;
-  /** For messages without an answer. What they ask for, as a menu bar, isn't there on every desktop. */
+  /** For messages without an answer. What they ask for isn't there on every desktop. */
   deliver(window: AppWindow, name: string, args: readonly unknown[]): unknown;
 }
 

@@ -1,5 +1,6 @@
 /** What the main process sees of the desktop: windows, their messages, and the system's own services. */
 import type { PageName, Pushes, Requests, Sends, SyncRequests } from '../catalogue';
+import type { MenuTemplate } from '../menu';
 import type { MediaPermissions } from './permissions';
 import type { TrayIcon, TrayOptions } from './tray';
 
@@ -97,6 +98,8 @@ export interface Shell extends MessageHandlers {
   showMessageBox(options: MessageBoxOptions): Promise<number>;
   writeClipboard(text: string): Promise<void>;
   showNotification(title: string, body: string): Promise<void>;
+  /** The main window draws it. `quit` ends the program. */
+  setMenu(template: readonly MenuTemplate[], quit: () => void): void;
   /** Gives nothing on desktops that have no tray for others' icons. */
   createTray(options: TrayOptions): Promise<TrayIcon | undefined>;
   /** Opens a web address (http or https) in the system's browser. */

@@ -5,6 +5,7 @@ import path from 'node:path';
 import { timeout } from '../../core/promises';
 import { ORIGIN } from '../frames';
 import { BrowserAppWindow } from './app-window';
+import { answerMenuMessages } from './application-menu';
 import {
   type BrowserConnection,
   type BrowserSession,
@@ -113,6 +114,8 @@ export async function startShell({
       const args = `${JSON.stringify(title)}, ${JSON.stringify({ body })}`;
       await evaluate(window.target.session, `void new Notification(${args})`);
     },
+
+    setMenu: (template, quit) => answerMenuMessages(router, template, quit),
 
     async createTray(options) {
       const bus = await sessionBus;

@@ -11,6 +11,7 @@ export interface Target {
   readonly session: BrowserSession;
   readonly closed: Promise<void>;
   close(): Promise<void>;
+  toggleDevTools(): Promise<void>;
 }
 
 export interface TargetOpener {
@@ -97,6 +98,12 @@ export async function watchTargets(
         async close() {
           await connection.send('Target.closeTarget', { targetId });
           await closed;
+        },
+        async toggleDevTools() {
+          const tools = await connection.send('Target.getDevToolsTarget', { targetId });
+          await (tools.targetId
+            ? connection.send('Target.closeTarget', { targetId: tools.targetId })
+            : connection.send('Target.openDevTools', { targetId }));
         },
       };
     },

@@ -7,6 +7,11 @@ const BROWSER_KEYS = new Set(['F1', 'F5']);
 const BROWSER_KEYS_WITH_CONTROL = new Set(['h', 'j', 'n', 'o', 'p', 'r', 's', 't', 'u', 'w']);
 
 export function guardWindow(openExternal: (url: string) => void): void {
+  // The browser's own menu offers to search the web for what is selected.
+  addEventListener('contextmenu', event => event.preventDefault());
+  // Its spell checker would fetch dictionaries.
+  document.documentElement.spellcheck = false;
+
   addEventListener('keydown', event => {
     const isBrowserKey =
       BROWSER_KEYS.has(event.key) ||

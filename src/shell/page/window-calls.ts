@@ -23,8 +23,6 @@ export function restart(): void {
   send('restart');
 }
 
-export const setAutoHideMenuBar = (hide: boolean) => send('setAutoHideMenuBar', hide);
-export const setMenuBarVisibility = (isVisible: boolean) => send('setMenuBarVisibility', isVisible);
 export const readyForUpdates = () => send('readyForUpdates');
 
 export function setZoomFactor(factor: number): void {

@@ -16,6 +16,9 @@ export interface MenuEntry {
   readonly entries?: readonly MenuEntry[];
   /** Given for each of several choices, of which one holds. */
   readonly isChosen?: boolean;
+  /** Stands at its end, as its key. */
+  readonly hint?: string;
+  readonly isDisabled?: boolean;
   /** A line stands above it. */
   readonly startsGroup?: boolean;
 }
@@ -36,6 +39,8 @@ export function ContextMenu({ id, entries, isAbove, onClose }: Props) {
       className={isAbove ? 'above' : undefined}
       animation={{ enter: 'grow', exit: 'shrink' }}
       onMouseLeave={isAbove ? hideContextMenus : undefined}
+      // What was selected stays so.
+      onMouseDown={event => event.preventDefault()}
       onVisibilityChange={isVisible => {
         // Each menu hears of every closing.
         if (!isVisible && id === lastShown?.id) {
@@ -55,23 +60,26 @@ let lastShown: { readonly id: string; readonly previousFocus: Element | null } |
 /** At the given place of the window, else at the pointer, or at the element that was clicked by keyboard. */
 export function showContextMenu(
   id: string,
-  event: MouseEvent,
+  event: MouseEvent | globalThis.MouseEvent,
   place?: { readonly x: number; readonly y: number },
 ): void {
   lastShown = { id, previousFocus: document.activeElement };
   // The menu reckons in the window's pixels, which aren't those of the zoomed page.
   const root = document.documentElement;
   root.style.setProperty('--window-zoom', String(root.currentCSSZoom ?? 1));
-  const { left, bottom } = event.currentTarget.getBoundingClientRect();
-  const isByKeyboard = event.type === 'click' && event.detail === 0;
-  const { x, y } = place ?? {
-    x: isByKeyboard ? left : event.clientX,
-    y: isByKeyboard ? bottom : event.clientY,
-  };
+  const { x, y } = place ?? findPlace(event);
   root.style.setProperty('--menu-x', `${x}px`);
   root.style.setProperty('--menu-y', `${y}px`);
   // From there the styles take it to its place.
   contextMenu.show({ id, event, position: { x: 0, y: 0 } });
+}
+
+function findPlace(event: MouseEvent | globalThis.MouseEvent) {
+  if (event.type === 'click' && event.detail === 0 && event.currentTarget instanceof Element) {
+    const { left, bottom } = event.currentTarget.getBoundingClientRect();
+    return { x: left, y: bottom };
+  }
+  return { x: event.clientX, y: event.clientY };
 }
 
 export const hideContextMenus = (): void => contextMenu.hideAll();
@@ -91,7 +99,7 @@ function drawEntries(entries: readonly MenuEntry[]): ReactElement[] {
 }
 
 function drawEntry(entry: MenuEntry, haveMarks: boolean): ReactElement[] {
-  const { label, color, onClick, entries, startsGroup } = entry;
+  const { label, color, onClick, entries, startsGroup, hint, isDisabled } = entry;
   const mark = drawMark(entry);
   const content = (
     <>
@@ -99,6 +107,7 @@ function drawEntry(entry: MenuEntry, haveMarks: boolean): ReactElement[] {
       <Label className={haveMarks && !mark ? 'unmarked' : undefined} style={{ color }}>
         {label}
       </Label>
+      {hint && <Hint>{hint}</Hint>}
     </>
   );
   return [
@@ -114,6 +123,7 @@ function drawEntry(entry: MenuEntry, haveMarks: boolean): ReactElement[] {
     ) : (
       <Item
         key={label}
+        disabled={isDisabled}
         onClick={() => {
           // By itself it would stay if the entry goes with what it does.
           hideContextMenus();
@@ -148,6 +158,11 @@ const Label = styled.span`
   &.unmarked {
     padding-inline-start: 32px;
   }
+`;
+
+const Hint = styled.span`
+  color: var(--color-text-subtle);
+  font-size: 12px;
 `;
 
 const StyledMenu = styled(Menu)`

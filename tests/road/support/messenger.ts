@@ -7,6 +7,7 @@ import { OstrelService } from '../../../src/core/schema';
 import { openSealedPayload } from '../../../src/core/sealed-payload';
 import { getConversationController } from '../../../src/messaging/conversations/controller';
 import { getLastMessagesByConversation } from '../../../src/messaging/conversations/load-messages';
+import { Notifications } from '../../../src/messaging/desktop-notifications';
 import { whenHandled } from '../../../src/messaging/receiving/intake';
 import { getNowWithNetworkOffset } from '../../../src/network/network-time';
 import { getSwarmPollingInstance } from '../../../src/network/polling';
@@ -30,6 +31,21 @@ export async function meet(names: Readonly<Record<string, string>>): Promise<voi
 export async function send(contactId: string, body: string): Promise<void> {
   const contact = await getConversationController().getOrCreateAndWait(contactId, 'private');
   await contact.sendMessage({ body });
+}
+
+/** As if a message had come while the user looked elsewhere. */
+export async function notifyOf(contactId: string, message: string): Promise<void> {
+  const title = getConversationController().getOrThrow(contactId).getTitle();
+  Notifications.enable();
+  Notifications.addPreviewNotification({
+    conversationId: contactId,
+    messageId: 'some',
+    title,
+    message,
+    iconUrl: 'images/mivra/mivra_logo.png',
+    isExpiringMessage: false,
+    messageSentAt: Date.now(),
+  });
 }
 
 /** The least that brings anything to a contact: one call to one node of its swarm. */

@@ -1,6 +1,7 @@
 /** Shows a window's component in place of its loading screen, or of the component before. */
 import type { ReactNode } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
+import { EditMenu } from '../ui/kit/EditMenu';
 import '../ui/theme/fonts.css';
 
 let root: Root | undefined;
@@ -12,5 +13,10 @@ export function renderRoot(view: ReactNode): void {
     return;
   }
   root ??= createRoot(container);
-  root.render(view);
+  root.render(
+    <>
+      {view}
+      <EditMenu />
+    </>,
+  );
 }

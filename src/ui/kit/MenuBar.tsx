@@ -1,0 +1,225 @@
+/** The application menu above a window's content. Alt brings it while it is hidden, and takes it away again. */
+import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react';
+import { styled } from 'styled-components';
+import { settings } from '../../data/settings';
+import type { DrawnMenu, DrawnMenuItem } from '../../shell/menu';
+import { runMenuItem } from '../../shell/page/application-menu';
+import { useSetting } from '../../state/use-setting';
+import { ContextMenu, hideContextMenus, type MenuEntry, showContextMenu } from './ContextMenu';
+import { useWindowKey } from './use-window-key';
+
+const idOf = (index: number) => `application-menu-${index}`;
+
+interface Props {
+  readonly menus: readonly DrawnMenu[];
+  readonly children: ReactNode;
+}
+
+export function MenuBar({ menus, children }: Props) {
+  const isHidden = useSetting(settings.hideMenuBar);
+  const [isSummoned, setIsSummoned] = useState(false);
+  const [openIndex, setOpenIndex] = useState<number>();
+  const bar = useRef<HTMLDivElement>(null);
+  const previousFocus = useRef<Element | null>(null);
+
+  const buttonAt = (index: number) =>
+    bar.current?.querySelectorAll('button')[(index + menus.length) % menus.length];
+
+  function summon(index: number, isOpened: boolean): void {
+    previousFocus.current = document.activeElement;
+    setIsSummoned(true);
+    // Once it is drawn.
+    requestAnimationFrame(() => {
+      buttonAt(index)?.focus();
+      if (isOpened) {
+        buttonAt(index)?.click();
+      }
+    });
+  }
+
+  function dismiss(): void {
+    setIsSummoned(false);
+    setOpenIndex(undefined);
+    if (bar.current?.contains(document.activeElement)) {
+      (previousFocus.current as HTMLElement | null)?.focus();
+      previousFocus.current = null;
+    }
+  }
+
+  useAltKey(
+    () => {
+      if (isSummoned) {
+        hideContextMenus();
+        dismiss();
+      } else {
+        summon(0, false);
+      }
+    },
+    key => {
+      const index = menus.findIndex(({ label }) => accessKeyOf(label) === key);
+      if (index >= 0) {
+        summon(index, true);
+      }
+      return index >= 0;
+    },
+  );
+
+  function moveAlong(event: KeyboardEvent): void {
+    const step = { ArrowLeft: -1, ArrowRight: 1 }[event.key];
+    const index = [...(bar.current?.querySelectorAll('button') ?? [])].indexOf(
+      document.activeElement as HTMLButtonElement,
+    );
+    if (step && index >= 0) {
+      buttonAt(index + step)?.focus();
+    } else if (event.key === 'ArrowDown' && index >= 0) {
+      buttonAt(index)?.click();
+    } else if (event.key === 'Escape') {
+      dismiss();
+    }
+  }
+
+  return (
+    <Rows>
+      {(!isHidden || isSummoned) && (
+        <Bar
+          ref={bar}
+          role="menubar"
+          // The focus stays where the entries shall work.
+          onMouseDown={event => event.preventDefault()}
+          onKeyDown={moveAlong}
+        >
+          {menus.map((menu, index) => (
+            <button
+              key={menu.label}
+              type="button"
+              role="menuitem"
+              aria-haspopup="menu"
+              aria-expanded={openIndex === index}
+              aria-keyshortcuts={`Alt+${accessKeyOf(menu.label)}`}
+              onClick={event => {
+                setOpenIndex(index);
+                const { left, bottom } = event.currentTarget.getBoundingClientRect();
+                showContextMenu(idOf(index), event, { x: left, y: bottom });
+              }}
+              onMouseEnter={event => openIndex !== undefined && event.currentTarget.click()}
+            >
+              {drawLabel(menu.label)}
+            </button>
+          ))}
+        </Bar>
+      )}
+      {menus.map((menu, index) => (
+        <ContextMenu
+          key={menu.label}
+          id={idOf(index)}
+          entries={toEntries(menu, item => {
+            // The command is for the field that had the focus before.
+            dismiss();
+            runMenuItem(item);
+          })}
+          onClose={dismiss}
+        />
+      ))}
+      <Content>{children}</Content>
+    </Rows>
+  );
+}
+
+/** `onAlone` hears of Alt without any other key, `onLetter` of a letter with it, and tells whether it took that. */
+function useAltKey(onAlone: () => void, onLetter: (letter: string) => boolean): void {
+  const isAlone = useRef(false);
+  useEffect(() => {
+    const spoil = () => {
+      isAlone.current = false;
+    };
+    // Alt also moves windows with the mouse, and goes from one to the next.
+    addEventListener('pointerdown', spoil);
+    addEventListener('blur', spoil);
+    return () => {
+      removeEventListener('pointerdown', spoil);
+      removeEventListener('blur', spoil);
+    };
+  }, []);
+  useWindowKey(event => {
+    const hasOthers = event.ctrlKey || event.shiftKey || event.metaKey;
+    isAlone.current = event.key === 'Alt' && !hasOthers;
+    if (event.altKey && !hasOthers && onLetter(event.key.toUpperCase())) {
+      event.preventDefault();
+    }
+  });
+  useWindowKey(event => {
+    if (event.key === 'Alt' && isAlone.current) {
+      isAlone.current = false;
+      event.preventDefault();
+      onAlone();
+    }
+  }, 'keyup');
+}
+
+/** The one behind "&". */
+const accessKeyOf = (label: string) => /&(.)/.exec(label)?.[1]?.toUpperCase();
+
+function drawLabel(label: string): ReactNode {
+  const [before, after = ''] = label.split('&');
+  return (
+    <>
+      {before}
+      <u>{after.slice(0, 1)}</u>
+      {after.slice(1)}
+    </>
+  );
+}
+
+function toEntries({ items }: DrawnMenu, run: (item: DrawnMenuItem) => void): MenuEntry[] {
+  return items.flatMap((item, index) => {
+    if ('type' in item) {
+      return [];
+    }
+    const previous = items[index - 1];
+    return {
+      label: item.label,
+      hint: item.accelerator?.replace('Control', 'Ctrl').replace('Plus', '+'),
+      isDisabled: item.isDisabled,
+      startsGroup: index > 1 && previous !== undefined && 'type' in previous,
+      onClick: () => run(item),
+    };
+  });
+}
+
+const Rows = styled.div`
+  display: flex;
+  flex-direction: column;
+  height: 100%;
+`;
+
+const Content = styled.div`
+  flex: 1;
+  min-height: 0;
+`;
+
+const Bar = styled.div`
+  background: var(--color-inbox-background);
+  display: flex;
+  padding: 2px 6px;
+  /* Above dialogs, which don't take the menu away. */
+  position: relative;
+  z-index: 140;
+
+  > button {
+    background: none;
+    border: 0;
+    border-radius: 6px;
+    color: var(--color-text);
+    font-size: 13px;
+    padding: 4px 10px;
+
+    &:hover,
+    &[aria-expanded="true"] {
+      background: var(--color-context-menu-hover-bg);
+    }
+    &:focus-visible {
+      outline: 2px solid var(--focus-ring);
+      outline-offset: -2px;
+    }
+  }
+`;
