@@ -111,6 +111,7 @@ function mainBundle(outdir) {
       main: 'src/main/index.ts',
       database: 'src/main/database/thread.ts',
       inspector: 'src/main/database/inspector.ts',
+      spelling: 'src/shell/main/spelling/thread.ts',
       // For the scripts, which look for a browser before they start the program.
       'find-browser': 'src/shell/main/find-browser.ts',
     },
@@ -120,7 +121,7 @@ function mainBundle(outdir) {
     target: 'node20',
     external: EXTERNAL,
     banner: {
-      js: "import { createRequire as requireFrom } from 'node:module'; const require = requireFrom(import.meta.url);",
+      js: "import { createRequire as requireFrom } from 'node:module'; const require = requireFrom(import.meta.url); const __dirname = import.meta.dirname;",
     },
   };
 }

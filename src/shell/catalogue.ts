@@ -64,6 +64,8 @@ export interface Requests {
   getOpengroupPruning(): boolean;
   setOpengroupPruning(value: boolean): void;
   getMenu(): readonly DrawnMenu[];
+  findMisspelled(words: readonly string[]): string[];
+  suggestSpellings(word: string): string[];
   /** Answers what to close it by, or null where the desktop has no service for notifications. */
   showNotification(content: NotificationContent): number | null;
   getUserDataPath(): string;

@@ -6,8 +6,10 @@ import { startPictureWorker } from '../../messaging/attachments/picture-worker/b
 import { startRecordingWorker } from '../../messaging/attachments/recording/microphone';
 import { connectMessaging } from '../../messaging/connect';
 import { httpClient } from '../../shell/http';
+import { request } from '../../shell/page/connection';
 import { pageHttpClient } from '../../shell/page/http';
 import { setting } from '../../shell/page/window-info';
+import { spellChecker } from '../../shell/spelling';
 
 export function fillHooks(network: NetworkFile): void {
   operatingSystem.fill({
@@ -15,6 +17,10 @@ export function fillHooks(network: NetworkFile): void {
     release: setting('osRelease') ?? '',
   });
   httpClient.fill(pageHttpClient);
+  spellChecker.fill({
+    findMisspelled: words => request('findMisspelled', words),
+    suggest: word => request('suggestSpellings', word),
+  });
   startUtilsWorker.fill(() => new Worker('worker.js', { type: 'module' }));
   startPictureWorker.fill(() => new Worker('picture-worker.js', { type: 'module' }));
   startRecordingWorker.fill(() => new Worker('recording-worker.js', { type: 'module' }));

@@ -24,6 +24,7 @@ import { COOKIE_NAME, startPageServer } from './page-server';
 import { setPermissions } from './permissions';
 import { connectToSessionBus } from './session-bus';
 import type { Shell, ShellOptions } from './shell';
+import { answerSpellingMessages } from './spelling/messages';
 import { watchTargets } from './targets';
 import { createTray } from './tray';
 import { createUserFiles } from './user-files';
@@ -67,6 +68,7 @@ export async function startShell({
   const sessionBus = connectToSessionBus();
   const notifications = createNotifications(sessionBus);
   answerNotificationMessages(router, notifications);
+  answerSpellingMessages(router);
   const windows = new Set<BrowserAppWindow>();
   let isQuitting = false;
   browser.ended.then(() => {

@@ -3,6 +3,7 @@ import { useEffect, useRef, useState } from 'react';
 import { useSelector, useStore } from 'react-redux';
 import { styled } from 'styled-components';
 import { log } from '../../core/log';
+import { settings } from '../../data/settings';
 import { showLinkSharingConfirmationModalDialog } from '../../messaging/actions/link-previews';
 import { getIsTypingEnabled, getMentionsInput } from '../../state/conversation-list';
 import type { ConversationModelProps } from '../../state/conversation-props';
@@ -16,6 +17,7 @@ import { SendMessageButton, StartRecordingButton } from './CompositionButtons';
 import { useHasDraft } from './drafts';
 import { EmojiButton } from './EmojiButton';
 import { ChatEditor, createChatEditor } from './editor/ChatEditor';
+import { registerSpelling } from './editor/spelling';
 import { ButtonPlace, InputArea, Strip } from './layout';
 import { findUsersOfGroup } from './mention-candidates';
 import { StagedLinkPreview } from './preview/StagedLinkPreview';
@@ -51,6 +53,8 @@ export function ComposingView({
     setIsRecording(false);
   }
   const chooser = useRef<HTMLInputElement>(null);
+
+  useEffect(() => (settings.spellCheck.get() ? registerSpelling(editor) : undefined), [editor]);
 
   // Whoever opens a conversation, quotes or stages something wants to write, and whoever has recorded something.
   // biome-ignore lint/correctness/useExhaustiveDependencies: they call for the focus

@@ -13,6 +13,7 @@ import { MentionPlugin } from './MentionPlugin';
 import type { Mention } from './mention-form';
 import { CodeBlockNode, MentionNode } from './nodes';
 import { NAMESPACE, registerPlainText } from './plain-text';
+import { MISSPELLED, registerHistoryState } from './spelling';
 import { registerTextFormating } from './text-formating';
 
 /** Changes that come closer together are undone together. */
@@ -45,6 +46,7 @@ export function ChatEditor({ editor, conversationKey, isEditable, placeholder, f
       registerList(editor),
       registerPlainText(editor),
       registerTextFormating(editor),
+      registerHistoryState(editor),
       // The last: all that was there before it would be looked at as if it had been typed.
       registerDraft(editor, conversationKey),
     );
@@ -66,7 +68,6 @@ export function ChatEditor({ editor, conversationKey, isEditable, placeholder, f
         aria-label={placeholder}
         data-placeholder={placeholder}
         dir="auto"
-        spellCheck
         onKeyDown={event => {
           // They move the caret here, and the messages everywhere else.
           if (/^(Arrow(Up|Down)|Home|End)$/.test(event.key)) {
@@ -133,5 +134,8 @@ const Text = styled.div`
   }
   .mention-node {
     font-weight: 600;
+  }
+  &::highlight(${MISSPELLED}) {
+    text-decoration: underline wavy var(--color-destructive);
   }
 `;
