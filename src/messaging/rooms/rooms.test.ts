@@ -329,15 +329,17 @@ test('messages that come when the user has left the room are not kept', async ()
   const room = await join('left');
   let finish = () => {};
   room.queueJob(() => new Promise<void>(resolve => (finish = resolve)));
+  network.changeRoom('left', 'message', await write('deleted'));
+  network.changeRoom('left', 'deletion', [1]);
   network.changeRoom('left', 'message', await write('too late'));
-  const postCount = network.log.length;
   await pollAgain();
-  await expect
-    .poll(() => network.log.slice(postCount).some(({ method }) => method === 'POST compact_poll'))
-    .toBe(true);
+  // What was deleted comes first. The message waits for the job.
+  const getRoom = () => OpenGroupData.getV2OpenGroupRoom(room.id);
+  await expect.poll(getRoom).toMatchObject({ lastMessageDeletedServerID: 1 });
   await getConversationController().deleteContact(room.id);
   finish();
-  await sleepFor(200);
+  await sleepFor(500);
+  await room.queueJob(async () => {});
   expect(await read('left')).toEqual([]);
 });
 
