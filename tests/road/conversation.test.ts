@@ -114,9 +114,10 @@ test('by keyboard one comes to the messages, selects some, and leaves them', asy
   };
   const getFocused = () =>
     page.evaluate(() => document.activeElement?.id || document.activeElement?.ariaLabel);
-  await tab(true);
-  await tab(true);
-  expect(await getFocused()).toBe(`msg-m${COUNT - 1}`);
+  for (const name of ['Emoji', 'Attachment', `msg-m${COUNT - 1}`]) {
+    await tab(true);
+    expect(await getFocused()).toBe(name);
+  }
   await keyboard.press('ArrowUp');
   expect(await getFocused()).toBe(`msg-m${COUNT - 2}`);
   await tab(false);
@@ -131,7 +132,8 @@ test('by keyboard one comes to the messages, selects some, and leaves them', asy
   await tab(false);
   await keyboard.press('Escape');
   await page.waitForSelector('::-p-text(1 Selected)', { hidden: true });
-  for (const name of ['React', 'Message options', 'Attachment', 'Type a message...']) {
+  const onTheWay = ['React', 'Message options', 'Attachment', 'Emoji', 'Type a message...'];
+  for (const name of onTheWay) {
     await tab(false);
     expect(await getFocused()).toBe(name);
   }
