@@ -13,6 +13,7 @@ import {
 } from '../../../tests/support/conversations';
 import type { TestDatabase } from '../../../tests/support/database';
 import { userFiles } from '../../../tests/support/page-connection';
+import { channels } from '../../data/channel';
 import type { ConversationType } from '../../data/conversation-record';
 import { Data } from '../../data/data';
 import { OpenGroupData } from '../../data/open-groups';
@@ -69,6 +70,13 @@ test('a new id becomes one conversation, which shows once it is stored', async (
   expect(controller.getOrCreate(group, 'private').isGroup()).toBe(true);
 });
 
+test('a conversation that could not be stored is tried again', async () => {
+  vi.spyOn(Data, 'saveConversation').mockRejectedValueOnce(new Error('disk full'));
+  await expect(controller.getOrCreateAndWait(bob, 'private')).rejects.toThrow('disk full');
+  await controller.getOrCreateAndWait(bob, 'private');
+  expect(storedIds()).toContain(bob);
+});
+
 test('ids and types are checked', async () => {
   expect(() => controller.getOrCreate(5 as never, 'private')).toThrow("'id' must be a string");
   expect(() => controller.getOrCreate(bob, 'other' as ConversationType)).toThrow(
@@ -91,6 +99,8 @@ test('a deleted contact leaves nothing behind', async () => {
   actions.length = 0;
   userFiles.set('attachments.noindex/aa/aa', new Uint8Array());
   userFiles.set('attachments.noindex/bb/bb', new Uint8Array());
+  vi.spyOn(channels, 'removeConversation').mockRejectedValueOnce(new Error('disk full'));
+  await expect(controller.deleteContact(alice)).rejects.toThrow('disk full');
   await controller.deleteContact(alice);
   await controller.deleteContact(alice);
   expect(controller.get(alice)).toBeUndefined();

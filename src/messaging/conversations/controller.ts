@@ -70,8 +70,8 @@ export class ConversationController {
     const conversation = new ConversationModel({ id, type, version: 2 });
     registry.conversations.set(id, conversation);
     conversation.initialPromise = saveNewConversation(conversation);
-    // Whoever needs the stored conversation waits for it and gets the error.
-    conversation.initialPromise.catch(() => {});
+    // Whoever needs the stored conversation waits for it and gets the error. The next one may have more luck.
+    conversation.initialPromise.catch(() => registry.conversations.delete(id));
     return conversation;
   }
 
@@ -121,10 +121,15 @@ export class ConversationController {
       await leaveRoom(id);
     }
     await deleteAllMessagesByConvoIdNoConfirmation(id);
+    // From here on nobody stores any more for it. Some messages may have come since.
     registry.conversations.delete(id);
-    // From here on nobody stores any more for it. Some may have come since.
-    await removeAllMessagesInConversation(id);
-    await channels.removeConversation(id);
+    try {
+      await removeAllMessagesInConversation(id);
+      await channels.removeConversation(id);
+    } catch (error) {
+      registry.conversations.set(id, conversation);
+      throw error;
+    }
     await deleteExternalFilesOfConversation(conversation.attributes);
     globalThis.inboxStore?.dispatch(conversationRemoved(id));
   }

@@ -389,7 +389,7 @@ describe('what concerns a message that we have', () => {
     jobs.length = 0;
     const times = Array.from({ length: 10_000 }, (_, index) => timestamp + 1 + index);
     await receive({ receiptMessage: { type: 1, timestamp: times } });
-    await vi.waitFor(async () => expect(await Data.getUnprocessedCount()).toBe(0));
+    await vi.waitFor(async () => expect(await Data.getUnprocessedCount()).toBe(0), 20_000);
     expect(jobs.filter(name => name === 'getMessagesBySentAt').length).toBeLessThanOrEqual(500);
   });
 

@@ -22,7 +22,7 @@ import { hashRoomPicture, setRoomPicture } from './room-picture';
 /** The window stands still while it reads them. */
 const MOST_AT_ONCE = 100;
 /** Among so many messages a repeated one is looked for. */
-const MOST_KNOWN_POSTS = 200;
+const MOST_KNOWN_POSTS = 100;
 
 type Handler<Result> = (
   result: Result,
