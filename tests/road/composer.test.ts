@@ -33,6 +33,7 @@ test('the emoji panel is there at once, and takes the keyboard alone', async () 
       }
     }),
   );
+  expect(workMs).toBeGreaterThan(0);
   expect(workMs).toBeLessThan(100);
 
   await page.keyboard.type('whale');
@@ -159,13 +160,16 @@ test('what two people send each other arrives, and stays', async () => {
   expect(await readNames(later, alice)).toBe('["Carol"]');
 });
 
+const WORK = new Set(['ScriptDuration', 'LayoutDuration', 'RecalcStyleDuration']);
+
 /** The time that the page itself works, however busy the machine is. */
 async function measureWork(page: Page, act: () => Promise<unknown>): Promise<number> {
   const session = await page.createCDPSession();
   await session.send('Performance.enable', { timeDomain: 'threadTicks' });
   const read = async () => {
     const { metrics } = await session.send('Performance.getMetrics');
-    return (metrics.find(({ name }) => name === 'TaskDuration')?.value ?? Number.NaN) * 1000;
+    const seconds = metrics.filter(({ name }) => WORK.has(name)).map(({ value }) => value);
+    return seconds.reduce((sum, value) => sum + value, 0) * 1000;
   };
   const start = await read();
   await act();
