@@ -1,12 +1,15 @@
 /** The application menu above a window's content. Alt brings it while it is hidden, and takes it away again. */
-import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, type ReactNode, useRef, useState } from 'react';
 import { styled } from 'styled-components';
 import { settings } from '../../data/settings';
 import type { DrawnMenu, DrawnMenuItem } from '../../shell/menu';
 import { runMenuItem } from '../../shell/page/application-menu';
 import { useSetting } from '../../state/use-setting';
 import { ContextMenu, hideContextMenus, type MenuEntry, showContextMenu } from './ContextMenu';
+import { useAltKey } from './use-alt-key';
 import { useWindowKey } from './use-window-key';
+
+const STEPS: Readonly<Record<string, number>> = { ArrowLeft: -1, ArrowRight: 1 };
 
 const idOf = (index: number) => `application-menu-${index}`;
 
@@ -25,8 +28,15 @@ export function MenuBar({ menus, children }: Props) {
   const buttonAt = (index: number) =>
     bar.current?.querySelectorAll('button')[(index + menus.length) % menus.length];
 
+  /** The commands are for the field that had the focus before the menu. */
+  function rememberFocus(): void {
+    if (!document.activeElement?.closest('[role="menubar"], [role="menu"]')) {
+      previousFocus.current = document.activeElement;
+    }
+  }
+
   function summon(index: number, isOpened: boolean): void {
-    previousFocus.current = document.activeElement;
+    rememberFocus();
     setIsSummoned(true);
     // Once it is drawn.
     requestAnimationFrame(() => {
@@ -42,7 +52,6 @@ export function MenuBar({ menus, children }: Props) {
     setOpenIndex(undefined);
     if (bar.current?.contains(document.activeElement)) {
       (previousFocus.current as HTMLElement | null)?.focus();
-      previousFocus.current = null;
     }
   }
 
@@ -64,12 +73,23 @@ export function MenuBar({ menus, children }: Props) {
     },
   );
 
+  useWindowKey(event => {
+    const step = STEPS[event.key];
+    if (step && openIndex !== undefined) {
+      // The open menu would take the key for one of its own.
+      event.stopImmediatePropagation();
+      event.preventDefault();
+      buttonAt(openIndex + step)?.focus();
+      buttonAt(openIndex + step)?.click();
+    }
+  });
+
   function moveAlong(event: KeyboardEvent): void {
-    const step = { ArrowLeft: -1, ArrowRight: 1 }[event.key];
+    const step = STEPS[event.key];
     const index = [...(bar.current?.querySelectorAll('button') ?? [])].indexOf(
       document.activeElement as HTMLButtonElement,
     );
-    if (step && index >= 0) {
+    if (step && index >= 0 && openIndex === undefined) {
       buttonAt(index + step)?.focus();
     } else if (event.key === 'ArrowDown' && index >= 0) {
       buttonAt(index)?.click();
@@ -87,6 +107,11 @@ export function MenuBar({ menus, children }: Props) {
           // The focus stays where the entries shall work.
           onMouseDown={event => event.preventDefault()}
           onKeyDown={moveAlong}
+          onBlur={({ currentTarget, relatedTarget }) => {
+            if (openIndex === undefined && !currentTarget.contains(relatedTarget)) {
+              setIsSummoned(false);
+            }
+          }}
         >
           {menus.map((menu, index) => (
             <button
@@ -97,6 +122,7 @@ export function MenuBar({ menus, children }: Props) {
               aria-expanded={openIndex === index}
               aria-keyshortcuts={`Alt+${accessKeyOf(menu.label)}`}
               onClick={event => {
+                rememberFocus();
                 setOpenIndex(index);
                 const { left, bottom } = event.currentTarget.getBoundingClientRect();
                 showContextMenu(idOf(index), event, { x: left, y: bottom });
@@ -113,7 +139,6 @@ export function MenuBar({ menus, children }: Props) {
           key={menu.label}
           id={idOf(index)}
           entries={toEntries(menu, item => {
-            // The command is for the field that had the focus before.
             dismiss();
             runMenuItem(item);
           })}
@@ -123,37 +148,6 @@ export function MenuBar({ menus, children }: Props) {
       <Content>{children}</Content>
     </Rows>
   );
-}
-
-/** `onAlone` hears of Alt without any other key, `onLetter` of a letter with it, and tells whether it took that. */
-function useAltKey(onAlone: () => void, onLetter: (letter: string) => boolean): void {
-  const isAlone = useRef(false);
-  useEffect(() => {
-    const spoil = () => {
-      isAlone.current = false;
-    };
-    // Alt also moves windows with the mouse, and goes from one to the next.
-    addEventListener('pointerdown', spoil);
-    addEventListener('blur', spoil);
-    return () => {
-      removeEventListener('pointerdown', spoil);
-      removeEventListener('blur', spoil);
-    };
-  }, []);
-  useWindowKey(event => {
-    const hasOthers = event.ctrlKey || event.shiftKey || event.metaKey;
-    isAlone.current = event.key === 'Alt' && !hasOthers;
-    if (event.altKey && !hasOthers && onLetter(event.key.toUpperCase())) {
-      event.preventDefault();
-    }
-  });
-  useWindowKey(event => {
-    if (event.key === 'Alt' && isAlone.current) {
-      isAlone.current = false;
-      event.preventDefault();
-      onAlone();
-    }
-  }, 'keyup');
 }
 
 /** The one behind "&". */
