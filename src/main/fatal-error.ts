@@ -57,7 +57,7 @@ export function setupGlobalErrorHandler(): void {
       await spare?.quit();
     } catch {
       // As without a browser. Whoever started us from a menu sees no other line.
-      const notifications = createNotifications(connectToSessionBus());
+      const notifications = createNotifications(connectToSessionBus);
       await notifications.show({ title, body: detail, isSilent: false });
     } finally {
       process.exit(1);

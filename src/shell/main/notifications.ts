@@ -23,12 +23,15 @@ const CLICK = 'default';
 /** The service decides how long it shows. */
 const NO_TIMEOUT = -1;
 
-export function createNotifications(sessionBus: Promise<MessageBus | undefined>): Notifications {
+export function createNotifications(
+  getSessionBus: () => Promise<MessageBus | undefined>,
+): Notifications {
   /** What shows, each with what a click does. */
   const shown = new Map<number, () => void>();
+  let listening: Promise<MessageBus | undefined> | undefined;
 
   async function listen(): Promise<MessageBus | undefined> {
-    const bus = await sessionBus;
+    const bus = await getSessionBus();
     if (bus) {
       await onSignal(bus, SERVICE, 'ActionInvoked', (id: number, action: string) => {
         if (action === CLICK) {
@@ -39,8 +42,6 @@ export function createNotifications(sessionBus: Promise<MessageBus | undefined>)
     }
     return bus;
   }
-  const listening = listen();
-  listening.catch(() => {});
 
   async function close(id: number): Promise<void> {
     const bus = await listening;
@@ -52,6 +53,7 @@ export function createNotifications(sessionBus: Promise<MessageBus | undefined>)
   return {
     async show(content, onClick = () => {}) {
       try {
+        listening ??= listen();
         const bus = await listening;
         const id = bus ? await notify(bus, content) : null;
         if (id !== null) {

@@ -1,5 +1,5 @@
 /** The bus over which programs of a Linux desktop reach its tray and its notifications. */
-import { type MessageBus, sessionBus } from 'dbus-native';
+import type { MessageBus } from 'dbus-native';
 
 /** As long as a service may take that starts only for our call. */
 const CALL_TIMEOUT_MS = 25_000;
@@ -17,6 +17,8 @@ export async function connectToSessionBus(): Promise<MessageBus | undefined> {
     return undefined;
   }
   try {
+    // The start of the program need not wait for it.
+    const { sessionBus } = await import('dbus-native');
     const bus = sessionBus({
       busAddress: DBUS_SESSION_BUS_ADDRESS || `unix:path=${XDG_RUNTIME_DIR}/bus`,
       plainValues: true,

@@ -26,7 +26,6 @@ import { connectToSessionBus } from './session-bus';
 import type { Shell, ShellOptions } from './shell';
 import { answerSpellingMessages } from './spelling/messages';
 import { watchTargets } from './targets';
-import { createTray } from './tray';
 import { createUserFiles } from './user-files';
 
 /** The longest that browsers keep one. */
@@ -65,8 +64,12 @@ export async function startShell({
 
   const router = createMessageRouter();
   answerSystemMessages(router, userDataPath);
-  const sessionBus = connectToSessionBus();
-  const notifications = createNotifications(sessionBus);
+  let sessionBus: ReturnType<typeof connectToSessionBus> | undefined;
+  const getSessionBus = () => {
+    sessionBus ??= connectToSessionBus();
+    return sessionBus;
+  };
+  const notifications = createNotifications(getSessionBus);
   answerNotificationMessages(router, notifications);
   answerSpellingMessages(router);
   const windows = new Set<BrowserAppWindow>();
@@ -120,7 +123,8 @@ export async function startShell({
     setMenu: (template, quit) => answerMenuMessages(router, template, quit),
 
     async createTray(options) {
-      const bus = await sessionBus;
+      const bus = await getSessionBus();
+      const { createTray } = await import('./tray');
       return bus && createTray(bus, options);
     },
 
