@@ -1,6 +1,7 @@
 /** What follows once a message of ours is in a group's swarm, also when it was written before the last restart. */
 import { OstrelService } from '../../core/schema';
 import type { SendingSurroundings } from '../sending/surroundings';
+import { inviteMembers } from './invite-members';
 import { readControlMessage } from './key-distribution';
 import { forgetLeftGroup } from './leave-group';
 import { noteToldRemoval, takeOverNewKeyPair } from './removals';
@@ -9,15 +10,18 @@ const { CLOSED_GROUP_MESSAGE } = OstrelService.Envelope.Type;
 const { Type } = OstrelService.DataMessage.ClosedGroupControlMessage;
 
 export const handleMessageFinished: SendingSurroundings['handleMessageFinished'] = async (
-  { device, encryption, plainTextBuffer },
+  message,
   isSent,
 ) => {
+  const { device, encryption, plainTextBuffer } = message;
   if (!isSent || encryption !== CLOSED_GROUP_MESSAGE) {
     return;
   }
   const update = readControlMessage(plainTextBuffer);
   if (update?.type === Type.ENCRYPTION_KEY_PAIR) {
     await takeOverNewKeyPair(device, update.wrappers);
+  } else if (update?.type === Type.MEMBERS_ADDED) {
+    await inviteMembers(message);
   } else if (update?.type === Type.MEMBERS_REMOVED) {
     await noteToldRemoval(device, update.members);
   } else if (update?.type === Type.MEMBER_LEFT) {

@@ -205,6 +205,17 @@ test('whoever joins while a new key pair is on its way gets that one', async () 
   expect(toHex(publicKey)).toBe((await getKeys())[1]?.publicHex);
 });
 
+test('whoever is removed before the network is back gets no invitation', async () => {
+  await createGroup();
+  const dave = await createPeer();
+  const bringNetworkBack = cutOff();
+  await keep(bob, carol, us, dave);
+  await keep(bob, carol, us);
+  bringNetworkBack();
+  await isAllSent();
+  expect(sent.filter(({ to }) => to === dave.id)).toEqual([]);
+});
+
 test('who left by themselves is removed with the next change', async () => {
   await createGroup();
   getGroup().set({ members: [bob.id, us.id], zombies: [carol.id] });

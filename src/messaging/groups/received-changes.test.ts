@@ -345,6 +345,9 @@ test('what is written with a new key shows once we have it, also by a member of 
   });
   expect(await readTexts()).toEqual(['I am new here']);
   expect(await Data.getUnprocessedCount()).toBe(0);
+  // Whoever was removed may have given the old key to somebody.
+  await tellGroup(await createPeer(), { body: 'Me too' });
+  expect(await readTexts()).toEqual(['I am new here']);
 });
 
 test('whoever was removed is heard again once they are back', async () => {
@@ -528,6 +531,12 @@ test('a removal counts also when whoever invited us had not heard of it', async 
   await join();
   await change(creator, removed(member), joinedAt - 1);
   expect(await readState()).toEqual({ ...unchanged(), members: [creator.id, us.id] });
+});
+
+test('a member whom another device of ours did not know gets its new key pair from here', async () => {
+  await tellUs(creator, invitation({ admins: bytes(us) }), joinedAt);
+  await change(us, await wrap(us, creator));
+  await vi.waitFor(() => expect(readAnswers()).toEqual([[member.id, Type.ENCRYPTION_KEY_PAIR]]));
 });
 
 test('a key pair that another device of ours made for somebody whom we removed is replaced', async () => {

@@ -10,7 +10,7 @@ import { getNowWithNetworkOffset } from '../../network/network-time';
 import { BlockedNumberController } from '../conversations/blocked-contacts';
 import { getConversationController } from '../conversations/controller';
 import type { ConversationModel } from '../conversations/conversation';
-import { addReceivedKeyPair, getAllCachedECKeyPair } from '../receiving/closed-group-key-pairs';
+import { addReceivedKeyPair, isSealedToNewest } from '../receiving/closed-group-key-pairs';
 import { getSender, type ReceivedEnvelope } from '../receiving/envelope';
 import { removeFromCache } from '../receiving/envelope-cache';
 import { queueAllCachedFromSource } from '../receiving/intake';
@@ -24,7 +24,7 @@ import {
 } from './group-conversation';
 import { openOurWrapper, sendLatestKeyPairToUsers } from './key-distribution';
 import { handleNewSecretGroup } from './received-group';
-import { replaceKeyPairOfRemoved } from './removals';
+import { correctHolders } from './removals';
 
 type GroupUpdate = OstrelService.DataMessage.ClosedGroupControlMessage;
 const { Type } = OstrelService.DataMessage.ClosedGroupControlMessage;
@@ -94,7 +94,9 @@ async function handleClosedGroupEncryptionKeyPair(
   }
   const keyPair = await openOurWrapper(groupId, wrappers);
   const isNew = keyPair && (await addReceivedKeyPair(group, keyPair, envelope.timestamp));
-  await replaceKeyPairOfRemoved(group, wrappers, envelope.timestamp);
+  if (!publicKey?.length) {
+    await correctHolders(group, wrappers, envelope.timestamp);
+  }
   if (isNew) {
     log.info(`Got a new encryption keypair for group ${groupId}`);
   }
@@ -167,18 +169,6 @@ async function readChange(
     sentAt: Math.min(timestamp, getNowWithNetworkOffset()),
     mayBeRepeated: !(envelope.isTimeSigned || (await isSealedToNewest(envelope, group))),
   };
-}
-
-/** Nobody who was removed has the newest pair, nor one that is still on its way. */
-async function isSealedToNewest(
-  { sealedTo }: ReceivedEnvelope,
-  group: ConversationModel,
-): Promise<boolean> {
-  // In this order: a pair is stored before it is due no more.
-  return (
-    !group.get('keyRotationDueFor')?.length &&
-    (await getAllCachedECKeyPair(group.id)).at(-1)?.publicHex === sealedTo
-  );
 }
 
 async function handleClosedGroupNameChanged(

@@ -19,6 +19,7 @@ import {
   getPendingWrappers,
   type KeyPairWrapper,
   openOurWrapper,
+  sendLatestKeyPairToUsers,
 } from './key-distribution';
 
 const { MEMBERS_REMOVED } = OstrelService.DataMessage.ClosedGroupControlMessage.Type;
@@ -90,25 +91,32 @@ export async function takeOverNewKeyPair(
 }
 
 /**
- * When two devices of ours remove somebody at the same time, the new pair of each is also for the one whom the other
- * removed. Whichever hears of it makes another pair.
+ * Two devices of ours may change the members at the same time. A new pair is then also for the one whom the other device
+ * removed: whichever hears of it makes another pair. Whom the other device let in gets it now.
  */
-export async function replaceKeyPairOfRemoved(
+export async function correctHolders(
   group: ConversationModel,
   wrappers: readonly KeyPairWrapper[],
   sentAt: number,
 ): Promise<void> {
+  const ourId = getOurPubKeyStrFromCache();
+  if (!group.isAdmin(ourId)) {
+    return;
+  }
   const { members, zombies, memberChanges = {} } = group.attributes;
   const holders = wrappers.map(({ publicKey }) => toHex(publicKey));
   const removedHolders = holders.filter(id => {
     const removedAt = !members.includes(id) && !zombies.includes(id) && memberChanges[id];
     return removedAt && sentAt > removedAt;
   });
-  if (removedHolders.length > 0 && group.isAdmin(getOurPubKeyStrFromCache())) {
+  if (removedHolders.length > 0) {
     demandRemoval(group, removedHolders);
     await group.commit();
     await completeRemovals();
+    return;
   }
+  const others = members.filter(id => id !== ourId && !holders.includes(id));
+  await sendLatestKeyPairToUsers(group.id, others);
 }
 
 /** Goes on with removals that a crash, a failure or another device of ours kept from being completed. */

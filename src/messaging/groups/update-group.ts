@@ -1,7 +1,4 @@
-/** What the user changes in a closed group on this device. */
-import { ECKeyPair } from '../../core/closed-group-keys';
 import { getOurPubKeyStrFromCache } from '../../core/own-identity';
-import { PubKey } from '../../core/pubkey';
 import { getNowWithNetworkOffset } from '../../network/network-time';
 import { getConversationController } from '../conversations/controller';
 import type { ConversationModel } from '../conversations/conversation';
@@ -9,9 +6,7 @@ import { getMessageQueue } from '../sending/message-queue';
 import {
   ClosedGroupAddedMembersMessage,
   ClosedGroupNameChangeMessage,
-  ClosedGroupNewMessage,
 } from '../sending/messages/closed-group-control';
-import type { ClosedGroupMessageParams } from '../sending/messages/closed-group-message';
 import {
   addUpdateMessage,
   type GroupDiff,
@@ -31,8 +26,9 @@ export async function initiateClosedGroupUpdate(
   if (!group.isMediumGroup()) {
     throw new Error('Legacy group are not supported anymore.');
   }
-  // Without one it fails before anything changes.
-  await getKeyPair(groupId);
+  if (!(await getNewestKeyPair(groupId))) {
+    throw new Error("Couldn't get key pair for closed group");
+  }
   // Those who left by themselves count as members until they are taken off the list.
   const oldMembers = [...new Set([...group.get('members'), ...group.get('zombies')])];
   const joiningMembers = [...new Set(members)].filter(id => !oldMembers.includes(id));
@@ -68,6 +64,7 @@ export async function initiateClosedGroupUpdate(
   }
   if (joiningMembers.length > 0) {
     const common = await notify({ joiningMembers });
+    // Once the group has heard of them, they are invited.
     await getMessageQueue().sendToGroup(
       new ClosedGroupAddedMembersMessage({ ...common, addedMembers: joiningMembers }),
     );
@@ -75,7 +72,6 @@ export async function initiateClosedGroupUpdate(
       // With the present pair they could read what was written while they were out.
       await generateAndSendNewEncryptionKeyPair(group, group.get('members'));
     }
-    await invite(group, joiningMembers, common);
   }
   if (leavingMembers.length > 0) {
     const common = await notify({ kickedMembers: leavingMembers });
@@ -91,33 +87,4 @@ function assertRemovable(group: ConversationModel, removedMembers: readonly stri
   if (creator && removedMembers.includes(creator)) {
     throw new Error("Can't remove admin from closed group without removing everyone.");
   }
-}
-
-async function getKeyPair(groupId: string): Promise<ECKeyPair> {
-  const keyPair = await getNewestKeyPair(groupId);
-  if (!keyPair) {
-    throw new Error("Couldn't get key pair for closed group");
-  }
-  return ECKeyPair.fromHexKeyPair(keyPair);
-}
-
-async function invite(
-  group: ConversationModel,
-  addedMembers: readonly string[],
-  common: ClosedGroupMessageParams,
-): Promise<void> {
-  const invitation = new ClosedGroupNewMessage({
-    ...common,
-    name: group.get('name') ?? '',
-    members: group.get('members'),
-    admins: group.getGroupAdmins(),
-    keypair: await getKeyPair(group.id),
-    expireTimer: group.get('expireTimer'),
-  });
-  await Promise.all(
-    addedMembers.map(async id => {
-      await getConversationController().getOrCreateAndWait(id, 'private');
-      await getMessageQueue().sendToPubKey(new PubKey(id), invitation);
-    }),
-  );
 }

@@ -5,6 +5,7 @@
 import type { HexKeyPair } from '../../core/closed-group-keys';
 import { Data } from '../../data/data';
 import type { ConversationModel } from '../conversations/conversation';
+import type { ReceivedEnvelope } from './envelope';
 
 /** Oldest first, as far as they were read. */
 const cachedPairs = new Map<string, readonly HexKeyPair[]>();
@@ -52,6 +53,18 @@ export async function addReceivedKeyPair(
     await group.commit();
   }
   return isNew;
+}
+
+/** Nobody who was removed has the newest pair, nor one that is still on its way. */
+export async function isSealedToNewest(
+  { sealedTo }: ReceivedEnvelope,
+  group: ConversationModel,
+): Promise<boolean> {
+  // In this order: a pair is stored before it is due no more.
+  return (
+    !group.get('keyRotationDueFor')?.length &&
+    (await getAllCachedECKeyPair(group.id)).at(-1)?.publicHex === sealedTo
+  );
 }
 
 export async function innerRemoveAllClosedGroupEncryptionKeyPairs(groupId: string): Promise<void> {
