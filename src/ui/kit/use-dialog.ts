@@ -2,7 +2,7 @@
  * Gives an element what makes it a dialog: it takes the keyboard's focus when it opens, keeps it, and gives it back.
  * Escape closes it.
  */
-import { type RefObject, useEffect, useRef, useState } from 'react';
+import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { isEscape, useWindowKey } from './use-window-key';
 
 const REACHABLE =
@@ -11,10 +11,12 @@ const REACHABLE =
 /** The open dialogs; the last one lies on top and has the focus. */
 const openBoxes: HTMLElement[] = [];
 
+export const getTopDialog = () => openBoxes.at(-1);
+
 export function useDialog(onClose?: () => unknown) {
   const ref = useRef<HTMLDivElement>(null);
   useFocus(ref);
-  useWindowKey(event => isEscape(event) && onClose?.());
+  useWindowKey(event => isEscape(event) && getTopDialog() === ref.current && onClose?.());
   return { ref, role: 'dialog', 'aria-modal': true, tabIndex: -1 } as const;
 }
 
@@ -22,26 +24,35 @@ function useFocus(box: RefObject<HTMLElement | null>): void {
   // Read before the dialog is on the page: one of its fields may take the focus by itself.
   const [previous] = useState(() => document.activeElement);
 
+  // Before other effects ask which dialog they belong to.
+  useLayoutEffect(() => {
+    const element = box.current;
+    if (element) {
+      openBoxes.push(element);
+      return () => {
+        openBoxes.splice(openBoxes.indexOf(element), 1);
+      };
+    }
+  }, [box]);
+
   useEffect(() => {
     const element = box.current;
     if (!element) {
       return;
     }
-    openBoxes.push(element);
     if (!element.contains(document.activeElement)) {
       // Not a button: Enter still means the dialog's own answer.
       element.focus();
     }
 
     function keepFocus(event: KeyboardEvent) {
-      if (event.key === 'Tab' && openBoxes.at(-1) === element) {
+      if (event.key === 'Tab' && getTopDialog() === element) {
         moveFocus(element as HTMLElement, event);
       }
     }
     window.addEventListener('keydown', keepFocus);
     return () => {
       window.removeEventListener('keydown', keepFocus);
-      openBoxes.splice(openBoxes.indexOf(element), 1);
       if (previous instanceof HTMLElement && previous.isConnected) {
         previous.focus();
       }

@@ -1,12 +1,21 @@
-/** Enter confirms a dialog, wherever the focus is. On a button it means that button; boxes are ticked with the space bar. */
+/**
+ * Enter confirms a dialog or page, wherever the focus is, unless another dialog lies over it. On a button it means that
+ * button; boxes are ticked with the space bar.
+ */
+import { useEffect, useRef } from 'react';
+import { getTopDialog } from './use-dialog';
 import { useWindowKey } from './use-window-key';
 
 export function useEnter(confirm: () => void): void {
+  const ownDialog = useRef<HTMLElement>(undefined);
+  useEffect(() => {
+    ownDialog.current = getTopDialog();
+  }, []);
   useWindowKey(event => {
     const { key, target, repeat } = event;
     const isOnButton =
       target instanceof Element && target.closest('button:not([role="checkbox"]), a[href]');
-    if (key === 'Enter' && !repeat && !isOnButton) {
+    if (key === 'Enter' && !repeat && !isOnButton && getTopDialog() === ownDialog.current) {
       event.preventDefault();
       confirm();
     }
