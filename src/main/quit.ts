@@ -1,6 +1,7 @@
 /** Ends the program in order: the main window finishes its work, the database closes, then the windows. */
 import { spawn } from 'node:child_process';
-import { rmSync } from 'node:fs';
+import { readdirSync, rmSync } from 'node:fs';
+import path from 'node:path';
 import type { Shell } from '../shell/main/shell';
 import { callDatabase } from './database/client';
 import { passwordIsSettled } from './database-key';
@@ -75,8 +76,15 @@ function changeOver(): void {
 export async function eraseUserData(shell: Shell): Promise<void> {
   isQuitting = true;
   await shell.quit();
-  // Helpers of the browser may still write there for a moment.
-  rmSync(userDataPath, { recursive: true, force: true, maxRetries: 10 });
+  // One by one: what cannot be deleted must not keep the rest.
+  for (const entry of readdirSync(userDataPath)) {
+    try {
+      // Helpers of the browser may still write there for a moment.
+      rmSync(path.join(userDataPath, entry), { recursive: true, force: true, maxRetries: 10 });
+    } catch (error) {
+      console.error('A part of the account could not be deleted:', error);
+    }
+  }
 }
 
 export function answerShutdownMessages(shell: Shell): void {

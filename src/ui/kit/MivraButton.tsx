@@ -26,6 +26,8 @@ interface Props extends Pick<MivraIconProps, 'fillRule' | 'clipRule'> {
   readonly ref?: Ref<HTMLButtonElement>;
   /** For buttons without words. */
   readonly 'aria-label'?: string;
+  /** Of a choice. */
+  readonly 'aria-pressed'?: boolean;
 }
 
 export function MivraButton({
@@ -45,6 +47,7 @@ export function MivraButton({
   icon,
   ref,
   'aria-label': label,
+  'aria-pressed': isPressed,
 }: Props) {
   const content = children ?? text;
   const shared = {
@@ -53,6 +56,7 @@ export function MivraButton({
     type: 'button' as const,
     'data-testid': dataTestId,
     'aria-label': label,
+    'aria-pressed': isPressed,
     // Not `disabled`: browsers keep the clicks on such a button from what stands around it.
     'aria-disabled': disabled || undefined,
     onClick: (event: { stopPropagation(): void }) => {

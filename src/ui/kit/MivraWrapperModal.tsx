@@ -200,7 +200,8 @@ const Top = styled.div`
   min-height: 0;
 `;
 
-const IconTile = styled.div`
+/** Before the words of a dialog. */
+export const IconTile = styled.div`
   align-items: center;
   background: var(--color-modal-icon-bg);
   border-radius: 16px;
