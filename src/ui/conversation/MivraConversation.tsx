@@ -8,6 +8,7 @@ import { submitMessage } from '../../messaging/actions/submit-message';
 import { loadNewestMessages } from '../../messaging/conversations/open-conversation';
 import { getSelectedConversation } from '../../state/conversation-list';
 import { resetSelectedMessageIds } from '../../state/conversations';
+import { useIsPublic } from '../../state/hooks';
 import { getReactListDialog } from '../../state/modals';
 import { getStagedAttachmentsForCurrentConversation } from '../../state/staged-attachments';
 import type { StoreState } from '../../state/store';
@@ -17,6 +18,7 @@ import type { SendMessage } from '../composer/send-draft';
 import { isEscape } from '../kit/use-window-key';
 import { LightBox } from '../media/LightBox';
 import { ReactListModal } from '../timeline/reactions/ReactListModal';
+import { CommunityGuidelinesBanner } from './CommunityGuidelinesBanner';
 import { ConversationHeaderWithDetails } from './header/ConversationHeader';
 import { SelectionOverlay } from './header/SelectionOverlay';
 import { MivraFileDropzone } from './MivraFileDropzone';
@@ -36,6 +38,7 @@ export function MivraConversation({ conversationKey }: { readonly conversationKe
   );
   const stagedAttachments = useSelector(getStagedAttachmentsForCurrentConversation) ?? [];
   const listedReactions = useSelector(getReactListDialog);
+  const isPublic = useIsPublic(conversationKey);
   useMentionMembers(conversationKey);
 
   // There Escape ends the selection.
@@ -73,6 +76,7 @@ export function MivraConversation({ conversationKey }: { readonly conversationKe
             }
           }}
         >
+          {isPublic && <CommunityGuidelinesBanner />}
           <MivraFileDropzone key={conversationKey} onDrop={stage}>
             <MivraMessagesListContainer
               conversationKey={conversationKey}
