@@ -56,6 +56,8 @@ export function stringToUint8Array(string: string): Uint8Array<ArrayBuffer> {
 export const stringToArrayBuffer = (string: string): ArrayBuffer =>
   stringToUint8Array(string).buffer;
 
+export const MAX_USERNAME_LENGTH = 26;
+
 /** Keeps ASCII letters and digits only. */
 export const sanitizeMivraUsername = (name: string): string => name.replace(/[^a-zA-Z0-9]/g, '');
 

@@ -14,6 +14,7 @@ import { askToConfirm, closeConfirmation } from '../state/confirmation';
 import type { MivraStore } from '../state/store';
 import { syncConfigurationIfNeeded } from './account/configuration-sync';
 import { uploadOurAvatar } from './actions/own-avatar';
+import { checkLinkOnceOnline } from './actions/vyn-verification';
 import { cleanUpOldDecryptedMedias } from './attachments/decrypted-media';
 import { getLatestDesktopReleaseFileToFsV2 } from './attachments/file-server';
 import { followDevices } from './calls/call-devices';
@@ -48,7 +49,7 @@ export function doAppStartUp(): void {
 
 /** Answers a function that ends it. */
 export function startMaintenance(store: MivraStore): () => void {
-  const ends = [ringForCalls(store), followDevices()];
+  const ends = [ringForCalls(store), followDevices(), checkLinkOnceOnline()];
   const timers = [
     setInterval(runAlone, DURATION.HOURS, async () => cleanUpOldDecryptedMedias()),
     setInterval(runAlone, DURATION.MINUTES, fetchReleaseFromFSAndUpdateMain),

@@ -116,7 +116,6 @@ interface ModalParameters {
   messageMoreInfo: PropsForMessageDetail;
   communityGuidelinesModal: NoParameters;
   reactListModalState: ReactionParameters;
-  reactClearAllModalState: ReactionParameters;
 }
 
 export type ModalState = {
@@ -146,7 +145,6 @@ export const initialModalState: ModalState = {
   messageMoreInfo: null,
   communityGuidelinesModal: null,
   reactListModalState: null,
-  reactClearAllModalState: null,
 };
 
 /** An action that replaces the content of one slot. */
@@ -183,7 +181,6 @@ const modalsSlice = createSlice({
     updateMessageMoreInfoModal: fill('messageMoreInfo'),
     updateCommunityGuidelinesModal: fill('communityGuidelinesModal'),
     updateReactListModal: fill('reactListModalState'),
-    updateReactClearAllModal: fill('reactClearAllModalState'),
     closeModal: (state, { payload: slot }: PayloadAction<keyof ModalState>) => ({
       ...state,
       [slot]: null,
@@ -216,7 +213,6 @@ export const {
   updateMessageMoreInfoModal,
   updateCommunityGuidelinesModal,
   updateReactListModal,
-  updateReactClearAllModal,
   closeModal,
 } = modalsSlice.actions;
 

@@ -14,13 +14,17 @@ import { getConversationController } from '../conversations/controller';
 import type { ConversationModel } from '../conversations/conversation';
 
 const PROFILE_KEY_LENGTH = 32;
+export const createProfileKey = () => crypto.getRandomValues(new Uint8Array(PROFILE_KEY_LENGTH));
 
 interface Avatar {
   readonly picture: Uint8Array;
   readonly profileKey: Uint8Array;
 }
 
-/** Without a new picture the present one is uploaded again, under its key: whoever has the key can go on reading. */
+/**
+ * Without a new picture the present one is uploaded again, under its key: whoever has the key can go on reading. Fails
+ * with a text for the user when the server does not take it; the present one stays then.
+ */
 export async function uploadOurAvatar(newPicture?: Uint8Array): Promise<void> {
   const us = getConversationController().get(getOurPubKeyStrFromCache());
   if (!us) {
@@ -28,10 +32,7 @@ export async function uploadOurAvatar(newPicture?: Uint8Array): Promise<void> {
     return;
   }
   const avatar = newPicture
-    ? {
-        picture: newPicture,
-        profileKey: crypto.getRandomValues(new Uint8Array(PROFILE_KEY_LENGTH)),
-      }
+    ? { picture: newPicture, profileKey: createProfileKey() }
     : await readPresentAvatar(us);
   if (!avatar) {
     return;
@@ -43,8 +44,7 @@ export async function uploadOurAvatar(newPicture?: Uint8Array): Promise<void> {
   }
   const upload = await uploadFileToFsV2(await encryptProfile(picture, profileKey));
   if (!upload) {
-    log.warn('failed to upload avatar to fsv2');
-    return;
+    throw new Error(i18n('avatarNotUploaded'));
   }
   const { path } = await processNewAttachment({ data: picture, contentType: IMAGE_UNKNOWN });
   // Together: a pointer with another picture's key would leave our contacts without any.

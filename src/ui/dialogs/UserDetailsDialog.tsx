@@ -1,13 +1,12 @@
 /** Somebody from a group: their picture, name and id. Enter begins a chat with them. */
 import { styled } from 'styled-components';
-import { copyBodyToClipboard } from '../../messaging/actions/copy-text';
 import { openChatOf } from '../../messaging/actions/start-chat';
 import { useConversationVynHolder } from '../../state/hooks';
 import type { Closable, UserDetailsParameters } from '../../state/modals';
-import { MivraIconButton } from '../icons';
 import { Avatar, AvatarSize } from '../kit/Avatar';
 import { MivraWrapperModal } from '../kit/MivraWrapperModal';
 import { useEnter } from '../kit/use-enter';
+import { CopyableId } from './CopyableId';
 
 export function UserDetailsDialog({
   conversationId: id,
@@ -29,15 +28,7 @@ export function UserDetailsDialog({
         <Avatar size={AvatarSize.HUGE} pubkey={id} isVynHolder={isVynHolder} />
         <h3 dir="auto">{userName}</h3>
         <small>Mivra Id</small>
-        <div>
-          <code>{id}</code>
-          <MivraIconButton
-            iconType="copy"
-            iconSize={20}
-            aria-label={i18n('editMenuCopy')}
-            onClick={() => copyBodyToClipboard(id)}
-          />
-        </div>
+        <CopyableId id={id} />
       </Person>
     </MivraWrapperModal>
   );
@@ -56,19 +47,5 @@ const Person = styled.div`
   small {
     color: var(--color-text-subtle);
     font-size: 13px;
-  }
-  > div:last-child {
-    align-items: center;
-    background: var(--color-input-background);
-    border-radius: 14px;
-    display: flex;
-    gap: 12px;
-    margin-top: 6px;
-    max-width: 420px;
-    padding: 12px 16px;
-  }
-  code {
-    font: 14px / 1.6 var(--font-mono), monospace;
-    overflow-wrap: anywhere;
   }
 `;

@@ -1,11 +1,32 @@
 import type { ReactNode } from 'react';
 import type { Fixtures } from '../../../tests/fixtures/fixtures';
+import { makeConversation } from '../../../tests/support/props';
+import { OUR_ID } from '../../../tests/support/stage';
+import { conversationAdded } from '../../state/conversations';
+import type { MivraStore } from '../../state/store';
+import { AboutVynDialog } from './AboutVynDialog';
+import { DeleteAccountModal } from './DeleteAccountModal';
+import { EditProfileDialog } from './EditProfileDialog';
 import { MivraPasswordDialog } from './MivraPasswordDialog';
+import { MivraUpdateInstruntion } from './MivraUpdateInstruntion';
+import { VynLinkDialog } from './VynLinkDialog';
 
-const open = (dialog: ReactNode) => <div style={{ height: 600 }}>{dialog}</div>;
+const open = (dialog: ReactNode) => <div style={{ height: 640 }}>{dialog}</div>;
 const close = () => {};
 
+function openProfile(store: MivraStore, isVynHolder: boolean) {
+  const data = makeConversation({ id: OUR_ID, profileName: 'Jonas', isVynHolder });
+  store.dispatch(conversationAdded({ id: OUR_ID, data }));
+  return open(<EditProfileDialog onClose={close} />);
+}
+
 export default {
+  profile: store => openProfile(store, false),
+  'profile with a linked name': store => openProfile(store, true),
+  'link a name': () => open(<VynLinkDialog onClose={close} />),
+  'about names': () => open(<AboutVynDialog onClose={close} />),
+  'delete the account': () => open(<DeleteAccountModal onClose={close} />),
+  'restore after an update': () => open(<MivraUpdateInstruntion />),
   'set a password': () =>
     open(<MivraPasswordDialog passwordAction="set" onOk={close} onClose={close} />),
   'change the password': () =>

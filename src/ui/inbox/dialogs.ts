@@ -4,20 +4,26 @@
  */
 import type { ComponentType } from 'react';
 import type { Closable, ModalState } from '../../state/modals';
+import { AboutVynDialog } from '../dialogs/AboutVynDialog';
 import { AddModeratorsDialog } from '../dialogs/AddModeratorsDialog';
 import { AdminLeaveClosedGroupDialog } from '../dialogs/AdminLeaveClosedGroupDialog';
 import { BanOrUnBanUserDialog } from '../dialogs/BanOrUnBanUserDialog';
+import { CommunityGuidelinesDialog } from '../dialogs/CommunityGuidelinesDialog';
+import { DeleteAccountModal } from '../dialogs/DeleteAccountModal';
 import { EditGroupDialog } from '../dialogs/EditGroupDialog';
+import { EditProfileDialog } from '../dialogs/EditProfileDialog';
 import { InviteContactsDialog } from '../dialogs/InviteContactsDialog';
 import { MivraConfirm } from '../dialogs/MivraConfirm';
 import { MivraNicknameDialog } from '../dialogs/MivraNicknameDialog';
 import { MivraPasswordDialog } from '../dialogs/MivraPasswordDialog';
 import { MivraSeedModal } from '../dialogs/MivraSeedModal';
 import { MivraSettingMiniModal } from '../dialogs/MivraSettingMiniModal';
+import { MivraUpdateInstruntion } from '../dialogs/MivraUpdateInstruntion';
 import { OnionPathModal } from '../dialogs/OnionPathModal';
 import { RemoveModeratorsDialog } from '../dialogs/RemoveModeratorsDialog';
 import { UpdateGroupMembersDialog } from '../dialogs/UpdateGroupMembersDialog';
 import { UserDetailsDialog } from '../dialogs/UserDetailsDialog';
+import { VynLinkDialog } from '../dialogs/VynLinkDialog';
 import { MessageMoreInfoModal } from '../timeline/details/MessageMoreInfoModal';
 
 /** Not here: `reactListModalState`, whose list the conversation screen draws. */
@@ -43,12 +49,11 @@ export const DIALOG_ORDER = [
   'aboutVynModal',
   'messageMoreInfo',
   'communityGuidelinesModal',
-  'reactClearAllModalState',
 ] as const satisfies readonly (keyof ModalState)[];
 
 /** Each gets its slot's value as properties, and `onClose`. */
 type Dialogs = {
-  readonly [Slot in (typeof DIALOG_ORDER)[number]]?: ComponentType<
+  readonly [Slot in (typeof DIALOG_ORDER)[number]]: ComponentType<
     NonNullable<ModalState[Slot]> & Closable
   >;
 };
@@ -65,6 +70,12 @@ export const dialogs: Dialogs = {
   userDetailsModal: UserDetailsDialog,
   nickNameModal: MivraNicknameDialog,
   mivraPasswordModal: MivraPasswordDialog,
+  editProfileModal: EditProfileDialog,
+  vynLinkModal: VynLinkDialog,
+  aboutVynModal: AboutVynDialog,
+  communityGuidelinesModal: CommunityGuidelinesDialog,
+  deleteAccountModal: DeleteAccountModal,
+  MivraUpdateInstruntion: MivraUpdateInstruntion,
   messageMoreInfo: MessageMoreInfoModal,
   onionPathModal: OnionPathModal,
   recoveryPhraseModal: MivraSeedModal,

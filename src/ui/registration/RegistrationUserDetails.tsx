@@ -1,10 +1,8 @@
 /** Asks for the name that others see. */
-import { sanitizeMivraUsername } from '../../core/encoding';
+import { MAX_USERNAME_LENGTH, sanitizeMivraUsername } from '../../core/encoding';
 import { MivraButtonType } from '../kit/MivraButton';
 import { MivraInput } from '../kit/MivraInput';
 import { Stack, TitleWithBack, WideButton } from './layout';
-
-const MAX_USERNAME_LENGTH = 26;
 
 interface Props {
   readonly title: string;

@@ -1,0 +1,150 @@
+/** Our profile: what others see of us, which can be changed here, and the id by which they find us. */
+import { useState } from 'react';
+import { useSelector } from 'react-redux';
+import { styled } from 'styled-components';
+import { getOwnWalletAddress } from '../../core/own-wallet-address';
+import { commitProfileEdits, removeOurAvatar } from '../../messaging/actions/own-profile';
+import { pickFileForAvatar } from '../../messaging/attachments/avatars';
+import { askToConfirm } from '../../state/confirmation';
+import { useConversationPropsById } from '../../state/hooks';
+import type { Closable } from '../../state/modals';
+import { getOurNumber } from '../../state/user';
+import { MivraIconButton } from '../icons';
+import { MivraButtonColor } from '../kit/MivraButton';
+import { MivraWrapperModal } from '../kit/MivraWrapperModal';
+import { QRView } from '../kit/QRView';
+import { useEnter } from '../kit/use-enter';
+import { CopyableId } from './CopyableId';
+import { ProfileName } from './ProfileName';
+import { ProfilePicture } from './ProfilePicture';
+import { VynState } from './VynState';
+
+export function EditProfileDialog({ onClose }: Closable) {
+  const ourId = useSelector(getOurNumber);
+  const savedName = useConversationPropsById(ourId)?.profileName ?? '';
+  const [name, setName] = useState(savedName);
+  const [newPicture, setNewPicture] = useState<string>();
+  const [mode, setMode] = useState<'default' | 'edit' | 'qr'>('default');
+  const [isBusy, setIsBusy] = useState(false);
+
+  async function change(work: () => Promise<void>) {
+    setIsBusy(true);
+    await work();
+    setMode('default');
+    setIsBusy(false);
+  }
+
+  const save = (picture = newPicture) =>
+    change(async () => {
+      const newName = name.trim() || savedName;
+      const isPictureSaved = await commitProfileEdits(savedName, newName, picture);
+      setNewPicture(isPictureSaved ? picture : undefined);
+      setName(newName);
+    });
+  useEnter(() => {
+    if (mode === 'edit' && !isBusy) {
+      save();
+    }
+  });
+
+  async function pickPicture() {
+    const picture = await pickFileForAvatar();
+    if (picture) {
+      setNewPicture(picture);
+      await save(picture);
+    }
+  }
+
+  function askToRemovePicture() {
+    askToConfirm({
+      title: 'Delete Profile Picture',
+      message: 'Are you sure you want to delete the Profile Picture?',
+      okText: i18n('delete'),
+      okTheme: MivraButtonColor.Danger,
+      onClickOk() {
+        // Not waited for: the question closes, and this dialog is the busy one.
+        change(async () => {
+          await removeOurAvatar();
+          setNewPicture(undefined);
+        });
+      },
+    });
+  }
+
+  const showsQr = mode === 'qr';
+  return (
+    <Dialog
+      showHeader={false}
+      isloading={isBusy}
+      onClose={onClose}
+      okButton={{
+        text: showsQr ? 'Show ID' : 'Show QR',
+        iconType: showsQr ? 'KeyboardBackspaceArrow' : 'qr_code',
+        iconSize: 22,
+        color: MivraButtonColor.Primary,
+        onClickOkHandler: () => setMode(showsQr ? 'default' : 'qr'),
+      }}
+    >
+      <Exit>
+        <MivraIconButton
+          iconType="exit"
+          iconSize={25}
+          aria-label={i18n('close')}
+          onClick={onClose}
+        />
+      </Exit>
+      <Profile>
+        <ProfilePicture
+          ourId={ourId}
+          newPicture={newPicture}
+          onPick={pickPicture}
+          onRemove={askToRemovePicture}
+        />
+        <ProfileName
+          name={mode === 'edit' ? name : savedName}
+          isEdited={mode === 'edit'}
+          onEdit={() => setMode('edit')}
+          onChange={setName}
+          onSave={() => save()}
+        />
+        <VynState ourId={ourId} onLeave={onClose} />
+        {showsQr ? (
+          <>
+            <QRView mivraID={ourId} />
+            <small>{i18n('scanQr')}</small>
+          </>
+        ) : (
+          <>
+            <small>{i18n('MivraID')}</small>
+            <CopyableId id={ourId} />
+            <small>{i18n('torviaAddress')}</small>
+            <CopyableId id={getOwnWalletAddress()} />
+          </>
+        )}
+      </Profile>
+    </Dialog>
+  );
+}
+
+const Dialog = styled(MivraWrapperModal)`
+  width: 420px;
+`;
+
+const Exit = styled.span`
+  color: var(--color-profile-close);
+  position: absolute;
+  right: 14px;
+  top: 14px;
+`;
+
+const Profile = styled.div`
+  align-items: center;
+  display: flex;
+  flex-direction: column;
+
+  small {
+    color: var(--color-text-subtle);
+    font-size: 13px;
+    margin-top: 10px;
+  }
+`;

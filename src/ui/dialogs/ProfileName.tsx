@@ -1,0 +1,67 @@
+/** Our name in the profile; the pencil turns it into a field. */
+import { styled } from 'styled-components';
+import { MAX_USERNAME_LENGTH, sanitizeMivraUsername } from '../../core/encoding';
+import { MivraIconButton } from '../icons';
+import { Field } from '../kit/MivraInput';
+import { oneLine } from '../kit/Text';
+
+interface Props {
+  readonly name: string;
+  readonly isEdited: boolean;
+  readonly onEdit: () => void;
+  readonly onChange: (name: string) => void;
+  readonly onSave: () => void;
+}
+
+export const ProfileName = ({ name, isEdited, onEdit, onChange, onSave }: Props) =>
+  isEdited ? (
+    <NameField>
+      <input
+        value={name}
+        // biome-ignore lint/a11y/noAutofocus: whoever takes the pencil wants to write
+        autoFocus
+        required
+        maxLength={MAX_USERNAME_LENGTH - 1}
+        placeholder={i18n('displayName')}
+        aria-label={i18n('displayName')}
+        onChange={({ target }) => onChange(sanitizeMivraUsername(target.value))}
+      />
+      <MivraIconButton
+        iconType="save_tick"
+        iconSize={22}
+        aria-label={i18n('save')}
+        onClick={onSave}
+      />
+    </NameField>
+  ) : (
+    <Name>
+      <b dir="auto">{name}</b>
+      <MivraIconButton
+        iconType="pencil"
+        iconSize={20}
+        iconColor="var(--color-text-subtle)"
+        aria-label={i18n('editName')}
+        onClick={onEdit}
+      />
+    </Name>
+  );
+
+const Name = styled.div`
+  align-items: center;
+  display: flex;
+  font-size: 20px;
+  gap: 10px;
+  margin-top: 14px;
+  max-width: 100%;
+
+  b {
+    font-weight: 600;
+    ${oneLine}
+  }
+`;
+
+const NameField = styled(Field)`
+  height: 48px;
+  margin-top: 14px;
+  width: 240px;
+`;
