@@ -22,12 +22,16 @@ export const readSharedContacts = ({
   names: readTexts(name),
 });
 
+/** As long as an id, which stands for a name that nobody knows. */
+const ID_LENGTH = 66;
+
 /** The first name, and how many others there are. */
 export function describeSharedContacts(names: string | undefined): string {
   const [first = '', ...others] = readTexts(names);
+  const name = first.length === ID_LENGTH ? `${first.slice(0, 17)}...` : first;
   return others.length > 0
-    ? `${first} and ${others.length} other${others.length > 1 ? 's' : ''}`
-    : first;
+    ? `${name} and ${others.length} other${others.length > 1 ? 's' : ''}`
+    : name;
 }
 
 /** Anything but a list of texts counts as an empty one. */

@@ -6,9 +6,6 @@ import type { StoreState } from '../../state/store';
 import { getMessageRow } from '../../state/timeline';
 import { GenericReadableMessage } from './GenericReadableMessage';
 
-/** From this width on, the picture of a link preview is shown in full. */
-export const MINIMUM_LINK_PREVIEW_IMAGE_WIDTH = 200;
-
 /** What a card has for the menu is given on to it. */
 export interface MessageProps extends Pick<MessageSubject, 'acceptUrl' | 'txnId'> {
   readonly messageId: string;

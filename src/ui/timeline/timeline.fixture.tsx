@@ -298,6 +298,52 @@ export default {
       invite('c', 'Lake', OUR_ID),
     ]);
   },
+  'link previews': store => {
+    const preview = (title: string, width?: number) => ({
+      url: 'https://harbour.example/moss',
+      domain: 'harbour.example',
+      title,
+      image: width
+        ? {
+            ...{ contentType: 'image/png', url: '/images/mivra/loginPageSeed.png' },
+            ...{ width, height: width, size: 0, fileSize: null, isVoiceMessage: false },
+            ...{ pending: false, error: false, screenshot: null, thumbnail: null },
+          }
+        : null,
+    });
+    const path = 'The moss path: from the north pier to the old lighthouse, and back by boat';
+    const text = 'https://harbour.example/moss';
+    return show(
+      store,
+      chat,
+      write(MAREN)([
+        { sender: MAREN, text: `Bring boots. ${text}`, previews: [preview(path, 200)] },
+        { sender: MAREN, text, previews: [preview('Tide tables for the week')] },
+        { sender: OUR_ID, text, previews: [preview(path, 199)] },
+        { sender: OUR_ID, text, previews: [preview('Tide tables')], reacts: react('🍐') },
+      ]),
+    );
+  },
+  'payments and shared contacts': store => {
+    const pay = (id: string, amount: string, sender: string, txnId?: string) => {
+      const direction = sender === OUR_ID ? ('outgoing' as const) : ('incoming' as const);
+      const payment = { amount, txnId, direction, acceptUrl: '' as const, ...row };
+      return notice(id, { propsForPayment: payment }, sender);
+    };
+    const share = (id: string, addresses: string[], names: string[], sender: string) => {
+      const direction = sender === OUR_ID ? ('outgoing' as const) : ('incoming' as const);
+      const contacts = { address: JSON.stringify(addresses), name: JSON.stringify(names) };
+      return notice(id, { propsForSharedContact: { ...contacts, direction, ...row } }, sender);
+    };
+    return show(store, group, [
+      pay('a', '12.5', MAREN, 'f0'),
+      pay('b', '0.75', OUR_ID),
+      share('c', [PRIYA], ['Priya'], MAREN),
+      share('d', [EMIL, PRIYA, MAREN], ['emil', 'Priya', 'Maren'], MAREN),
+      share('e', [idOf('e')], [idOf('e')], OUR_ID),
+      share('f', [MAREN, EMIL], ['Maren', 'Emil'], OUR_ID),
+    ]);
+  },
   'selecting messages': store => {
     const view = show(
       store,

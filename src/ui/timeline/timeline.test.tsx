@@ -23,6 +23,7 @@ import { getSelectedMessageIds } from '../../state/timeline';
 import { MessageBody } from '../kit/message-body/MessageBody';
 import { GroupInvitation } from './entries/GroupInvitation';
 import { GroupUpdateMessage } from './entries/GroupUpdateMessage';
+import { SharedContactCardMessage } from './entries/SharedContactCardMessage';
 import { TimerNotification } from './entries/TimerNotification';
 import { Message } from './Message';
 import { MessageDateBreak } from './MessageDateBreak';
@@ -277,4 +278,28 @@ test('an invitation shows the picture of the room that it leads to, whatever tha
   };
   expect(countPictures(completeUrl)).toBe(1);
   expect(countPictures('http://elsewhere.test/main')).toBe(0);
+});
+
+test.each([
+  ['one contact', [ALICE], ['alice'], ['Alice', 'Message']],
+  [
+    'several contacts',
+    [ALICE, BOB, CAROL],
+    ['Alice', 'Bob', 'Carol'],
+    ['Alice and 2 others', 'View all'],
+  ],
+  ['what is no account', ['publicChat:room@http://evil.example'], ['Alice'], ['Alice', null]],
+  ['what is no list', { length: 3 }, 'Alice', [null, null]],
+])('a card with %s', (_name, addresses, names, [title, button]) => {
+  const { store } = openTimeline([{ id: 'a' }]);
+  const { container } = render(
+    <SharedContactCardMessage
+      {...{ messageId: 'a', isUnread: false, direction: 'incoming' }}
+      address={JSON.stringify(addresses)}
+      name={JSON.stringify(names)}
+    />,
+    store,
+  );
+  const read = (part: string) => container.querySelector(part)?.textContent ?? null;
+  expect([read('.bubble b'), read('.bubble > div > button')]).toEqual([title, button]);
 });

@@ -1,6 +1,7 @@
 /** The loaded messages, newest first: the element around them stands on its head. */
 import { weakMapMemoize } from '@reduxjs/toolkit';
 import type { MessageTypeEntry } from '../../../state/timeline';
+import { FailureBoundary } from '../../kit/FailureBoundary';
 import { TimelineEntry } from '../../timeline/entries/TimelineEntry';
 import { MessageDateBreak } from '../../timeline/MessageDateBreak';
 import { MivraLastSeenIndicator } from './MivraLastSeenIndicator';
@@ -20,7 +21,9 @@ function Entry({ message, showDateBreak, showUnreadIndicator }: MessageTypeEntry
   const { messageId } = message.props;
   return (
     <>
-      <TimelineEntry {...message} />
+      <FailureBoundary>
+        <TimelineEntry {...message} />
+      </FailureBoundary>
       {showDateBreak !== undefined && (
         <MessageDateBreak timestamp={showDateBreak} messageId={messageId} />
       )}

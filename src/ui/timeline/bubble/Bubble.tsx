@@ -91,6 +91,9 @@ const Place = styled.div`
   &.with-files > .bubble {
     width: min(500px, 100%);
   }
+  &.with-preview > .bubble {
+    width: min(378px, 100%);
+  }
   &.lone-gif {
     > .bubble {
       background: none;

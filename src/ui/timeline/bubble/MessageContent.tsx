@@ -7,6 +7,7 @@ import { MessageQuote } from '../quote/MessageQuote';
 import { Bubble, BubbleTime } from './Bubble';
 import { IsMessageVisibleProvider } from './IsMessageVisibleContext';
 import { MessageAuthorText } from './MessageAuthorText';
+import { MessagePreview } from './MessagePreview';
 import { MessageText } from './MessageText';
 
 interface Props {
@@ -20,9 +21,11 @@ export const MessageContent = memo(function MessageContent({ message, isDetailVi
   const isGroup = conversationType === 'group';
   const time = message.serverTimestamp || timestamp;
   const hasFiles = !isDeleted && Boolean(message.attachments?.length);
+  const preview = hasFiles || isDeleted ? undefined : message.previews?.[0];
   const isLoneGif = hasFiles && showsOnlyGif(message);
   const classes = [
     hasFiles && (text ? 'with-files' : 'files-only'),
+    preview && 'with-preview',
     isLoneGif && 'lone-gif',
     message.reacts && !isDetailView && 'with-reactions',
   ];
@@ -44,6 +47,7 @@ export const MessageContent = memo(function MessageContent({ message, isDetailVi
           <MessageAttachment messageId={message.id} />
         </IsMessageVisibleProvider>
       )}
+      {preview && <MessagePreview {...preview} />}
       <MessageText
         text={text}
         isDeleted={isDeleted}

@@ -7,6 +7,8 @@ import { DataExtractionNotification } from './DataExtractionNotification';
 import { GroupInvitation } from './GroupInvitation';
 import { GroupUpdateMessage } from './GroupUpdateMessage';
 import { MessageRequestResponse } from './MessageRequestResponse';
+import { PaymentMessage } from './PaymentMessage';
+import { SharedContactCardMessage } from './SharedContactCardMessage';
 import { TimerNotification } from './TimerNotification';
 
 interface DetailView {
@@ -21,8 +23,8 @@ const ROWS: {
 
   // Cards: a `Message` around what they show in place of text and files.
   'group-invitation': GroupInvitation,
-  payment: Message,
-  'shared-contact': Message,
+  payment: PaymentMessage,
+  'shared-contact': SharedContactCardMessage,
 
   // Notices: a `ReadableMessage` around their text.
   'call-notification': CallNotification,

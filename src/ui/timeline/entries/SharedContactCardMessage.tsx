@@ -1,0 +1,170 @@
+/** The card of contacts that somebody shares. The sender chose their names and ids, which may be anything. */
+import { useDispatch } from 'react-redux';
+import { styled } from 'styled-components';
+import { PubKey } from '../../../core/pubkey';
+import { startSharedChat } from '../../../messaging/actions/start-chat';
+import {
+  describeSharedContacts,
+  readSharedContacts,
+} from '../../../messaging/conversations/shared-contacts';
+import { updateViewContactPanel } from '../../../state/conversations';
+import { useConversationVynHolder } from '../../../state/hooks';
+import type { PropsForSharedContact } from '../../../state/message-props';
+import { MivraIcon } from '../../icons';
+import { Avatar, AvatarSize } from '../../kit/Avatar';
+import { FontSizeChanger } from '../../kit/font-size';
+import { oneLine } from '../../kit/Text';
+import { VerticalLine } from '../bubble/VerticalLine';
+import { Message, type MessageProps } from '../Message';
+
+export function SharedContactCardMessage({
+  messageId,
+  address,
+  name,
+  direction,
+  isDetailView,
+}: PropsForSharedContact & Pick<MessageProps, 'isDetailView'>) {
+  const dispatch = useDispatch();
+  const { addresses, names } = readSharedContacts({ address, name });
+  const [firstAddress] = addresses;
+  if (!firstAddress) {
+    return null;
+  }
+  const text = describeSharedContacts(name);
+  const isIncoming = direction === 'incoming';
+  const viewAll = () => dispatch(updateViewContactPanel({ isIncoming, names, addresses }));
+  return (
+    <Message messageId={messageId} isDetailView={isDetailView}>
+      <Card className={direction}>
+        <Details>
+          <VerticalLine $direction={direction} />
+          <span>
+            <Name style={{ fontSize: FontSizeChanger(18) }}>
+              <MivraIcon iconType="avatarOutline" iconSize={13} />
+              <b dir="auto">{names[0] === firstAddress ? text : capitalize(text)}</b>
+            </Name>
+            <code style={{ fontSize: FontSizeChanger(14) }}>{shortenAddress(firstAddress)}</code>
+          </span>
+          <CustomizedAvatar address={addresses} />
+        </Details>
+        {addresses.length > 1 ? (
+          <button type="button" onClick={viewAll}>
+            {i18n('viewAll')}
+          </button>
+        ) : (
+          PubKey.isAccountId(firstAddress) && (
+            <button type="button" onClick={() => startSharedChat(firstAddress, isIncoming)}>
+              {i18n('viewMessage')}
+            </button>
+          )
+        )}
+      </Card>
+    </Message>
+  );
+}
+
+const capitalize = (text: string) => text.slice(0, 1).toUpperCase() + text.slice(1);
+
+const shortenAddress = (address: string) =>
+  address.length > 16 ? `${address.slice(0, 10)}.......${address.slice(-8)}` : address;
+
+/** Of two or more the first two are shown, one before the other. */
+function CustomizedAvatar({ address: [first = '', second] }: { readonly address: string[] }) {
+  if (!second) {
+    return <ContactAvatar size={AvatarSize.L} id={first} />;
+  }
+  return (
+    <Pair>
+      <ContactAvatar size={AvatarSize.S} id={first} />
+      <ContactAvatar size={AvatarSize.S} id={second} />
+    </Pair>
+  );
+}
+
+const ContactAvatar = ({ size, id }: { readonly size: AvatarSize; readonly id: string }) => (
+  <Avatar size={size} pubkey={id} isVynHolder={useConversationVynHolder(id)} />
+);
+
+const Card = styled.div`
+  max-width: 100%;
+  width: 340px;
+
+  /* The button fills the lower end of the bubble, and the time stands above it. */
+  > button {
+    background: none;
+    border: 0;
+    border-top: 1px solid #ffffff4d;
+    border-radius: 0 0 16px 16px;
+    color: inherit;
+    cursor: pointer;
+    display: block;
+    font: inherit;
+    font-weight: 500;
+    height: 44px;
+    margin: 26px -15px -10px;
+    outline-offset: -3px;
+    width: calc(100% + 30px);
+  }
+  > button:hover {
+    background: #0000001f;
+  }
+  &.incoming > button {
+    border-color: var(--color-mivra-border);
+    color: var(--green-word);
+  }
+  &:has(> button) + .bubble-time {
+    bottom: 50px;
+  }
+  .with-reactions &:has(> button) + .bubble-time {
+    bottom: 62px;
+  }
+`;
+
+const Details = styled.div`
+  align-items: center;
+  display: flex;
+  gap: 12px;
+
+  > span:nth-child(2) {
+    flex: 1;
+    min-width: 0;
+  }
+  code {
+    display: block;
+    font-family: var(--font-mono), monospace;
+    ${oneLine}
+  }
+`;
+
+const Name = styled.span`
+  align-items: center;
+  display: flex;
+  gap: 6px;
+
+  > svg {
+    flex: none;
+  }
+  b {
+    font-weight: 600;
+    ${oneLine}
+  }
+`;
+
+const Pair = styled.span`
+  flex: none;
+  height: 52px;
+  position: relative;
+  width: 60px;
+
+  > :first-child {
+    left: 0;
+    position: absolute;
+    top: 0;
+    z-index: 1;
+  }
+  > :last-child {
+    bottom: 0;
+    position: absolute;
+    right: 0;
+  }
+`;
