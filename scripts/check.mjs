@@ -1,8 +1,9 @@
-/** `npm run check`: types, style, and the arrows between the rooms. */
+/** `npm run check`: types, style, the arrows between the rooms, and the texts of every language. */
 import { spawn } from 'node:child_process';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { checkRooms } from './check-rooms.mjs';
+import { checkTexts } from './check-texts.mjs';
 import { generateSchema } from './generate-schema.mjs';
 import { root } from './setup.mjs';
 
@@ -13,17 +14,19 @@ export async function check() {
   const results = await Promise.all([
     run('types', 'typescript/bin/tsc', []),
     run('style', '@biomejs/biome/bin/biome', ['check']),
-    checkRooms(root).then(wrong => ({
-      name: 'rooms',
-      failed: wrong.length > 0,
-      output: wrong.join('\n'),
-    })),
+    report('rooms', checkRooms(root)),
+    report('texts', checkTexts(root)),
   ]);
   for (const { name, failed, output } of results) {
     console.log(`${failed ? 'FAILED' : 'ok'}: ${name}${failed ? `\n${output}` : ''}`);
   }
   const failed = results.filter(result => result.failed).length;
   return { passed: results.length - failed, failed };
+}
+
+async function report(name, check) {
+  const wrong = await check;
+  return { name, failed: wrong.length > 0, output: wrong.join('\n') };
 }
 
 /** Runs a package's program; npm's links to them are scripts of a shell on Windows. */

@@ -1,0 +1,49 @@
+/** Checks that every language has all texts, each with the placeholders and the markup of the English one. */
+import { readdir, readFile } from 'node:fs/promises';
+import path from 'node:path';
+
+/** Lies beside a language's texts, and lists those that it shares with English. */
+const SAME_FILE = 'same-as-english.json';
+
+const SAME_EVERYWHERE = ['Mivra', 'OK'];
+
+/** Of parts that every text must keep, in their order: the substitutions are handed over by their places. */
+const PARTS = /\$.+?\$|<[^>]+>|\n|\*\*/g;
+
+/** The place of the loading text is narrow. */
+const LONGEST = { loading: 19 };
+
+/** Answers one line for each text that is wrong. */
+export function findWrongTexts(locale, english, texts, same) {
+  const keys = Object.keys({ ...english, ...texts });
+  return keys.flatMap(key => {
+    const [original, text] = [english[key], texts[key]];
+    const say = fault => `_locales/${locale}: "${key}" ${fault}`;
+    if (original === undefined) {
+      return say('is unknown');
+    }
+    if (!text?.trim()) {
+      return say('is missing');
+    }
+    if (String(text.match(PARTS)) !== String(original.match(PARTS))) {
+      return say(`has other placeholders or markup than "${original}"`);
+    }
+    if (text === original && !same.includes(text)) {
+      return say('stands there in English');
+    }
+    return text.length > (LONGEST[key] ?? Number.POSITIVE_INFINITY) ? say('is too long') : [];
+  });
+}
+
+export async function checkTexts(root) {
+  const folder = path.join(root, '_locales');
+  const read = async (...file) => JSON.parse(await readFile(path.join(folder, ...file), 'utf8'));
+  const english = await read('en', 'messages.json');
+  const locales = (await readdir(folder)).filter(locale => locale !== 'en');
+  const wrong = locales.map(async locale => {
+    const same = await read(locale, SAME_FILE).catch(() => []);
+    const texts = await read(locale, 'messages.json');
+    return findWrongTexts(locale, english, texts, [...SAME_EVERYWHERE, ...same]);
+  });
+  return (await Promise.all(wrong)).flat();
+}

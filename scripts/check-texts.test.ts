@@ -1,0 +1,17 @@
+import { expect, test } from 'vitest';
+import { findWrongTexts } from './check-texts.mjs';
+
+const english = { hello: 'Hello $name$', name: 'Name', loading: 'Loading...' };
+
+test.each([
+  [{ hello: 'Hallo $name$', name: 'Name', loading: 'Lädt ...' }, []],
+  [{ hello: 'Hallo $name$', loading: 'Lädt ...' }, ['"name" is missing']],
+  [{ ...english, hello: 'Hallo' }, ['"hello" has other placeholders', '"loading" stands there']],
+  [
+    { hello: 'Hallo $name$', name: 'Name', loading: 'Es wird noch geladen', bye: 'Tschüss' },
+    ['"loading" is too long', '"bye" is unknown'],
+  ],
+])('%j', (texts, faults) => {
+  const found = findWrongTexts('de', english, texts, ['Name']);
+  expect(found).toEqual(faults.map(fault => expect.stringContaining(fault)));
+});
