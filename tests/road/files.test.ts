@@ -21,15 +21,13 @@ const readLast = ({ program, page }: User, contact: User) =>
 test('files of all kinds arrive as they were sent', async () => {
   const { alice, bob } = await startAliceAndBob();
   await trust(bob, alice);
-  await send(alice, bob, ['photo', 'gif', 'video', 'pdf', 'sound', 'archive']);
+  await send(alice, bob, ['photo', 'gif', 'video', 'pdf', 'sound', 'archive', 'empty']);
   const sent = await readLast(alice, bob);
   expect(sent).toMatchObject([
     { width: 4000, height: 3000, hasThumbnail: true },
     { width: 1, height: 1, hasThumbnail: true },
     { width: 320, height: 240, hasThumbnail: true },
-    { hasThumbnail: false },
-    { hasThumbnail: false },
-    { hasThumbnail: false },
+    ...Array(4).fill({ hasThumbnail: false }),
   ]);
   // A download that fails is tried again after a minute.
   await eventually(async () => expect(await readLast(bob, alice)).toEqual(sent), 50, 100_000);
@@ -37,7 +35,7 @@ test('files of all kinds arrive as they were sent', async () => {
   const folder = path.join(bob.program.userDataPath, 'attachments.noindex');
   const names = await readdir(folder, { recursive: true });
   const files = names.filter(name => path.basename(name).length === 64);
-  expect(files).toHaveLength(10);
+  expect(files).toHaveLength(11);
   for (const file of files) {
     // Only the beginning: six megabytes of noise hold any three letters.
     const start = (await readFile(path.join(folder, file), 'latin1')).slice(0, 100);

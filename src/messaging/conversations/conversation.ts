@@ -632,7 +632,11 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
   }
 }
 
-const nothingToRead = () => ({ receivedBy: 0, sentBy: 0, ids: new Set<string>() });
+const nothingToRead = () => ({
+  receivedBy: Number.NEGATIVE_INFINITY,
+  sentBy: Number.NEGATIVE_INFINITY,
+  ids: new Set<string>(),
+});
 
 function fillConvoAttributesWithDefaults(record: StoredConversation): ConversationAttributes {
   return {

@@ -77,6 +77,9 @@ export const makers = {
   async pdf(): Promise<Blob> {
     return new Blob(['%PDF-1.4\n%%EOF'], { type: 'application/pdf' });
   },
+  async empty(): Promise<Blob> {
+    return new Blob([], { type: 'text/plain' });
+  },
   /** Of the largest size that may be sent, and as hard to compress as any. */
   async archive(): Promise<Blob> {
     const content = new Uint8Array(5_999_999);
