@@ -48,7 +48,7 @@ export function answerMenuMessages(
     return {
       id,
       label,
-      accelerator: accelerator ?? action.accelerator,
+      accelerator: accelerator ?? onThisSystem(action.accelerator),
       isDisabled: !action.run,
       isEditing: 'role' in item && isEditing(item.role),
     };
@@ -64,5 +64,8 @@ export function answerMenuMessages(
   messages.onSend('runMenuItem', (window, id) => actions.get(id)?.(window as BrowserAppWindow));
   messages.onSend('edit', (window, role) => (window as BrowserAppWindow).edit(role));
 }
+
+const onThisSystem = (accelerator: string | undefined) =>
+  process.platform === 'darwin' ? accelerator?.replace('Control', 'Command') : accelerator;
 
 const isEditing = (role: MenuRole): role is EditingRole => role in EDITING_KEYS;
