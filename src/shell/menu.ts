@@ -55,5 +55,5 @@ export interface DrawnMenuItem {
   readonly accelerator?: string;
   readonly isDisabled: boolean;
   /** The browser itself obeys the accelerator. */
-  readonly isEditing: boolean;
+  readonly isNative: boolean;
 }

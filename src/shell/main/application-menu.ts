@@ -50,7 +50,7 @@ export function answerMenuMessages(
       label,
       accelerator: accelerator ?? onThisSystem(action.accelerator),
       isDisabled: !action.run,
-      isEditing: 'role' in item && isEditing(item.role),
+      isNative: 'role' in item && (isEditing(item.role) || item.role === 'toggleDevTools'),
     };
   };
   const menus = template.map(

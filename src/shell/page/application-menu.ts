@@ -10,7 +10,7 @@ export async function startApplicationMenu(): Promise<readonly DrawnMenu[]> {
   const items = menus.flatMap(menu => menu.items).filter(item => 'id' in item);
   addEventListener('keydown', event => {
     const item = items.find(it => it.accelerator && matches(it.accelerator, event));
-    if (item && !item.isEditing) {
+    if (item && !item.isNative) {
       event.preventDefault();
       if (!event.repeat) {
         runMenuItem(item);

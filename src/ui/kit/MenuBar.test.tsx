@@ -11,7 +11,7 @@ const item = (label: string, isDisabled = false): DrawnMenuItem => ({
   id: label,
   label,
   isDisabled,
-  isEditing: false,
+  isNative: false,
 });
 
 const menus = [
