@@ -149,7 +149,8 @@ test('what arrives while the reader is further up is there on the way back', asy
   await page.locator('::-p-aria(Scroll to the newest message)').wait();
   await user.program.run(page, (modules, id) => modules.chats.receive(id, 'Ahoy'), CONTACT);
   await scroll(100);
-  await page.locator('::-p-text(Ahoy)').wait();
+  // Not only beside the chat's name.
+  await page.locator('[id^="msg-"] ::-p-text(Ahoy)').wait();
   await scroll(2000);
   await page.waitForSelector('::-p-aria(Scroll to the newest message)', { hidden: true });
 });
