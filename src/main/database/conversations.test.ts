@@ -73,6 +73,18 @@ test('search gives the 50 conversations that were active last', () => {
   expect(ids(conversations.searchConversations('match'))).toEqual(expected);
 });
 
+test.each([
+  ['ski-trip', 'Ski-trip (2027)'],
+  ['ski trip 2027', 'Ski trip (2027)'],
+  ['anne-marie', 'Anne-Marie'],
+  ['ПРИВЕТ', 'Привет, мир'],
+  ['café', 'CAFE'],
+])('%j finds %j', (text, name) => {
+  conversations.saveConversation({ id: 'named', type: 'group', name, active_at: 1 });
+  conversations.saveConversation({ id: 'unnamed', type: 'group', active_at: 1 });
+  expect(ids(conversations.searchConversations(text))).toEqual(['named']);
+});
+
 test('one, some or no conversation is removed', () => {
   for (const id of ['a', 'b', 'c', 'd']) {
     conversations.saveConversation({ id, type: 'group' });

@@ -1,4 +1,5 @@
 /** Saves, deletes and reads conversations. */
+import { toPlainName } from '../../core/search-term';
 import type { StoredConversation } from '../../data/conversation-record';
 import { assertGlobalInstanceOrInstance, type Connection, prepare } from './open-instance';
 import {
@@ -108,8 +109,9 @@ export function getAllGroupsInvolvingId(id: string): StoredConversation[] {
 export function searchConversations(text: string): StoredConversation[] {
   return getRecords(
     `SELECT json FROM conversations
-      WHERE (name LIKE $pattern OR profileName LIKE $pattern) AND active_at > 0
+      WHERE active_at > 0
+        AND (instr(plain_name(name), $text) > 0 OR instr(plain_name(profileName), $text) > 0)
       ORDER BY active_at DESC LIMIT $limit`,
-    { pattern: `%${text}%`, limit: MAX_SEARCH_RESULTS },
+    { text: toPlainName(text), limit: MAX_SEARCH_RESULTS },
   );
 }

@@ -1,5 +1,7 @@
 /** Opens the encrypted file: with today's cipher settings, or with those of older files, which it brings up to date. */
+
 import Database from 'better-sqlite3-multiple-ciphers';
+import { toPlainName } from '../../core/search-term';
 import { hasCode, WRONG_KEY } from './error-codes';
 import { keyDatabase } from './keying';
 import { migrateSchemaVersion } from './migrations/update-schema';
@@ -71,6 +73,9 @@ function connect(
 
 /** What every connection needs, whichever way its file was opened. */
 export function setConnectionRules(connection: Connection): void {
+  connection.function('plain_name', { deterministic: true }, name =>
+    toPlainName(String(name ?? '')),
+  );
   // A replacing insert then fires the delete triggers of the row it replaces, so no stale search entry stays behind.
   connection.pragma('recursive_triggers = ON');
   // Sorting and compaction would otherwise write readable pages to the folder for temporary files.

@@ -4,10 +4,6 @@ import { openGroupV2CompleteURLRegex } from '../../core/room-id';
 import type { JoinableRoomRecord } from '../../state/default-rooms';
 import { ToastUtils } from '../../state/toasts';
 import { joinOpenGroupV2WithUIEvents } from '../rooms/join-room';
-import { roomsSurroundings } from '../rooms/surroundings';
-
-export const isOnDefaultServer = (address: string): boolean =>
-  address.startsWith(`${roomsSurroundings.get().defaultServer.url}/`);
 
 /** Gives whether the room's conversation is open now. */
 export async function joinSocialGroup(address: string): Promise<boolean> {

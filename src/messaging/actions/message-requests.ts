@@ -31,7 +31,7 @@ export function declineConversationWithConfirm(conversationId: string, syncToDev
       await declineConversationWithoutConfirm(conversationId, syncToDevices);
       await blockConvoById(conversationId);
       await forceSyncConfigurationNowIfNeeded();
-      globalThis.inboxStore?.dispatch(resetConversationExternal());
+      closeConversation(conversationId);
     },
   });
 }
@@ -68,7 +68,6 @@ export function declineAllWithConfirm(conversationIds: readonly string[]): void 
       await forceSyncConfigurationNowIfNeeded();
       globalThis.inboxStore?.dispatch(setOverlayMode(undefined));
       globalThis.inboxStore?.dispatch(showLeftPaneSection(SectionType.Message));
-      globalThis.inboxStore?.dispatch(resetConversationExternal());
     },
   });
 }
@@ -80,6 +79,11 @@ async function declineAndBlock(conversationId: string): Promise<void> {
     await conversation.commit();
   }
   await conversation.setIsApproved(false);
+  closeConversation(conversationId);
+}
+
+/** If it is the open one. */
+function closeConversation(conversationId: string): void {
   const state = globalThis.inboxStore?.getState();
   if (state && getSelectedConversationKey(state) === conversationId) {
     globalThis.inboxStore?.dispatch(resetConversationExternal());

@@ -10,9 +10,6 @@ import { getConversationController } from '../conversations/controller';
 /** Words that narrow a search elsewhere. Here they are only left out. */
 const FILTER_WORD = /^(?:query|from|before|after):/i;
 
-/** Punctuation that people put between the digits and names of a contact. */
-const NOT_IN_NAMES = /[+,\-.()]/g;
-
 const HITS_PER_LETTER = 50;
 const MAX_HITS = 200;
 
@@ -41,7 +38,7 @@ async function doSearch(query: string): Promise<SearchResult> {
 
 /** Groups first, then we ourselves, then the contacts. */
 async function findConversations(text: string): Promise<string[]> {
-  const found = await Data.searchConversations(text.replace(NOT_IN_NAMES, ''));
+  const found = await Data.searchConversations(text);
   const idsOf = (isGroup: boolean) =>
     found.filter(({ type }) => (type === 'group') === isGroup).map(({ id }) => id);
   const ourId = getOurPubKeyStrFromCache();

@@ -1,5 +1,5 @@
 /** An area for an id, a name or an address: it may wrap, but holds one line. */
-import { useRef } from 'react';
+import { useEffect, useRef } from 'react';
 import { styled } from 'styled-components';
 import { useFocusMount } from '../../state/view-hooks';
 import { fieldLook } from './field-look';
@@ -15,6 +15,8 @@ interface Props {
   readonly maxLength?: number;
   readonly isGroup?: boolean;
   readonly dataTestId?: string;
+  /** It was refused. */
+  readonly isWrong?: boolean;
   readonly 'aria-label'?: string;
 }
 
@@ -28,26 +30,41 @@ export function MivraIdEditable({
   maxLength,
   isGroup,
   dataTestId,
+  isWrong,
   'aria-label': label = placeholder,
 }: Props) {
   const area = useRef<HTMLTextAreaElement>(null);
   useFocusMount(area, Boolean(editable));
+  useEffect(() => {
+    if (isWrong) {
+      area.current?.focus();
+    }
+  }, [isWrong]);
 
   function report(typed: string) {
     if (editable) {
-      onChange?.(typed.replace(/\r?\n|\r/g, ''));
+      // What was copied may have blanks around it, and they take no room from it.
+      onChange?.(
+        typed
+          .replace(/\r?\n|\r/g, '')
+          .trim()
+          .slice(0, maxLength),
+      );
     }
   }
 
   return (
-    <Frame className={isGroup ? 'group-id-editable' : undefined} $isDisabled={!editable}>
+    <Frame
+      className={`${isGroup ? 'group-id-editable' : ''} ${isWrong ? 'wrong' : ''}`}
+      $isDisabled={!editable}
+    >
       <textarea
         ref={area}
         value={value || text || ''}
         placeholder={placeholder}
         disabled={!editable}
-        maxLength={maxLength}
         spellCheck={false}
+        aria-invalid={isWrong}
         data-testid={dataTestId}
         aria-label={label}
         onChange={event => report(event.target.value)}

@@ -106,9 +106,6 @@ export const Field = styled.div`
   padding: 0 18px;
   position: relative;
 
-  &.wrong {
-    box-shadow: inset 0 0 0 2px var(--color-destructive);
-  }
   &:has(input:disabled) {
     background: var(--color-disableBtn);
     box-shadow: none;

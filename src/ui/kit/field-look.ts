@@ -13,4 +13,7 @@ export const fieldLook = css`
     outline: 2px solid var(--focus-ring);
     outline-offset: 2px;
   }
+  &.wrong {
+    box-shadow: inset 0 0 0 2px var(--color-destructive);
+  }
 `;

@@ -130,7 +130,8 @@ test.each<[string, Partial<ConversationModelProps>, string]>([
 
 test('requests are counted above the list until the user hides them', async () => {
   const request = { isApproved: false, unreadCount: 5 };
-  show({ id: 'a', ...request }, { id: 'b', ...request }, { id: 'c', isApproved: false });
+  const chat = { id: 'd' };
+  show({ id: 'a', ...request }, { id: 'b', ...request }, { id: 'c', isApproved: false }, chat);
   const banner = screen.getByRole('button', { name: 'Message Requests 2' });
   fireEvent.contextMenu(banner);
   await userEvent.click(screen.getByText('Hide'));
@@ -138,11 +139,13 @@ test('requests are counted above the list until the user hides them', async () =
   expect(store.getState().userConfig.hideMessageRequests).toBe(true);
 });
 
-test('without conversations and unread requests the section is gone, but for the list of read ones', () => {
-  store.dispatch(setOverlayMode('message'));
+test('until there is a chat, those who wait for an answer stand in its place', () => {
   show({ id: 'a', isApproved: false });
-  expect(document.querySelector('section')).toBeNull();
+  expect(getRow('a')).toBeTruthy();
+  expect(screen.getByRole('textbox')).toBeTruthy();
   act(() => void store.dispatch(setOverlayMode('message-requests')));
+  act(() => void store.dispatch(conversationsChanged([makeConversation({ id: 'a' })])));
+  expect(store.getState().section.overlayMode).toBeUndefined();
   expect(getRow('a')).toBeTruthy();
 });
 

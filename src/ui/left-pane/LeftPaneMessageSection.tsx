@@ -1,15 +1,11 @@
 /** The chats: the search box, those who wait for an answer, and the conversations or what was found. */
-import { useDeferredValue, useMemo } from 'react';
-import { useSelector } from 'react-redux';
+import { useDeferredValue, useEffect, useMemo } from 'react';
+import { useDispatch, useSelector } from 'react-redux';
 import { search } from '../../messaging/actions/run-search';
-import {
-  getConversationRequests,
-  getLeftPaneConversationIds,
-  getUnreadConversationRequests,
-} from '../../state/conversation-list';
+import { getConversationRequests, getLeftPaneConversationIds } from '../../state/conversation-list';
 import { getSelectedConversationKey } from '../../state/conversations';
 import { getSearchResults, isSearching } from '../../state/search';
-import { getOverlayMode } from '../../state/section';
+import { getOverlayMode, setOverlayMode } from '../../state/section';
 import { VirtualRows } from '../kit/VirtualRows';
 import { CONVERSATION_ROW_HEIGHT, ConversationListItem } from './ConversationListItem';
 import { WithConversationMenus } from './ConversationMenus';
@@ -17,19 +13,23 @@ import { MessageRequestsBanner } from './MessageRequestsBanner';
 import { MivraSearchInput } from './MivraSearchInput';
 import { OverlayClosedGroup } from './OverlayClosedGroup';
 import { OverlayMessage } from './OverlayMessage';
-import { OverlayMessageRequest } from './OverlayMessageRequest';
+import { MessageRequests, OverlayMessageRequest } from './OverlayMessageRequest';
 import { OverlayOpenGroup } from './OverlayOpenGroup';
 import { Panel } from './Panel';
 import { SearchResults } from './SearchResults';
 
 export function LeftPaneMessageSection() {
+  const dispatch = useDispatch();
   const conversationIds = useSelector(getLeftPaneConversationIds);
-  const hasUnreadRequests = useSelector(getUnreadConversationRequests).length > 0;
   const hasRequests = useSelector(getConversationRequests).length > 0;
   const overlayMode = useSelector(getOverlayMode);
-  // Whoever opens the last unread request goes on seeing where it came from.
-  const showsRequests = overlayMode === 'message-requests' && hasRequests;
-  if (conversationIds.length === 0 && !hasUnreadRequests && !showsRequests) {
+  const areAllAnswered = overlayMode === 'message-requests' && !hasRequests;
+  useEffect(() => {
+    if (areAllAnswered) {
+      dispatch(setOverlayMode(undefined));
+    }
+  }, [areAllAnswered, dispatch]);
+  if (conversationIds.length === 0 && !hasRequests) {
     return null;
   }
   switch (overlayMode) {
@@ -66,6 +66,10 @@ function Chats({ conversationIds }: { readonly conversationIds: readonly string[
   );
   if (isSearchOn) {
     return <SearchResults {...results} />;
+  }
+  if (rows.length === 0) {
+    // Whoever is new finds those who wrote in the place of the chats.
+    return <MessageRequests />;
   }
   return (
     <>

@@ -1,9 +1,9 @@
-/** The search box. The store keeps its text and what was found; the text itself stays here while the box is shown. */
-import { useEffect, useState } from 'react';
+/** The search box. The store keeps its text and what was found. */
+import { useEffect } from 'react';
 import { useDispatch, useSelector } from 'react-redux';
 import { cleanSearchTerm } from '../../core/search-term';
 import { getConversationLookup, type WithConversations } from '../../state/conversations';
-import { clearSearch, updateSearchTerm } from '../../state/search';
+import { clearSearch, getSearch, updateSearchTerm } from '../../state/search';
 import { SearchField } from '../kit/SearchField';
 
 const SEARCH_DELAY_MS = 50;
@@ -18,7 +18,7 @@ let delayedSearch: ReturnType<typeof setTimeout> | undefined;
 
 export function MivraSearchInput({ search }: Props) {
   const dispatch = useDispatch();
-  const [text, setText] = useState('');
+  const text = useSelector(getSearch).query;
   // A box that comes back is empty, and so is what it found.
   useEffect(() => () => void dispatch(clearSearch()), [dispatch]);
   const hasConversations = useSelector(
@@ -29,7 +29,6 @@ export function MivraSearchInput({ search }: Props) {
   }
 
   function change(typed: string) {
-    setText(typed);
     clearTimeout(delayedSearch);
     if (!typed) {
       dispatch(clearSearch());

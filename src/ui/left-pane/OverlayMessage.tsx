@@ -24,13 +24,18 @@ export function OverlayMessage() {
   const close = useOverlayEnd();
   const [text, setText] = useState('');
   const [isBusy, setIsBusy] = useState(false);
+  const [isWrong, setIsWrong] = useState(false);
 
   async function start() {
+    setIsWrong(false);
     setIsBusy(isVynName(text));
-    if (await startChat(text)) {
-      close();
-    }
+    const hasStarted = await startChat(text);
     setIsBusy(false);
+    if (hasStarted) {
+      close();
+    } else {
+      setIsWrong(true);
+    }
   }
 
   return (
@@ -44,7 +49,11 @@ export function OverlayMessage() {
           placeholder={i18n('enterMivraIDOrVYNName')}
           editable={!isBusy}
           maxLength={PubKey.PUBKEY_LEN}
-          onChange={setText}
+          isWrong={isWrong}
+          onChange={typed => {
+            setText(typed);
+            setIsWrong(false);
+          }}
         />
         <MivraButton text="Let’s Mivra" style={{ minWidth: 0, width: '100%' }} onClick={start} />
         <h3>Your ID</h3>

@@ -6,7 +6,6 @@ import { declineAllWithConfirm } from '../../messaging/actions/message-requests'
 import { getConversationRequests } from '../../state/conversation-list';
 import { setOverlayMode } from '../../state/section';
 import { MivraIconButton } from '../icons';
-import { EmptyList } from '../kit/EmptyList';
 import { MivraButton, MivraButtonColor, MivraButtonType } from '../kit/MivraButton';
 import { useEscape } from '../kit/use-escape';
 import { VirtualRows } from '../kit/VirtualRows';
@@ -16,21 +15,8 @@ import { Panel } from './Panel';
 
 export function OverlayMessageRequest() {
   const dispatch = useDispatch();
-  const requests = useSelector(getConversationRequests);
-  const rows = useMemo(
-    () => requests.map(({ id }) => ({ id, height: CONVERSATION_ROW_HEIGHT })),
-    [requests],
-  );
   const close = () => dispatch(setOverlayMode(undefined));
   useEscape(close);
-
-  if (rows.length === 0) {
-    return (
-      <Panel>
-        <EmptyList $picture="MsgReq">{i18n('noMessageRequestsPending')}</EmptyList>
-      </Panel>
-    );
-  }
   return (
     <Panel>
       <Header>
@@ -44,10 +30,23 @@ export function OverlayMessageRequest() {
         <h3>{i18n('messageRequests')}</h3>
       </Header>
       <WithConversationMenus>
-        <VirtualRows rows={rows} aria-label={i18n('messageRequests')}>
-          {({ id }, tabIndex) => <ConversationListItem conversationId={id} tabIndex={tabIndex} />}
-        </VirtualRows>
+        <MessageRequests />
       </WithConversationMenus>
+    </Panel>
+  );
+}
+
+export function MessageRequests() {
+  const requests = useSelector(getConversationRequests);
+  const rows = useMemo(
+    () => requests.map(({ id }) => ({ id, height: CONVERSATION_ROW_HEIGHT })),
+    [requests],
+  );
+  return (
+    <>
+      <VirtualRows rows={rows} aria-label={i18n('messageRequests')}>
+        {({ id }, tabIndex) => <ConversationListItem conversationId={id} tabIndex={tabIndex} />}
+      </VirtualRows>
       <MivraButton
         text={i18n('clearAll')}
         buttonType={MivraButtonType.Brand}
@@ -55,7 +54,7 @@ export function OverlayMessageRequest() {
         style={{ flex: 'none', margin: 10 }}
         onClick={() => declineAllWithConfirm(rows.map(({ id }) => id))}
       />
-    </Panel>
+    </>
   );
 }
 

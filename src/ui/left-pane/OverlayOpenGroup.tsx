@@ -1,7 +1,7 @@
 /** Joins a social group: by its address, or one of those that everybody is offered. */
 import { useState } from 'react';
 import { styled } from 'styled-components';
-import { isOnDefaultServer, joinSocialGroup } from '../../messaging/actions/join-social-group';
+import { joinSocialGroup } from '../../messaging/actions/join-social-group';
 import { MivraButton, MivraButtonColor, MivraButtonType } from '../kit/MivraButton';
 import { MivraIdEditable } from '../kit/MivraIdEditable';
 import { Spinner } from '../kit/Spinner';
@@ -13,16 +13,21 @@ export function OverlayOpenGroup() {
   const close = useOverlayEnd();
   const [address, setAddress] = useState('');
   const [isBusy, setIsBusy] = useState(false);
+  const [isWrong, setIsWrong] = useState(false);
 
   async function join() {
     if (isBusy) {
       return;
     }
+    setIsWrong(false);
     setIsBusy(true);
-    if (await joinSocialGroup(address)) {
-      close();
-    }
+    const hasJoined = await joinSocialGroup(address);
     setIsBusy(false);
+    if (hasJoined) {
+      close();
+    } else {
+      setIsWrong(true);
+    }
   }
 
   return (
@@ -37,7 +42,11 @@ export function OverlayOpenGroup() {
           editable
           isGroup
           maxLength={300}
-          onChange={setAddress}
+          isWrong={isWrong}
+          onChange={typed => {
+            setAddress(typed);
+            setIsWrong(false);
+          }}
           onPressEnter={join}
         />
         <Hint>
@@ -55,7 +64,7 @@ export function OverlayOpenGroup() {
         text={i18n('next')}
         buttonType={MivraButtonType.Brand}
         buttonColor={MivraButtonColor.Primary}
-        disabled={!isOnDefaultServer(address)}
+        disabled={!address}
         style={{ flex: 'none', margin: 10 }}
         onClick={join}
       />
