@@ -34,10 +34,11 @@ interface Word {
 
 export function registerSpelling(editor: LexicalEditor): () => void {
   const checker = spellChecker.peek();
-  const root = editor.getRootElement();
-  if (!checker || !root) {
-    return () => {};
-  }
+  const field = editor.getRootElement();
+  return checker && field ? watch(editor, field, checker) : () => {};
+}
+
+function watch(editor: LexicalEditor, field: HTMLElement, checker: SpellChecker): () => void {
   /** Whether each word is misspelled, as far as that was asked. */
   const known = new Map<string, boolean>();
   let misspelled: readonly Word[] = [];
@@ -48,21 +49,30 @@ export function registerSpelling(editor: LexicalEditor): () => void {
     CSS.highlights.set(MISSPELLED, new Highlight(...words.map(({ range }) => range)));
   }
 
-  async function check(field: HTMLElement, { findMisspelled }: SpellChecker): Promise<void> {
-    const unknown = [...new Set(findWords(field).map(({ text }) => text))].filter(
-      text => !known.has(text),
-    );
+  async function check(): Promise<void> {
+    const texts = new Set(findWords(field).map(({ text }) => text));
+    const unknown = [...texts].filter(text => !known.has(text));
     if (unknown.length > 0) {
-      const wrong = new Set(await findMisspelled(unknown));
+      const wrong = new Set(await checker.findMisspelled(unknown));
       for (const text of unknown) {
         known.set(text, wrong.has(text));
       }
     }
-    // Others may stand there by now.
-    mark(findWords(field).filter(({ text, range }) => known.get(text) && !isBeingWritten(range)));
+    // Other words may stand there by now, or another conversation may be open.
+    if (field.isConnected) {
+      mark(findWords(field).filter(({ text, range }) => known.get(text) && !isBeingWritten(range)));
+    }
   }
 
-  misspellingFinders.set(root, async ({ clientX, clientY }) => {
+  function checkSoon(): void {
+    clearTimeout(timer);
+    timer = setTimeout(
+      () => check().catch(error => log.warn('The spelling could not be checked:', error)),
+      CHECK_DELAY_MS,
+    );
+  }
+
+  misspellingFinders.set(field, async ({ clientX, clientY }) => {
     const place = document.caretRangeFromPoint(clientX, clientY);
     const word = misspelled.find(
       ({ range }) => place && range.isPointInRange(place.startContainer, place.startOffset),
@@ -74,15 +84,9 @@ export function registerSpelling(editor: LexicalEditor): () => void {
       }
     );
   });
-
-  const unregister = editor.registerUpdateListener(() => {
-    clearTimeout(timer);
-    timer = setTimeout(
-      () =>
-        check(root, checker).catch(error => log.warn('The spelling could not be checked:', error)),
-      CHECK_DELAY_MS,
-    );
-  });
+  // There may be a draft.
+  checkSoon();
+  const unregister = editor.registerUpdateListener(checkSoon);
   return () => {
     clearTimeout(timer);
     unregister();
