@@ -60,7 +60,7 @@ function findSuggestions(misspelling: Misspelling | null | undefined): MenuEntry
 }
 
 function findEditingEntries(field: Element | null): MenuEntry[] {
-  const isEditable = field !== null && !field.matches(':read-only, :disabled');
+  const isEditable = field !== null && !field.matches('[readonly], [disabled]');
   const canCopy = hasSelection(field);
   const canUndo = isEditable && isPossible('undo', field);
   const canRedo = isEditable && isPossible('redo', field);
