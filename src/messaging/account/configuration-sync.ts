@@ -9,7 +9,9 @@ import { getCompleteUrlFromRoom } from '../../core/room-id';
 import { Data } from '../../data/data';
 import { Storage } from '../../data/item-store';
 import { OpenGroupData } from '../../data/open-groups';
+import { getNowWithNetworkOffset } from '../../network/network-time';
 import { getSwarmPollingInstance } from '../../network/polling';
+import { BlockedNumberController } from '../conversations/blocked-contacts';
 import { getConversationController } from '../conversations/controller';
 import type { ConversationModel } from '../conversations/conversation';
 import { whenHandled } from '../receiving/intake';
@@ -25,7 +27,7 @@ import { whenTakenOver } from './received-configuration';
 const SYNC_INTERVAL_MS = 2 * DURATION.DAYS;
 const LONGEST_SEND_MS = 10 * DURATION.SECONDS;
 /** Polls come every few seconds. */
-const OLDEST_STATE_MS = 30 * DURATION.SECONDS;
+const OLDEST_STATE_MS = 10 * DURATION.SECONDS;
 
 const LAST_SYNCED_ITEM_ID = 'lastSyncedTimestamp';
 /** Names the last change of which our other devices may not have heard. */
@@ -94,6 +96,7 @@ async function sendCurrentConfiguration(): Promise<void> {
   }
   if (Storage.get(UNTOLD_CHANGE_ITEM_ID) === change) {
     await Storage.remove(UNTOLD_CHANGE_ITEM_ID);
+    await BlockedNumberController.noteTold(getNowWithNetworkOffset() + OLDEST_STATE_MS);
   }
 }
 

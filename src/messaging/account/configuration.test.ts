@@ -218,14 +218,23 @@ const told = (isBlocked: boolean, displayName = 'Ana'): Configuration => ({
   contacts: [{ publicKey: fromHexToArray(bob.id), name: 'Bob', isBlocked }],
 });
 
-test('whoever was blocked since stays so, whatever comes late or once more', async () => {
+test('a block outlives what a device tells that could not know of it', async () => {
+  const isStillBlocked = async (timestamp: number) => {
+    await receive(told(false), { timestamp });
+    return BlockedNumberController.isBlocked(bob.id);
+  };
+  await BlockedNumberController.block(bob.id);
+  expect(await isStillBlocked(Date.now() + 1000)).toBe(true);
+  await forceSyncConfigurationNowIfNeeded(true);
+  expect(await isStillBlocked(Date.now() + 2000)).toBe(true);
+  expect(await isStillBlocked(Date.now() + DURATION.MINUTES)).toBe(false);
+});
+
+test('a storage node that repeats an old configuration unblocks nobody', async () => {
   const ourKey = us.identity.pubKey.subarray(1);
   const old = await writeEnvelope(us, ourKey, { configurationMessage: told(false) });
   await poll(old);
-  const timestamp = Date.now();
-  await BlockedNumberController.block(bob.id);
-  await receive(told(false), { timestamp });
-  expect(BlockedNumberController.isBlocked(bob.id)).toBe(true);
+  await BlockedNumberController.setBlocked(bob.id, true);
   // The time on an envelope is not signed.
   const { Envelope } = OstrelService;
   await poll(Envelope.encode({ ...Envelope.decode(old), timestamp: Date.now() + 1000 }).finish());

@@ -2,16 +2,17 @@
 import { isUsFromCache } from '../../core/own-identity';
 import { PubKey } from '../../core/pubkey';
 import { Data } from '../../data/data';
-import { getNowWithNetworkOffset } from '../../network/network-time';
 import { getConversation } from './registry';
 
 type Id = string | PubKey;
 
+const UNTOLD = Number.MAX_SAFE_INTEGER;
+
 /** A set of ids with a copy in the database. */
 class BlockList {
   private ids = new Set<string>();
-  /** When the user last decided about whom. */
-  private decidedAt: Readonly<Record<string, number>> = {};
+  /** By contact that the user decided about, since when our other devices know of it. */
+  private decisions: Readonly<Record<string, number>> = {};
 
   constructor(private readonly itemId: string) {}
 
@@ -19,23 +20,34 @@ class BlockList {
     const item = await Data.getItemById(this.itemId);
     this.ids = new Set((item?.value || []) as string[]);
     const decisions = await Data.getItemById(`${this.itemId}-decisions`);
-    this.decidedAt = (decisions?.value ?? {}) as Record<string, number>;
+    this.decisions = (decisions?.value ?? {}) as Record<string, number>;
   }
 
   clear(): void {
     this.ids.clear();
-    this.decidedAt = {};
+    this.decisions = {};
   }
 
   async noteDecisions(ids: readonly Id[]): Promise<void> {
-    const now = getNowWithNetworkOffset();
-    const decisions = Object.fromEntries(ids.map(id => [PubKey.cast(id).key, now]));
-    this.decidedAt = { ...this.decidedAt, ...decisions };
-    await Data.createOrUpdateItem({ id: `${this.itemId}-decisions`, value: this.decidedAt });
+    const decisions = ids.map(id => [PubKey.cast(id).key, UNTOLD]);
+    await this.saveDecisions({ ...this.decisions, ...Object.fromEntries(decisions) });
+  }
+
+  async noteTold(knownFrom: number): Promise<void> {
+    const decisions = Object.entries(this.decisions).map(([id, since]) => [
+      id,
+      since === UNTOLD ? knownFrom : since,
+    ]);
+    await this.saveDecisions(Object.fromEntries(decisions));
+  }
+
+  private async saveDecisions(decisions: Readonly<Record<string, number>>): Promise<void> {
+    this.decisions = decisions;
+    await Data.createOrUpdateItem({ id: `${this.itemId}-decisions`, value: decisions });
   }
 
   isOutdated(id: Id, toldAt: number): boolean {
-    return toldAt <= (this.decidedAt[PubKey.cast(id).key] ?? 0);
+    return toldAt <= (this.decisions[PubKey.cast(id).key] ?? 0);
   }
 
   has(id: Id): boolean {
@@ -107,8 +119,10 @@ export const BlockedNumberController = {
   unblock: (id: Id) => decide(contacts, id, false),
   blockGroup: (id: Id) => change(groups, id, true),
   unblockGroup: (id: Id) => change(groups, id, false),
-  /** Another device of ours may tell something older than what the user has decided here since. */
+  /** Another device of ours may not have heard what the user decided here when it told what it has. */
   isOutdated: (id: Id, toldAt: number) => contacts.isOutdated(id, toldAt),
+  /** What our other devices tell from then on, they tell in knowledge of all decisions so far. */
+  noteTold: (knownFrom: number) => contacts.noteTold(knownFrom),
   setBlocked: (id: Id, isBlocked: boolean) => change(contacts, id, isBlocked),
   setGroupBlocked: (id: Id, isBlocked: boolean) => change(groups, id, isBlocked),
   /** Shows their conversations anew. */
