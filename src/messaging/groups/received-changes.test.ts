@@ -345,6 +345,7 @@ test('what is written with a new key shows once we have it, also by a member of 
   });
   expect(await readTexts()).toEqual(['I am new here']);
   expect(await Data.getUnprocessedCount()).toBe(0);
+  expect((await readState()).members).toContain(stranger.id);
   // Whoever was removed may have given the old key to somebody.
   await tellGroup(await createPeer(), { body: 'Me too' });
   expect(await readTexts()).toEqual(['I am new here']);
@@ -491,6 +492,13 @@ test('whom another device of ours lets in again gets no key from this one, which
   await change(us, added(stranger));
   await whenHandled();
   expect(readAnswers()).toEqual([]);
+});
+
+test('whoever gets a new key pair from the creator is a member, unless we know better', async () => {
+  await join();
+  await change(creator, removed(member), joinedAt + 1);
+  await change(creator, await wrap(us, member, stranger));
+  expect((await readState()).members).toEqual([creator.id, us.id, stranger.id]);
 });
 
 test('a key pair that comes late does not take the place of a newer one', async () => {

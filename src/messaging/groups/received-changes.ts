@@ -13,6 +13,7 @@ import type { ConversationModel } from '../conversations/conversation';
 import { addReceivedKeyPair, isSealedToNewest } from '../receiving/closed-group-key-pairs';
 import { getSender, type ReceivedEnvelope } from '../receiving/envelope';
 import { removeFromCache } from '../receiving/envelope-cache';
+import { admitUnknown } from '../receiving/group-members';
 import { queueAllCachedFromSource } from '../receiving/intake';
 import { MAX_NAME_LENGTH } from '../receiving/profile-updates';
 import {
@@ -95,6 +96,12 @@ async function handleClosedGroupEncryptionKeyPair(
   const keyPair = await openOurWrapper(groupId, wrappers);
   const isNew = keyPair && (await addReceivedKeyPair(group, keyPair, envelope.timestamp));
   if (!publicKey?.length) {
+    if (isNew) {
+      await admitUnknown(
+        group,
+        wrappers.map(wrapper => toHex(wrapper.publicKey)),
+      );
+    }
     await correctHolders(group, wrappers, envelope.timestamp);
   }
   if (isNew) {

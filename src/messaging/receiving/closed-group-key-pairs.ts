@@ -45,10 +45,12 @@ export async function addReceivedKeyPair(
 ): Promise<boolean> {
   const newest = (await getAllCachedECKeyPair(group.id)).at(-1);
   const isNew = await addKeyPairToCacheAndDBIfNeeded(group.id, keyPair);
-  if (isNew && newest && sentAt < (group.get('newestKeyPairSentAt') ?? 0)) {
+  const isOlder = sentAt < (group.get('newestKeyPairSentAt') ?? 0);
+  if (isNew && newest && isOlder) {
     await Data.addClosedGroupEncryptionKeyPair(group.id, newest);
     cachedPairs.delete(group.id);
-  } else if (isNew) {
+  } else if (isNew || (isOlder && newest?.publicHex === keyPair.publicHex)) {
+    // One of ours comes back with the time by which all others know it.
     group.set({ newestKeyPairSentAt: sentAt });
     await group.commit();
   }

@@ -1,0 +1,44 @@
+/**
+ * Who counts as a member of a closed group. The news of their joining may be lost: a swarm forgets it after two weeks, and
+ * whoever brought it may have been removed before we heard.
+ */
+import { VALIDATION } from '../../core/constants';
+import type { ConversationModel } from '../conversations/conversation';
+import { isSealedToNewest } from './closed-group-key-pairs';
+import type { ReceivedEnvelope } from './envelope';
+
+/**
+ * Those who left count until an admin has removed them: they may have written before. Somebody of whom we never heard
+ * becomes a member by a key that nobody has who was removed.
+ */
+export async function isMember(
+  group: ConversationModel,
+  id: string,
+  envelope: ReceivedEnvelope,
+): Promise<boolean> {
+  if (isListed(group, id)) {
+    return true;
+  }
+  if (await isSealedToNewest(envelope, group)) {
+    await admitUnknown(group, [id]);
+  }
+  return isListed(group, id);
+}
+
+/** Of whom we know that they left or were removed, they stay so. */
+export async function admitUnknown(
+  group: ConversationModel,
+  ids: readonly string[],
+): Promise<void> {
+  const { members, memberChanges } = group.attributes;
+  const unknown = ids
+    .filter(id => !isListed(group, id) && !memberChanges?.[id])
+    .slice(0, Math.max(0, VALIDATION.CLOSED_GROUP_SIZE_LIMIT - members.length));
+  if (unknown.length > 0) {
+    group.set({ members: [...members, ...unknown] });
+    await group.commit();
+  }
+}
+
+const isListed = (group: ConversationModel, id: string): boolean =>
+  group.get('members').includes(id) || group.get('zombies').includes(id);
