@@ -15,8 +15,9 @@ import type { SendMessage } from '../../composer/send-draft';
 import { ProfileInfo } from './ProfileInfo';
 
 vi.mock('../../../messaging/conversations/open-conversation');
+vi.mock('../../../messaging/receiving/meet-account');
 vi.mock('../../../messaging/conversations/controller', () => ({
-  getConversationController: () => ({ getOrCreateAndWait: async () => {} }),
+  getConversationController: () => ({ get: () => undefined }),
 }));
 
 const sendMessage = vi.fn<SendMessage>();
