@@ -72,6 +72,10 @@ export const getGivenName = (conversation: ConversationModelProps | undefined) =
 export const getUsername = (conversation: ConversationModelProps): string =>
   getGivenName(conversation) || conversation.id;
 
+/** As in "12 members". */
+export const formatMemberCount = (count: number): string =>
+  count === 1 ? i18n('oneMember') : i18n('members', String(count));
+
 /** We are neither out of the group nor have we blocked the conversation. */
 export const canWriteIn = ({
   isBlocked,

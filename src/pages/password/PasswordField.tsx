@@ -34,7 +34,7 @@ export function PasswordField({ field, isMasked, onMask, onEnter }: Props) {
       />
       <button
         type="button"
-        aria-label="Show password"
+        aria-label={i18n('showPassword')}
         aria-pressed={!isMasked}
         onClick={() => onMask(!isMasked)}
       >

@@ -10,15 +10,9 @@ export function CommunityGuidelinesDialog({ onClose }: Closable) {
   const { website: guidelinesWebsiteAddress } = requestSync('getNetwork').links;
   return (
     <Article title="Community Guidelines" onClose={onClose}>
-      <p>
-        Mivra is a decentralized messenger. Your conversations and your data stay with you, and no
-        personal information is collected.
-      </p>
-      <p>You can send and receive payments in ZQV from within a chat.</p>
-      <p>
-        The nodes of the Torvia network carry your messages. The same people also make VYN, the name
-        service of that network.
-      </p>
+      <p>{i18n('guidelinesAbout')}</p>
+      <p>{i18n('guidelinesPayments')}</p>
+      <p>{i18n('guidelinesNetwork')}</p>
       {guidelinesWebsiteAddress && (
         <p>
           To know more, visit:{' '}
@@ -28,18 +22,18 @@ export function CommunityGuidelinesDialog({ onClose }: Closable) {
         </p>
       )}
       <p>
-        For collaboration and marketing proposals: <b>{guidelinesMarketingContact}</b>
+        {i18n('guidelinesMarketing')} <b>{guidelinesMarketingContact}</b>
       </p>
       <p>
-        For investments: <b>{guidelinesInvestmentContact}</b>
+        {i18n('guidelinesInvestments')} <b>{guidelinesInvestmentContact}</b>
       </p>
-      <h4>Rules</h4>
+      <h4>{i18n('guidelinesRules')}</h4>
       <ul>
-        <li>Be civil. Opinions and criticism are welcome, harassment is not.</li>
-        <li>Do not promote other tokens or projects.</li>
-        <li>Spammers are banned.</li>
-        <li>No adult content, and no profane language.</li>
-        <li>Beware of scammers: an admin never writes to you first.</li>
+        <li>{i18n('guidelinesRuleCivil')}</li>
+        <li>{i18n('guidelinesRulePromotion')}</li>
+        <li>{i18n('guidelinesRuleSpam')}</li>
+        <li>{i18n('guidelinesRuleAdults')}</li>
+        <li>{i18n('guidelinesRuleScammers')}</li>
       </ul>
     </Article>
   );

@@ -1,6 +1,7 @@
 /** The narrow column at the window's edge: who we are, whether we are connected, and the way to every section. */
 import { useDispatch, useSelector } from 'react-redux';
 import { styled } from 'styled-components';
+import type { TranslationKey } from '../../core/page-globals';
 import { setTheme } from '../../messaging/actions/program-settings';
 import { getVersion } from '../../shell/page/window-info';
 import { getUnreadMessageCount } from '../../state/conversation-list';
@@ -32,7 +33,7 @@ export function ActionsPanel() {
   const ourId = useSelector(getOurNumber);
   const isVynHolder = useConversationVynHolder(ourId);
   return (
-    <Rail aria-label="Sections">
+    <Rail aria-label={i18n('sections')}>
       <Us>
         <Avatar
           size={AvatarSize.L}
@@ -95,9 +96,9 @@ function SettingsButton() {
   );
 }
 
-const THEMES: readonly { name: ThemeState; icon: MivraIconType; label: string }[] = [
-  { name: 'light', icon: 'sun', label: 'Light theme' },
-  { name: 'dark', icon: 'moon', label: 'Dark theme' },
+const THEMES: readonly { name: ThemeState; icon: MivraIconType; label: TranslationKey }[] = [
+  { name: 'light', icon: 'sun', label: 'lightTheme' },
+  { name: 'dark', icon: 'moon', label: 'darkTheme' },
 ];
 
 function ThemeSwitch() {
@@ -108,7 +109,7 @@ function ThemeSwitch() {
         <button
           key={name}
           type="button"
-          aria-label={label}
+          aria-label={i18n(label)}
           aria-pressed={name === theme}
           onClick={() => setTheme(name)}
         >

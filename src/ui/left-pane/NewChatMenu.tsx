@@ -77,7 +77,7 @@ export function NewChatMenu() {
       <SectionButton
         ref={opener}
         icon="newChat"
-        label="New chat"
+        label={i18n('newChat')}
         isFocused={isOpen || ENTRIES.some(({ section }) => section === focusedSection)}
         aria-expanded={isOpen}
         onClick={() => {

@@ -5,6 +5,7 @@ import {
   type ConversationHeaderTitleProps,
   getConversationHeaderTitleProps,
 } from '../../../state/conversation-list';
+import { formatMemberCount } from '../../../state/conversation-props';
 import { useConversationPropsById, useConversationUsername } from '../../../state/hooks';
 import { oneLine } from '../../kit/Text';
 import { Timestamp } from '../../kit/Timestamp';
@@ -50,7 +51,7 @@ function countMembers({
   members,
 }: ConversationHeaderTitleProps): string {
   const count = isPublic ? subscriberCount : members.length;
-  return count > 0 && !isKickedFromGroup ? i18n('members', String(count)) : '';
+  return count > 0 && !isKickedFromGroup ? formatMemberCount(count) : '';
 }
 
 const Title = styled.div`

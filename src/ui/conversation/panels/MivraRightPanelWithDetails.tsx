@@ -8,7 +8,11 @@ import {
   showRemoveModeratorsByConvoId,
 } from '../../../messaging/actions/conversation-dialogs';
 import { getSelectedConversation } from '../../../state/conversation-list';
-import { type ConversationModelProps, canWriteIn } from '../../../state/conversation-props';
+import {
+  type ConversationModelProps,
+  canWriteIn,
+  formatMemberCount,
+} from '../../../state/conversation-props';
 import { closeRightPanel } from '../../../state/conversations';
 import { MivraIcon } from '../../icons';
 import { CopyIconButton } from '../../kit/CopyIconButton';
@@ -48,7 +52,7 @@ function Details(conversation: ConversationModelProps) {
       {/* Hidden only: whom one was about to remove stays marked. */}
       <Sections hidden={isFullView}>
         <ProfileHead conversation={conversation} isAvailable={isAvailable} />
-        {subscriberCount > 0 && <Count>{i18n('members', String(subscriberCount))}</Count>}
+        {subscriberCount > 0 && <Count>{formatMemberCount(subscriberCount)}</Count>}
         {isPrivate && <AccountId id={id} />}
         {!isPublic && isAvailable && <DisappearingMessages conversationId={id} />}
         {isPublic && weAreAdmin && isAvailable && <Moderators roomId={id} />}
