@@ -51,6 +51,21 @@ export const formatClockTime = (timestamp: number): string =>
 export const formatWeekday = (timestamp: number): string =>
   getFormatters().weekday.format(timestamp);
 
+const REMAINING = [
+  { unit: 'day', length: DAY },
+  { unit: 'hour', length: HOUR },
+  { unit: 'minute', length: MINUTE },
+  { unit: 'second', length: 1 },
+] as const;
+
+/** Whole units of what is left, as in "23 hours". */
+export function formatTimeLeft(seconds: number): string {
+  const locale = i18n.getLocale().replace('_', '-');
+  const { unit, length } = REMAINING.find(step => seconds >= step.length) ?? REMAINING[3];
+  const format = { style: 'unit', unit, unitDisplay: 'long' } as const;
+  return new Intl.NumberFormat(locale, format).format(Math.floor(seconds / length));
+}
+
 /** Making one takes longer than using it a hundred times. */
 let formatters: ReturnType<typeof createFormatters> | undefined;
 

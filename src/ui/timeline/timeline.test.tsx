@@ -203,6 +203,13 @@ test('a deleted message leaves a placeholder, but none of our own', () => {
   expect(container.textContent).toMatch(/^This message has been deleted\d/);
 });
 
+test('a countdown of our own message tells that it was read', () => {
+  const expirationTimestamp = NOW + 86_399_000;
+  const message = { expirationLength: 86_400_000, expirationTimestamp, status: 'read' } as const;
+  openTimeline([{ id: '1', direction: 'outgoing', sender: OUR_ID, ...message }]);
+  expect(screen.getByRole('img', { name: 'Read, disappears in 23 hours' })).toBeTruthy();
+});
+
 test('the countdown of the last minute is in seconds', () => {
   openTimeline([{ id: '1', expirationLength: 300_000, expirationTimestamp: NOW + 61_000 }]);
   expect(screen.queryByText('61')).toBeNull();

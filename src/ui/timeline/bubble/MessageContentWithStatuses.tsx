@@ -55,10 +55,14 @@ export function MessageContentWithStatuses(props: Props) {
 function drawState(message: MessageRow, isDetailView = false): ReactNode {
   const { direction, status, expirationLength, expirationTimestamp } = message;
   const isIncoming = direction === 'incoming';
-  const hasArrived = isIncoming || status === 'sent' || status === 'read';
-  if (expirationLength && expirationTimestamp && hasArrived) {
+  const arrival = status === 'sent' || status === 'read' ? status : undefined;
+  if (expirationLength && expirationTimestamp && (isIncoming || arrival)) {
     return (
-      <ExpireTimer expirationLength={expirationLength} expirationTimestamp={expirationTimestamp} />
+      <ExpireTimer
+        expirationLength={expirationLength}
+        expirationTimestamp={expirationTimestamp}
+        status={isIncoming ? undefined : arrival}
+      />
     );
   }
   return status && (isIncoming || !isDetailView) && <MessageStatus status={status} />;
