@@ -91,24 +91,32 @@ test('settings that the main process keeps never reach the item store', async ({
   ]);
 });
 
-test('the context menu opens only on fields, links and selected text', async ({
+test("the browser's own context menu opens nowhere, ours on fields and selected text", async ({
   user: { page },
 }) => {
-  const opens = await page.evaluate(() => {
+  const opens = await page.evaluate(async () => {
     const place = document.body.appendChild(document.createElement('div'));
-    place.innerHTML =
-      '<p>text</p><input><a href="#"><b>link</b></a><div contenteditable="true"><i>edit</i></div>';
-    const opensOn = (selector: string) =>
-      place
-        .querySelector(selector)
-        ?.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }));
-    const withoutSelection = ['p', 'input', 'b', 'i'].map(opensOn);
+    place.innerHTML = '<p>text</p><input><div contenteditable="true"><i>edit</i></div>';
+    const opensOn = async (selector: string) => {
+      const event = new MouseEvent('contextmenu', { bubbles: true, cancelable: true });
+      const isBrowsers = place.querySelector(selector)?.dispatchEvent(event);
+      await new Promise(requestAnimationFrame);
+      const isOurs = document.querySelector('.contexify:not([class*="willLeave"])') !== null;
+      dispatchEvent(new Event('blur'));
+      return [isBrowsers, isOurs];
+    };
+    const results = [await opensOn('p'), await opensOn('input'), await opensOn('i')];
     getSelection()?.selectAllChildren(place.querySelector('p') as Element);
-    const withSelection = opensOn('p');
+    results.push(await opensOn('p'));
     place.remove();
-    return [...withoutSelection, withSelection];
+    return results;
   });
-  expect(opens).toEqual([false, true, true, true, true]);
+  expect(opens).toEqual([
+    [false, false],
+    [false, true],
+    [false, true],
+    [false, true],
+  ]);
 });
 
 test("the utility worker's base64 is that of the browser, but takes odd texts too", async ({
