@@ -101,6 +101,8 @@ const Page = styled.div`
   display: grid;
   flex: 1;
   gap: 8px;
+  /* In a low window they scroll, rather than shrink. */
+  grid-auto-rows: max-content;
   grid-template-columns: minmax(0, 1fr);
   min-height: 0;
   overflow-y: auto;
