@@ -114,6 +114,9 @@ const Ways = styled.div`
     flex: 1 1 150px;
     min-width: 0;
   }
+  && > [aria-pressed='true'] {
+    box-shadow: inset 0 0 0 2px var(--red-word);
+  }
 `;
 
 const Question = styled.div`

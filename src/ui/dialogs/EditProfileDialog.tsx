@@ -110,7 +110,9 @@ export function EditProfileDialog({ onClose }: Closable) {
         <VynState ourId={ourId} onLeave={onClose} />
         {showsQr ? (
           <>
-            <QRView mivraID={ourId} />
+            <Code>
+              <QRView mivraID={ourId} />
+            </Code>
             <small>{i18n('scanQr')}</small>
           </>
         ) : (
@@ -147,4 +149,8 @@ const Profile = styled.div`
     font-size: 13px;
     margin-top: 10px;
   }
+`;
+
+const Code = styled.div`
+  margin-top: 14px;
 `;
