@@ -4,8 +4,9 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { LocalNetwork } from '../../localnet';
 import { startAliceAndBob, type User } from './support/accounts';
 import { createSecretGroup, findRow, renameSecretGroup, see, write } from './support/chat-screens';
+import { eventually } from './support/inspector';
 import { createHome, endPrograms, Program } from './support/program';
-import { findOwnId, restore } from './support/sign-up';
+import { findOwnId, press, restore } from './support/sign-up';
 
 const MALLORY = `c7${'d'.repeat(64)}`;
 
@@ -66,4 +67,44 @@ test('what happens on one machine shows on the other', async () => {
   await write(bob.page, 'Wait for me');
   await see(laptop, 'Wait for me');
   await see(alice.page, 'Wait for me');
+});
+
+test('a new name and picture reach the other machine and a contact, and a picture that cannot be uploaded leaves the old one', async () => {
+  const { page } = alice;
+  const name = 'Alicia';
+  const readProfile = (window: Page) =>
+    window.evaluate(id => {
+      const us = globalThis.inboxStore?.getState().conversations.conversationLookup[id];
+      return [us?.profileName, us?.avatarPath] as const;
+    }, alice.id);
+  // Nobody can operate the system's own dialog.
+  await page.evaluate(() => {
+    const canvas = new OffscreenCanvas(100, 100);
+    canvas.getContext('2d')?.fillRect(0, 0, 50, 100);
+    const getFile = async () =>
+      new File([await canvas.convertToBlob()], 'us.png', { type: 'image/png' });
+    Object.assign(globalThis, { showOpenFilePicker: async () => [{ getFile }] });
+  });
+  const pickPicture = () => page.locator('::-p-aria([name="Edit"][role="button"])').click();
+
+  await page.locator('nav button').click();
+  network.setFaults('files.test', { serverReply: { status_code: 500 } });
+  await pickPicture();
+  await page.locator('::-p-text(The picture could not be uploaded.)').wait();
+  expect(await readProfile(page)).toEqual(['Alice', null]);
+  network.setFaults('files.test');
+  await pickPicture();
+  await page.locator('::-p-aria([name="Delete"][role="button"])').wait();
+  await press(page, 'Edit name');
+  await page.locator('::-p-aria([name="Display Name"][role="textbox"])').fill(name);
+  await page.keyboard.press('Enter');
+  await page.locator(`[role="dialog"] ::-p-text(${name})`).wait();
+  await page.keyboard.press('Escape');
+  await findRow(page, bob.id).click();
+  await write(page, 'How do I look?');
+  for (const window of [page, laptop, bob.page]) {
+    await eventually(async () =>
+      expect(await readProfile(window)).toEqual([name, expect.any(String)]),
+    );
+  }
 });
