@@ -245,7 +245,7 @@ function describeQuotedKind(
     case 'OpenGroupInvitation':
       return { text: 'Social group invitation' };
     case 'SharedContact':
-      return { text: describeSharedContacts(kind.name), isSharedContact: true };
+      return { text: describeSharedContacts(kind), isSharedContact: true };
     case 'Payment': {
       const details = i18n('paymentDetails', direction === 'incoming' ? 'Received' : 'Sent');
       return { text: `${details} : ${kind.amount ?? ''} ZQV` };

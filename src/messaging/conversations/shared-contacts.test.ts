@@ -12,9 +12,15 @@ test.each<[string | undefined, string[]]>([
   expect(readSharedContacts({ name })).toEqual({ addresses: [], names }),
 );
 
+test('an id stands in for a name that is missing', () => {
+  const address = '["c7a","c7b","c7c"]';
+  const { names } = readSharedContacts({ address, name: '["\u202eneraM",""]' });
+  expect(names).toEqual(['neraM', 'c7b', 'c7c']);
+});
+
 test.each([
   ['[]', ''],
   ['["Maren"]', 'Maren'],
   ['["Maren","Emil"]', 'Maren and 1 other'],
   ['["Maren","Emil","Priya"]', 'Maren and 2 others'],
-])('%s reads %j', (names, text) => expect(describeSharedContacts(names)).toBe(text));
+])('%s reads %j', (name, text) => expect(describeSharedContacts({ name })).toBe(text));

@@ -1,11 +1,12 @@
 /** The contacts in a message: two texts, each the JSON of a list. Anybody can send them, so they may hold anything. */
+import { removeDirectionOverrides } from '../../core/text-direction';
 import type { MessageAttributes } from '../../data/message-record';
 
 type SharedContactRecord = NonNullable<MessageAttributes['sharedContact']>;
 
 export interface SharedContacts {
   readonly addresses: string[];
-  /** Each at the place of its address. */
+  /** Each at the place of its address, which stands in for one that is missing. */
   readonly names: string[];
 }
 
@@ -14,20 +15,26 @@ export const writeSharedContacts = ({ addresses, names }: SharedContacts): Share
   name: JSON.stringify(names),
 });
 
-export const readSharedContacts = ({
+export function readSharedContacts({
   address,
   name,
-}: Partial<SharedContactRecord>): SharedContacts => ({
-  addresses: readTexts(address),
-  names: readTexts(name),
-});
+}: Partial<SharedContactRecord>): SharedContacts {
+  const addresses = readTexts(address);
+  const names = readTexts(name);
+  return {
+    addresses,
+    names: [...names, ...addresses.slice(names.length)].map(
+      (each, place) => removeDirectionOverrides(each) || (addresses[place] ?? ''),
+    ),
+  };
+}
 
 /** As long as an id, which stands for a name that nobody knows. */
 const ID_LENGTH = 66;
 
 /** The first name, and how many others there are. */
-export function describeSharedContacts(names: string | undefined): string {
-  const [first = '', ...others] = readTexts(names);
+export function describeSharedContacts(record: Partial<SharedContactRecord>): string {
+  const [first = '', ...others] = readSharedContacts(record).names;
   const name = first.length === ID_LENGTH ? `${first.slice(0, 17)}...` : first;
   return others.length > 0
     ? `${name} and ${others.length} other${others.length > 1 ? 's' : ''}`

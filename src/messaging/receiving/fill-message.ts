@@ -1,17 +1,12 @@
 /** Carries over what a received message says, to the stored message and to its conversation. */
-import { findLinks } from '../../core/links';
 import { log } from '../../core/log';
 import { getOurPubKeyStrFromCache } from '../../core/own-identity';
-import type {
-  LinkPreviewRecord,
-  QuotedAttachmentRecord,
-  QuoteRecord,
-} from '../../data/message-record';
+import type { QuotedAttachmentRecord, QuoteRecord } from '../../data/message-record';
 import { isImageTypeSupported, isVideoTypeSupported } from '../attachments/kinds';
 import type { ConversationModel } from '../conversations/conversation';
 import { getMessagesBySentAt } from '../conversations/load-messages';
 import type { MessageModel } from '../conversations/message';
-import type { ReceivedMessage, RegularMessage } from './regular-message';
+import type { ReceivedMessage } from './regular-message';
 
 /** Gives false for what need not be stored. Neither the message nor the conversation is saved yet. */
 export async function fillMessage(
@@ -28,7 +23,7 @@ export async function fillMessage(
   model.set({
     body: message.body,
     attachments: message.attachments,
-    preview: handleLinkPreviews(message),
+    preview: message.preview,
     errors: [],
     ...(message.quote && { quote: await copyFromQuotedMessage(message.quote) }),
     ...(payment && { payment }),
@@ -56,15 +51,6 @@ function changeExpireTimer(
   });
   conversation.set({ expireTimer });
   return true;
-}
-
-/** A preview must show a link that the reader sees, too. */
-function handleLinkPreviews({ body, preview }: RegularMessage): LinkPreviewRecord[] {
-  if (preview.length === 0) {
-    return [];
-  }
-  const links = new Set(findLinks(body));
-  return preview.filter(({ url = '', image, title }) => links.has(url) && (image || title));
 }
 
 const hasPicture = ({ contentType }: QuotedAttachmentRecord) =>

@@ -213,6 +213,20 @@ const BAD_INPUT: [string, () => Promise<unknown>][] = [
       ),
   ],
   ['an empty message', () => receive({ dataMessage: {} })],
+  ['a payment of nothing', () => receive({ dataMessage: { payment: { amount: '', txnId: 'x' } } })],
+  [
+    'shared contacts that are no list',
+    () => receive({ dataMessage: { sharedContact: { address: '{"length":1}', name: '["A"]' } } }),
+  ],
+  [
+    'an invitation without a name',
+    () => receive({ dataMessage: { openGroupInvitation: { url: 'http://a.test', name: '' } } }),
+  ],
+  [
+    'a preview of a link that nobody sees',
+    () => receive({ dataMessage: { preview: [{ url: 'https://mivra.test', title: 'Bad' }] } }),
+  ],
+  ['an empty quote', () => receive({ dataMessage: { quote: { id: 1, author: us.id } } })],
   [
     'a name of a megabyte',
     () => receive({ dataMessage: { profile: { displayName: 'x'.repeat(1e6) } } }),

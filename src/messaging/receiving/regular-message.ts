@@ -1,5 +1,6 @@
 /** A received data message, with its parts in the form in which they are stored. */
 import { fromUInt8ArrayToBase64 } from '../../core/encoding';
+import { findLinks } from '../../core/links';
 import type { OstrelService } from '../../core/schema';
 import { removeDirectionOverrides } from '../../core/text-direction';
 import type {
@@ -10,6 +11,7 @@ import type {
 } from '../../data/message-record';
 import type { ConversationModel } from '../conversations/conversation';
 import type { MessageModel } from '../conversations/message';
+import { readSharedContacts } from '../conversations/shared-contacts';
 import type { ReceivedEnvelope } from './envelope';
 
 /** A message on its way into a conversation. */
@@ -41,28 +43,42 @@ export interface RegularMessage {
 
 export function toRegularMessage(message: OstrelService.DataMessage): RegularMessage {
   const { body, attachments, preview, quote, flags, expireTimer, profile, profileKey } = message;
-  const { openGroupInvitation: invitation } = message;
+  const { openGroupInvitation: invitation, payment, sharedContact } = message;
   return {
     body: body ?? '',
     attachments: attachments.map(cleanAttachment),
-    preview: preview.map(({ url, title, image }) => ({
-      url,
-      ...(title && { title }),
-      ...(image && { image: cleanAttachment(image) }),
-    })),
+    preview: cleanPreviews(preview, body),
     quote: quote && cleanQuote(quote),
     flags: flags ?? 0,
     expireTimer: expireTimer ?? 0,
     profile,
     profileKey: profileKey?.length ? profileKey : undefined,
     reaction: message.reaction,
-    openGroupInvitation: invitation && {
-      url: invitation.url,
-      name: removeDirectionOverrides(invitation.name),
-    },
-    payment: message.payment,
-    sharedContact: message.sharedContact,
+    // A card that would show nothing is none.
+    openGroupInvitation: invitation?.name
+      ? { url: invitation.url, name: removeDirectionOverrides(invitation.name) }
+      : undefined,
+    payment: payment?.amount ? payment : undefined,
+    sharedContact:
+      sharedContact && readSharedContacts(sharedContact).addresses.length > 0
+        ? sharedContact
+        : undefined,
   };
+}
+
+/** A preview must show a link that the reader sees, too. */
+function cleanPreviews(
+  previews: OstrelService.DataMessage.Preview[],
+  body = '',
+): LinkPreviewRecord[] {
+  const links = new Set(previews.length > 0 ? findLinks(body) : []);
+  return previews
+    .filter(({ url, title, image }) => links.has(url) && (title || image))
+    .map(({ url, title, image }) => ({
+      url,
+      ...(title && { title }),
+      ...(image && { image: cleanAttachment(image) }),
+    }));
 }
 
 function cleanQuote({ id, author, text, attachments }: OstrelService.DataMessage.Quote) {
@@ -90,13 +106,13 @@ function cleanAttachment(pointer: OstrelService.AttachmentPointer): AttachmentRe
 
 /** A profile, a timer or a sync target alone are nothing to show. */
 export function isMessageEmpty(message: RegularMessage): boolean {
-  const { flags, body, attachments, preview, quote, reaction } = message;
+  const { flags, body, attachments, quote, reaction } = message;
   const { openGroupInvitation, payment, sharedContact } = message;
   return (
     flags === 0 &&
     !body &&
     attachments.length === 0 &&
-    preview.length === 0 &&
-    !(quote || reaction || openGroupInvitation || payment || sharedContact)
+    !(quote?.text || quote?.attachments?.length) &&
+    !(reaction || openGroupInvitation || payment || sharedContact)
   );
 }

@@ -33,7 +33,7 @@ export function QuotedKindCard({ kind, isIncoming }: Props) {
           second={
             <span className="names">
               <MivraIcon iconType="avatarOutline" iconSize={13} />
-              {describeSharedContacts(kind.name)}
+              {describeSharedContacts(kind)}
             </span>
           }
         />

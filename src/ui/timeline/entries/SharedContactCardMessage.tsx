@@ -30,7 +30,7 @@ export function SharedContactCardMessage({
   if (!firstAddress) {
     return null;
   }
-  const text = describeSharedContacts(name);
+  const text = describeSharedContacts({ address, name });
   const isIncoming = direction === 'incoming';
   const viewAll = () => dispatch(updateViewContactPanel({ isIncoming, names, addresses }));
   return (
