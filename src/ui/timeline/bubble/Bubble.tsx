@@ -92,7 +92,8 @@ const Place = styled.div`
     width: min(500px, 100%);
   }
   &.with-preview > .bubble {
-    width: min(378px, 100%);
+    max-width: 100%;
+    width: 370px;
   }
   &.lone-gif {
     > .bubble {

@@ -3,13 +3,15 @@ import { styled } from 'styled-components';
 import { isImageTypeSupported } from '../../../messaging/attachments/kinds';
 import type { PropsForPreview } from '../../../state/message-props';
 import { MivraIcon } from '../../icons';
+import { oneLine } from '../../kit/Text';
 import { Image } from '../../media/Image';
 
 /** From this width on, the picture takes the place of the link's icon. */
 const MINIMUM_LINK_PREVIEW_IMAGE_WIDTH = 200;
 
 export function MessagePreview({ title, domain, image }: PropsForPreview) {
-  const picture = image && isImageTypeSupported(image.contentType) ? image : undefined;
+  const isShown = image && !image.error && isImageTypeSupported(image.contentType);
+  const picture = isShown ? image : undefined;
   const isFullSize = (picture?.width ?? 0) >= MINIMUM_LINK_PREVIEW_IMAGE_WIDTH;
   const show = (side: number) =>
     picture && (
@@ -42,20 +44,19 @@ export function MessagePreview({ title, domain, image }: PropsForPreview) {
   );
 }
 
-/** A shade of the bubble, on either side. */
-const SHADE = 'color-mix(in srgb, #000 22%, #0000)';
-
 const Card = styled.div`
+  --shade: #00000026;
+
   align-items: center;
-  background: ${SHADE};
+  background: var(--shade);
   border-radius: 12px;
   display: flex;
   gap: 10px;
-  margin: -2px -7px 10px;
-  padding: 6px;
+  margin: 0 -7px 8px;
+  padding: 6px 12px 6px 6px;
 
   :root[data-theme='light'] .incoming & {
-    background: #0000000d;
+    --shade: #0000000f;
   }
   > span:last-child {
     flex: 1;
@@ -70,34 +71,29 @@ const Card = styled.div`
     overflow-wrap: anywhere;
   }
   small {
+    display: block;
     font-size: 12px;
+    letter-spacing: 0.04em;
     text-transform: uppercase;
+    ${oneLine}
   }
 `;
 
 const LinkTile = styled.span`
   align-items: center;
-  background: ${SHADE};
-  border-radius: 10px;
+  background: var(--shade);
+  border-radius: 12px;
   display: flex;
   flex: none;
   height: 68px;
   justify-content: center;
   width: 68px;
-
-  :root[data-theme='light'] .incoming & {
-    background: #00000012;
-  }
 `;
 
 const Placeholder = styled.span`
-  background: ${SHADE};
-  border-radius: 50% 50% 50% 4px;
+  background: var(--shade);
+  border-radius: 50% 50% 50% 6px;
   flex: none;
   height: 54px;
   width: 54px;
-
-  :root[data-theme='light'] .incoming & {
-    background: #00000012;
-  }
 `;

@@ -43,7 +43,7 @@ export function SharedContactCardMessage({
               <MivraIcon iconType="avatarOutline" iconSize={13} />
               <b dir="auto">{names[0] === firstAddress ? text : capitalize(text)}</b>
             </Name>
-            <code style={{ fontSize: FontSizeChanger(14) }}>{shortenAddress(firstAddress)}</code>
+            <ShortAddress address={firstAddress} />
           </span>
           <CustomizedAvatar address={addresses} />
         </Details>
@@ -65,8 +65,21 @@ export function SharedContactCardMessage({
 
 const capitalize = (text: string) => text.slice(0, 1).toUpperCase() + text.slice(1);
 
-const shortenAddress = (address: string) =>
-  address.length > 16 ? `${address.slice(0, 10)}.......${address.slice(-8)}` : address;
+/** Where room is short, the points give way to both ends. */
+function ShortAddress({ address }: { readonly address: string }) {
+  const isLong = address.length > 16;
+  return (
+    <code style={{ fontSize: FontSizeChanger(14) }}>
+      <span>{isLong ? address.slice(0, 10) : address}</span>
+      {isLong && (
+        <>
+          <span className="points">.......</span>
+          <span>{address.slice(-8)}</span>
+        </>
+      )}
+    </code>
+  );
+}
 
 /** Of two or more the first two are shown, one before the other. */
 function CustomizedAvatar({ address: [first = '', second] }: { readonly address: string[] }) {
@@ -93,24 +106,33 @@ const Card = styled.div`
   > button {
     background: none;
     border: 0;
-    border-top: 1px solid #ffffff4d;
-    border-radius: 0 0 16px 16px;
+    border-top: 1px solid #ffffff40;
     color: inherit;
     cursor: pointer;
     display: block;
     font: inherit;
     font-weight: 500;
     height: 44px;
+    isolation: isolate;
     margin: 26px -15px -10px;
     outline-offset: -3px;
+    position: relative;
     width: calc(100% + 30px);
   }
-  > button:hover {
-    background: #0000001f;
+  > button:hover::before {
+    background: #00000026;
+    border-radius: 8px 8px 12px 12px;
+    content: '';
+    inset: 4px;
+    position: absolute;
+    z-index: -1;
   }
   &.incoming > button {
-    border-color: var(--color-mivra-border);
+    border-color: #ffffff21;
     color: var(--green-word);
+  }
+  :root[data-theme='light'] &.incoming > button {
+    border-color: #0000001f;
   }
   &:has(> button) + .bubble-time {
     bottom: 50px;
@@ -130,9 +152,17 @@ const Details = styled.div`
     min-width: 0;
   }
   code {
-    display: block;
+    display: flex;
     font-family: var(--font-mono), monospace;
-    ${oneLine}
+    letter-spacing: -0.03em;
+    overflow: hidden;
+  }
+  code > span {
+    flex: none;
+  }
+  code > .points {
+    flex: 0 1 auto;
+    overflow: hidden;
   }
 `;
 
@@ -157,10 +187,16 @@ const Pair = styled.span`
   width: 60px;
 
   > :first-child {
+    border-radius: 14px;
+    /* A gap between the two. */
+    box-shadow: 0 0 0 3px var(--color-received-message-background);
     left: 0;
     position: absolute;
     top: 0;
     z-index: 1;
+  }
+  .outgoing & > :first-child {
+    box-shadow: 0 0 0 3px var(--sent-bubble);
   }
   > :last-child {
     bottom: 0;
