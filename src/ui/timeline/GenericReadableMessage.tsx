@@ -12,6 +12,7 @@ import { MessageContentWithStatuses } from './bubble/MessageContentWithStatuses'
 import { MessageContextMenu } from './bubble/MessageContextMenu';
 import type { MessageProps } from './Message';
 import { ReadableMessage } from './ReadableMessage';
+import { findPickerPlace, ReactionPicker } from './reactions/ReactionPicker';
 import { SelectionBox } from './SelectionBox';
 import { useIsExpired } from './use-is-expired';
 import { useRowAttention } from './use-row-attention';
@@ -26,6 +27,7 @@ export function GenericReadableMessage(props: Props) {
   const dispatch = useDispatch();
   const attention = useRowAttention();
   const [menu, setMenu] = useState<{ readonly attachmentIndex: number }>();
+  const [picker, setPicker] = useState<ReturnType<typeof findPickerPlace>>();
   if (isExpired) {
     return null;
   }
@@ -38,6 +40,10 @@ export function GenericReadableMessage(props: Props) {
       flushSync(() => setMenu({ attachmentIndex: findAttachment(event) }));
       showContextMenu(menuId, event);
     }
+  }
+  function leaveHoverButtons() {
+    attention.hide();
+    focusRow(id);
   }
   function toggleSelection(event: MouseEvent) {
     event.preventDefault();
@@ -75,14 +81,18 @@ export function GenericReadableMessage(props: Props) {
               onHandleContextMenu={handleContextMenu}
               recentEmoji={attention.recentEmoji}
               setRecentEmoji={attention.setRecentEmoji}
-              onDone={() => {
-                attention.hide();
-                focusRow(id);
+              onDone={leaveHoverButtons}
+              onShowAll={button => {
+                setPicker(findPickerPlace(button, direction === 'incoming'));
+                leaveHoverButtons();
               }}
             />
           )}
         </MessageContentWithStatuses>
       </Row>
+      {picker && (
+        <ReactionPicker messageId={id} place={picker} onClose={() => setPicker(undefined)} />
+      )}
       {menu && (
         <MessageContextMenu
           id={menuId}

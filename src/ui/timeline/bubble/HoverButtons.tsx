@@ -18,6 +18,8 @@ interface Props {
   readonly setRecentEmoji: (isOpen: boolean) => void;
   /** The user has chosen a reaction. */
   readonly onDone: () => void;
+  /** The user wants to choose from all emoji. */
+  readonly onShowAll: (button: Element) => void;
 }
 
 export function HoverButtons({ message, isHidden, onHandleContextMenu, ...reactions }: Props) {
@@ -32,6 +34,7 @@ export function HoverButtons({ message, isHidden, onHandleContextMenu, ...reacti
           isOpen={reactions.recentEmoji}
           setIsOpen={reactions.setRecentEmoji}
           onDone={reactions.onDone}
+          onShowAll={reactions.onShowAll}
         />
       )}
       <HoverButton type="button" aria-label={i18n('messageOptions')} onClick={onHandleContextMenu}>

@@ -1,16 +1,19 @@
-/** The emoji that the user reacted with last, the latest one nearest to the bubble. */
+/** The emoji that the user reacted with last, the latest one nearest to the bubble, and the way to all others. */
 import { useLayoutEffect, useRef, useState } from 'react';
 import { styled } from 'styled-components';
 import { nativeEmojiData } from '../../../core/emoji';
 import { getRecentReactions } from '../../../data/item-store';
+import { MivraIcon } from '../../icons';
 import { grow } from '../../kit/motion';
 
 interface Props {
   readonly isIncoming: boolean;
   readonly action: (emoji: string) => void;
+  /** Gets the button that asks for all emoji. */
+  readonly additionalAction: (button: Element) => void;
 }
 
-export function MessageReactBar({ isIncoming, action }: Props) {
+export function MessageReactBar({ isIncoming, action, additionalAction }: Props) {
   // What is chosen meanwhile must not move the others under the pointer.
   const [recent] = useState(getRecentReactions);
   const bar = useRef<HTMLDivElement>(null);
@@ -29,6 +32,13 @@ export function MessageReactBar({ isIncoming, action }: Props) {
           {emoji}
         </button>
       ))}
+      <button
+        type="button"
+        aria-label={i18n('allEmoji')}
+        onClick={({ currentTarget }) => additionalAction(currentTarget)}
+      >
+        <MivraIcon iconType="plusOuterFilled" iconSize={20} />
+      </button>
     </Bar>
   );
 }

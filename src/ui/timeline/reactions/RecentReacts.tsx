@@ -11,9 +11,10 @@ interface Props {
   readonly setIsOpen: (isOpen: boolean) => void;
   /** The user has chosen. */
   readonly onDone: () => void;
+  readonly onShowAll: (button: Element) => void;
 }
 
-export function RecentReacts({ messageId, isIncoming, isOpen, setIsOpen, onDone }: Props) {
+export function RecentReacts({ messageId, isIncoming, isOpen, setIsOpen, ...on }: Props) {
   return (
     <>
       <HoverButton
@@ -29,8 +30,9 @@ export function RecentReacts({ messageId, isIncoming, isOpen, setIsOpen, onDone 
           isIncoming={isIncoming}
           action={emoji => {
             sendMessageReaction(messageId, emoji);
-            onDone();
+            on.onDone();
           }}
+          additionalAction={on.onShowAll}
         />
       )}
     </>
