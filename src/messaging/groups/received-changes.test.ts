@@ -321,6 +321,13 @@ test('a removed group comes back with an invitation', async () => {
   expect(await readState()).toEqual(unchanged());
 });
 
+test('whom a member has let in again stays, though word of the removal comes later', async () => {
+  await join();
+  await tellUs(member, invitation(), joinedAt + 2);
+  await change(creator, removed(us), joinedAt + 1);
+  expect(await readState()).toEqual(unchanged());
+});
+
 test('an invitation counts more than an older removal that comes after it', async () => {
   await join();
   const { publicKeyData, privateKeyData } = await newKeyPair();

@@ -49,7 +49,7 @@ export async function handleNewSecretGroup(
     log.warn('Sanity check for newGroup failed, dropping the message...');
     return false;
   }
-  const { id, members, expireTimer, keyPair } = newGroup;
+  const { id, members, keyPair } = newGroup;
   const us = getOurPubKeyStrFromCache();
   if (!members.includes(us)) {
     log.info('Got a new group message but apparently we are not a member of it. Dropping it.');
@@ -60,21 +60,37 @@ export async function handleNewSecretGroup(
     log.warn(`Dropping an invitation by ${sender} into ${group.idForLogging()}`);
     return false;
   }
-  const isJoining = !group || !isIn(group);
-  // First of all: after a crash, an invitation into a group that we are in already may not count.
-  const hasNewKey = isJoining
-    ? await addKeyPairToCacheAndDBIfNeeded(id, keyPair)
-    : await addReceivedKeyPair(group, keyPair, sentAt);
-  if (isJoining) {
+  let hasNewKey = true;
+  if (group && isIn(group)) {
+    hasNewKey = await stayInGroup(group, newGroup, sender, sentAt);
+  } else {
+    // First of all: after a crash, an invitation into a group that we are in already may not count.
+    await addKeyPairToCacheAndDBIfNeeded(id, keyPair);
     await joinGroup(newGroup, sender, sentAt);
-  } else if (!isUsFromCache(sender)) {
-    // Should word of an older removal come after it, we stay.
-    noteMemberChanges(group, [us], sentAt);
-    await group.commit();
-    await group.updateExpireTimer(expireTimer, sender, getNowWithNetworkOffset());
   }
   getSwarmPollingInstance().addGroupId(new PubKey(id));
-  return isJoining || hasNewKey;
+  return hasNewKey;
+}
+
+/** Invited once more. Key pairs and timers count from an admin only. */
+async function stayInGroup(
+  group: ConversationModel,
+  { keyPair, expireTimer }: NewGroup,
+  sender: string,
+  sentAt: number,
+): Promise<boolean> {
+  const isOurs = isUsFromCache(sender);
+  const hasNewKey =
+    (isOurs || group.isAdmin(sender)) && (await addReceivedKeyPair(group, keyPair, sentAt));
+  if (!isOurs) {
+    // Should word of an older removal come after it, we stay.
+    noteMemberChanges(group, [getOurPubKeyStrFromCache()], sentAt);
+    await group.commit();
+  }
+  if (!isOurs && group.isAdmin(sender)) {
+    await group.updateExpireTimer(expireTimer, sender, getNowWithNetworkOffset());
+  }
+  return hasNewKey;
 }
 
 async function joinGroup(newGroup: NewGroup, sender: string, sentAt: number): Promise<void> {
@@ -100,9 +116,7 @@ function mayInvite(sender: string, { admins }: NewGroup, conversation: Conversat
   }
   // Members may bring us back. Whoever only knows the group's id could make themselves its admin.
   return (
-    !isIn(conversation) &&
-    conversation.get('members').includes(sender) &&
-    admins.every(id => conversation.isAdmin(id))
+    conversation.get('members').includes(sender) && admins.every(id => conversation.isAdmin(id))
   );
 }
 
