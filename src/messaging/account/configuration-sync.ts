@@ -68,7 +68,7 @@ export async function forceSyncConfigurationNowIfNeeded(
 
 let upcoming: Promise<void> | undefined;
 
-/** Completes when a node has it. Nobody else sends one before, and all that changes until then is in it. */
+/** Completes when a node has it. Whatever changes while it waits is in it, and needs no message of its own. */
 function sendConfiguration(): Promise<void> {
   upcoming ??= whenUpToDate()
     .finally(() => {
