@@ -1,7 +1,7 @@
 /** Translations: a key and its substitutions become a text in the user's language. */
 import { log } from './log';
 import type { TranslationFunction, TranslationKey } from './page-globals';
-import { isolateDirection } from './text-direction';
+import { isolate, isolateDirection, isRightToLeft } from './text-direction';
 
 /** The shortest stretch between two dollar signs that holds something and no line break. */
 const PLACEHOLDER = /\$.+?\$/g;
@@ -17,6 +17,8 @@ export function setupi18n(
     throw new Error('i18n: messages parameter is required');
   }
 
+  const protect = isRightToLeft(locale) ? isolate : isolateDirection;
+
   function translate(key: TranslationKey, substitutions: string | readonly string[] = ''): string {
     const message = Object.hasOwn(messages, key) ? messages[key] : '';
     if (!message) {
@@ -27,7 +29,7 @@ export function setupi18n(
     let next = 0;
     return message.replace(PLACEHOLDER, placeholder => {
       next += 1;
-      return isolateDirection(texts[next - 1] ?? placeholder);
+      return protect(texts[next - 1] ?? placeholder);
     });
   }
 

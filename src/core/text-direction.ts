@@ -1,4 +1,6 @@
-/** What others write may run from right to left. It must not turn round what stands around it. */
+/** Languages run from left to right or the other way. What others write must not turn round what stands around it. */
+
+export const isRightToLeft = (locale: string): boolean => ['ar', 'fa', 'he'].includes(locale);
 
 /** They would turn round the rest of every sentence that the name stands in. */
 const DIRECTION_OVERRIDES = /[\u202A-\u202E\u2066-\u2069]/g;
@@ -8,12 +10,14 @@ export const removeDirectionOverrides = (name: string): string =>
   name.replace(DIRECTION_OVERRIDES, '');
 
 /** The blocks of such scripts, and the mark that counts as a letter of theirs. */
-const RIGHT_TO_LEFT =
+const RIGHT_TO_LEFT_LETTERS =
   /[\u0590-\u08FF\u200F\uFB1D-\uFDFF\uFE70-\uFEFC\u{10800}-\u{10FFF}\u{1E800}-\u{1EFFF}]/u;
 
 /** Lets it stand in a sentence that runs from left to right. */
 export const isolateDirection = (text: string): string =>
-  RIGHT_TO_LEFT.test(text) ? `\u2068${text}\u2069` : text;
+  RIGHT_TO_LEFT_LETTERS.test(text) ? isolate(text) : text;
+
+export const isolate = (text: string): string => `\u2068${text}\u2069`;
 
 /** Each by itself: else the first one would decide the order of all. */
 export const joinNames = (names: readonly string[]): string =>

@@ -2,6 +2,7 @@
 import { setupi18n } from '../core/i18n';
 import { log } from '../core/log';
 import { configureRedaction } from '../core/redact';
+import { isRightToLeft } from '../core/text-direction';
 import { requestSync } from '../shell/page/connection';
 import {
   getAppInstance,
@@ -18,9 +19,13 @@ export function installVersionGlobals(): void {
   install({ getEnvironment, getAppInstance, getVersion, getCommitHash, getNodeVersion });
 }
 
-/** The colours of the user's theme, before the page's own scripts know it. */
-export function applyTheme(): void {
-  document.documentElement.dataset.theme = setting('theme');
+/** The colours of the user's theme, and the way in which the language runs, before the page's own scripts know them. */
+export function applyLook(): void {
+  const page = document.documentElement;
+  page.dataset.theme = setting('theme');
+  const locale = setting('locale') ?? 'en';
+  page.lang = locale.replace('_', '-');
+  page.dir = isRightToLeft(locale) ? 'rtl' : 'ltr';
 }
 
 export function installTranslations(): void {

@@ -3,7 +3,7 @@ import { send } from '../../shell/page/connection';
 import { setting } from '../../shell/page/window-info';
 import { install } from '../globals';
 import {
-  applyTheme,
+  applyLook,
   installLogger,
   installTranslations,
   installVersionGlobals,
@@ -15,7 +15,7 @@ export const closeDebugLog = () => send('closeDebugLog');
 
 export function installBridge(): void {
   installLogger();
-  applyTheme();
+  applyLook();
   installTranslations();
   installVersionGlobals();
   install({ getOSRelease, saveLog, closeDebugLog });

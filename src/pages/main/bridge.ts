@@ -11,14 +11,14 @@ import { onPush, requestSync, send } from '../../shell/page/connection';
 import * as windowCalls from '../../shell/page/window-calls';
 import { getAppInstance, getTitle, setting } from '../../shell/page/window-info';
 import { install, type PageGlobals } from '../globals';
-import { applyTheme, installLogger, installVersionGlobals } from '../shared-bridge';
+import { applyLook, installLogger, installVersionGlobals } from '../shared-bridge';
 
 const TICK_MS = 1000;
 const NETWORK_TYPE = 'mainnet';
 
 export function installBridge({ seedNodes }: NetworkFile): void {
   installLogger();
-  applyTheme();
+  applyLook();
   install({
     platform: setting('platform'),
     getTitle,

@@ -2,6 +2,7 @@
 import { type ReactNode, useEffect } from 'react';
 import { DURATION } from '../../core/constants';
 import { log } from '../../core/log';
+import { isRightToLeft } from '../../core/text-direction';
 import { Data } from '../../data/data';
 import { isSignInByLinking, Storage } from '../../data/item-store';
 import { OpenGroupData } from '../../data/open-groups';
@@ -35,8 +36,6 @@ import {
   mapStoredTheme,
   noteVersion,
 } from './stored-settings';
-
-const RIGHT_TO_LEFT = ['ar', 'fa', 'he'];
 
 let menus: readonly DrawnMenu[] = [];
 
@@ -93,7 +92,7 @@ async function start(): Promise<void> {
 }
 
 function openInbox(): void {
-  if (RIGHT_TO_LEFT.includes(i18n.getLocale())) {
+  if (isRightToLeft(i18n.getLocale())) {
     document.body.classList.add('rtl');
   }
   show(<MivraInboxView />);

@@ -4,7 +4,7 @@ import { request, send } from '../../shell/page/connection';
 import { setting } from '../../shell/page/window-info';
 import { install } from '../globals';
 import {
-  applyTheme,
+  applyLook,
   installLogger,
   installTranslations,
   installVersionGlobals,
@@ -20,7 +20,7 @@ export function clearLocalData(): void {
 
 export function installBridge(): void {
   installLogger();
-  applyTheme();
+  applyLook();
   installTranslations();
   installVersionGlobals();
   install({ theme: setting('theme'), clearLocalData, onLogin });

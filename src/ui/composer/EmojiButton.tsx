@@ -98,7 +98,7 @@ const Place = styled.span`
 
 /** The panel keeps above the text, however many lines that has. */
 const Anchor = styled.span`
-  left: -54px;
+  inset-inline-start: -54px;
   line-height: normal;
   position: absolute;
   top: 60px;

@@ -135,7 +135,7 @@ const Dialog = styled(MivraWrapperModal)`
 const Exit = styled.span`
   color: var(--color-profile-close);
   position: absolute;
-  right: 14px;
+  inset-inline-end: 14px;
   top: 14px;
 `;
 

@@ -46,6 +46,7 @@ export async function copyRecoveryPhrase(): Promise<void> {
 const Words = styled.p`
   background: var(--color-recovery-seed-bg);
   border-radius: 16px;
+  direction: ltr;
   font: 15px / 1.8 var(--font-mono), monospace;
   margin: 16px 0 0;
   max-width: 505px;

@@ -47,7 +47,7 @@ const Frame = styled.div`
 
 const Pick = styled.span<{ $isBesideBadge?: boolean }>`
   bottom: ${({ $isBesideBadge }) => ($isBesideBadge ? '22px' : '-10px')};
-  left: calc(100% - 20px);
+  inset-inline-start: calc(100% - 20px);
   position: absolute;
   z-index: 1;
 
@@ -62,6 +62,6 @@ const Pick = styled.span<{ $isBesideBadge?: boolean }>`
 `;
 
 const Remove = styled(Pick)`
-  left: auto;
-  right: calc(100% - 20px);
+  inset-inline-start: auto;
+  inset-inline-end: calc(100% - 20px);
 `;

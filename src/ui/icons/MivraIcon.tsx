@@ -50,6 +50,7 @@ export function MivraIcon(props: MivraIconProps) {
   return (
     <Drawing
       aria-hidden="true"
+      className={pointsAside(props) ? 'points-aside' : undefined}
       viewBox={viewBox}
       width={height * (ratio || 1)}
       height={height}
@@ -75,6 +76,12 @@ export function MivraIcon(props: MivraIconProps) {
     </Drawing>
   );
 }
+
+/** Forth or back: languages that run from right to left have it the other way. */
+const pointsAside = ({ iconType, iconRotation = 0 }: MivraIconProps) =>
+  ASIDE.has(iconType) || (iconType === 'chevron' && iconRotation % 180 !== 0);
+
+const ASIDE = new Set<MivraIconType>(['forwardArrow', 'KeyboardBackspaceArrow', 'reply', 'send']);
 
 const spin = keyframes`
   to { transform: rotate(360deg); }

@@ -28,7 +28,7 @@ const Disc = styled.span<{ $isShown: boolean }>`
   line-height: 1;
   opacity: ${({ $isShown }) => ($isShown ? 1 : 0)};
   position: absolute;
-  right: -8px;
+  inset-inline-end: -8px;
   top: -8px;
   transition: opacity var(--default-duration);
   width: 20px;

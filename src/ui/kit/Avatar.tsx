@@ -119,7 +119,7 @@ export function CrownIcon() {
 
 const Crown = styled.img`
   height: 18px;
-  left: 15px;
+  inset-inline-start: 15px;
   position: absolute;
   top: -12px;
   width: 18px;
@@ -171,6 +171,6 @@ const Badge = styled.span`
   bottom: -7px;
   line-height: 0;
   position: absolute;
-  right: -7px;
+  inset-inline-end: -7px;
   z-index: 1;
 `;

@@ -103,6 +103,6 @@ const Arrow = styled(Round)`
   box-shadow: 0 2px 6px #0000003d;
   height: 35%;
   position: absolute;
-  right: -2px;
+  inset-inline-end: -2px;
   width: 35%;
 `;

@@ -131,7 +131,7 @@ export const Field = styled.div`
 const FloatingLabel = styled.span<{ $isShown: boolean }>`
   color: var(--color-text-subtle);
   font-size: 12px;
-  left: 18px;
+  inset-inline-start: 18px;
   line-height: 1;
   opacity: ${({ $isShown }) => ($isShown ? 1 : 0)};
   pointer-events: none;

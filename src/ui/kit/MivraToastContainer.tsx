@@ -99,7 +99,7 @@ const Stack = styled.div`
   max-width: calc(100% - 40px);
   pointer-events: none;
   position: fixed;
-  right: 20px;
+  inset-inline-end: 20px;
   width: 380px;
   z-index: 200;
 `;
@@ -128,7 +128,7 @@ const Item = styled.div`
   &::before {
     bottom: 0;
     content: '';
-    left: 0;
+    inset-inline-start: 0;
     position: absolute;
     top: 0;
     width: 4px;

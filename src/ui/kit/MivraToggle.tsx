@@ -75,6 +75,9 @@ const Knob = styled.span`
     background: #00a638;
     translate: 20px;
   }
+  [dir='rtl'] [aria-pressed='true'] > & {
+    translate: -20px;
+  }
 
   @media (prefers-reduced-motion: reduce) {
     transition-property: background-color;

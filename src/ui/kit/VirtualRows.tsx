@@ -162,7 +162,7 @@ const List = styled.ul`
 `;
 
 const Place = styled.li`
-  left: 0;
+  inset-inline-start: 0;
   position: absolute;
-  right: 0;
+  inset-inline-end: 0;
 `;

@@ -145,7 +145,7 @@ const Badge = styled(CountPill)`
   border-radius: 13px;
   min-width: 26px;
   position: absolute;
-  right: -3px;
+  inset-inline-end: -3px;
   top: -3px;
 `;
 

@@ -75,6 +75,6 @@ const Pin = styled.span`
   color: var(--color-text-subtle);
   padding: 3px;
   position: absolute;
-  right: -9px;
+  inset-inline-end: -9px;
   top: -16px;
 `;

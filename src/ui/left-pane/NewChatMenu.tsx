@@ -115,8 +115,8 @@ const Place = styled.div`
 const PopOut = styled.div`
   align-items: center;
   display: flex;
-  left: 100%;
-  padding-left: 10px;
+  inset-inline-start: 100%;
+  padding-inline-start: 10px;
   position: absolute;
   top: 50%;
   translate: 0 -50%;
@@ -127,7 +127,7 @@ const Box = styled.div`
   background: var(--color-modal-bg);
   border-radius: 16px;
   box-shadow: 0 12px 32px #0000003d;
-  margin-left: -1px;
+  margin-inline-start: -1px;
   padding: 8px;
 
   button {

@@ -30,7 +30,7 @@ const Light = styled.span`
   border-radius: 50%;
   height: 18px;
   position: absolute;
-  right: -6px;
+  inset-inline-end: -6px;
   top: -6px;
   transition: background-color var(--default-duration);
   width: 18px;

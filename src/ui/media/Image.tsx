@@ -165,7 +165,7 @@ const Tile = styled.span`
   }
 
   > .caption {
-    left: 6px;
+    inset-inline-start: 6px;
     top: 6px;
   }
   > .play > svg {
@@ -198,7 +198,7 @@ const Tile = styled.span`
     line-height: 0;
     outline-offset: -2px;
     padding: 6px;
-    right: 0;
+    inset-inline-end: 0;
     top: 0;
   }
 `;

@@ -33,6 +33,8 @@ const Box = styled.div`
     background: none;
     border: 0;
     color: var(--color-text);
+    /* Its words are English in every language. */
+    direction: ltr;
     flex: 1;
     font: 15px / 1.8 var(--font-mono), monospace;
     margin: 0;

@@ -95,7 +95,7 @@ const Dropdown = styled.div`
   bottom: calc(100% + 10px);
   box-shadow: 0 12px 32px #0000003d, inset 0 0 0 1px var(--color-mivra-border);
   display: grid;
-  left: 10px;
+  inset-inline-start: 10px;
   max-height: 220px;
   overflow-y: auto;
   padding: 8px;

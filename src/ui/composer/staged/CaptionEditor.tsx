@@ -108,7 +108,7 @@ const Editor = styled(Layer)`
   }
   > .close {
     position: absolute;
-    right: 23px;
+    inset-inline-end: 23px;
     top: 20px;
 
     button {

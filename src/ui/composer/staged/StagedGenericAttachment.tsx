@@ -62,7 +62,7 @@ const Tile = styled.div`
   > .close {
     line-height: 0;
     position: absolute;
-    right: 0;
+    inset-inline-end: 0;
     top: 0;
   }
 `;

@@ -73,9 +73,9 @@ const Panel = styled.aside`
     border-radius: 20px 0 0 20px;
     bottom: 0;
     box-shadow: 0 12px 32px #0000003d;
-    margin-right: 0;
+    margin-inline-end: 0;
     position: absolute;
-    right: 0;
+    inset-inline-end: 0;
     top: 0;
     z-index: 50;
   }

@@ -110,7 +110,7 @@ const StyledEmojiPanel = styled.div`
 
   &:not(.modal) {
     bottom: 61px;
-    left: 42px;
+    inset-inline-start: 42px;
     position: absolute;
 
     /* Points at the button below. */
@@ -122,7 +122,7 @@ const StyledEmojiPanel = styled.div`
       bottom: -6px;
       content: '';
       height: 12px;
-      left: 34px;
+      inset-inline-start: 34px;
       position: absolute;
       rotate: 45deg;
       width: 12px;

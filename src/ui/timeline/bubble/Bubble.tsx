@@ -52,21 +52,21 @@ const Place = styled.div`
     border-color: #fff;
   }
   &.incoming.with-tail > .bubble {
-    border-bottom-left-radius: 4px;
+    border-end-start-radius: 4px;
   }
   &.outgoing.with-tail > .bubble {
-    border-bottom-right-radius: 4px;
+    border-end-end-radius: 4px;
   }
 
   /* The tail. */
   > svg {
     bottom: 0;
-    left: 0;
+    inset-inline-start: 0;
     position: absolute;
   }
   &.outgoing > svg {
-    left: auto;
-    right: 0;
+    inset-inline-start: auto;
+    inset-inline-end: 0;
   }
   :root[data-theme='light'] &.incoming {
     filter: drop-shadow(0 0 2px #00000029);
@@ -78,7 +78,7 @@ const Place = styled.div`
     font-size: 11px;
     line-height: 16px;
     position: absolute;
-    right: 13px;
+    inset-inline-end: 13px;
     user-select: none;
   }
   &.outgoing .bubble-time {

@@ -59,10 +59,10 @@ const Place = styled.div`
   top: calc(50% - 18px);
 
   &.incoming {
-    left: 100%;
+    inset-inline-start: 100%;
   }
   &.outgoing {
     flex-direction: row-reverse;
-    right: calc(100% + 4px);
+    inset-inline-end: calc(100% + 4px);
   }
 `;

@@ -190,7 +190,7 @@ const Pair = styled.span`
     border-radius: 14px;
     /* A gap between the two. */
     box-shadow: 0 0 0 3px var(--color-received-message-background);
-    left: 0;
+    inset-inline-start: 0;
     position: absolute;
     top: 0;
     z-index: 1;
@@ -201,6 +201,6 @@ const Pair = styled.span`
   > :last-child {
     bottom: 0;
     position: absolute;
-    right: 0;
+    inset-inline-end: 0;
   }
 `;

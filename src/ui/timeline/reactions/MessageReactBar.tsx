@@ -70,10 +70,10 @@ const Bar = styled.div`
     top: -5px;
   }
   &.beside.incoming {
-    left: 40px;
+    inset-inline-start: 40px;
   }
   &.beside.outgoing {
-    right: 40px;
+    inset-inline-end: 40px;
   }
 
   /* Over the bubble. */
@@ -81,10 +81,10 @@ const Bar = styled.div`
     bottom: calc(100% + 4px);
   }
   &.above.incoming {
-    right: 0;
+    inset-inline-end: 0;
   }
   &.above.outgoing {
-    left: 0;
+    inset-inline-start: 0;
   }
 
   > button {

@@ -82,6 +82,6 @@ const Strip = styled.div`
   }
   &.incoming.group {
     /* Past the sender's picture. */
-    margin-left: 76px;
+    margin-inline-start: 76px;
   }
 `;

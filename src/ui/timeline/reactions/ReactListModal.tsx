@@ -87,11 +87,11 @@ const Panel = styled.section`
   box-shadow: 0 -12px 32px #0000003d;
   display: flex;
   flex-direction: column;
-  left: 0;
+  inset-inline-start: 0;
   max-height: 60%;
   min-height: 240px;
   position: absolute;
-  right: 0;
+  inset-inline-end: 0;
   z-index: 2;
 
   > header {
@@ -124,9 +124,9 @@ const Panel = styled.section`
     > button:last-child {
       background: var(--color-modal-bg);
       flex: none;
-      margin-left: auto;
+      margin-inline-start: auto;
       position: sticky;
-      right: 0;
+      inset-inline-end: 0;
     }
   }
 

@@ -67,12 +67,12 @@ const Balloon = styled.div`
 
   /* It points at its reaction and extends towards the middle of the timeline. */
   &.incoming {
-    border-bottom-left-radius: 0;
-    left: 22px;
+    border-end-start-radius: 0;
+    inset-inline-start: 22px;
   }
   &.outgoing {
-    border-bottom-right-radius: 0;
-    left: -187px;
+    border-end-end-radius: 0;
+    inset-inline-start: -187px;
   }
 
   > .emoji {
