@@ -197,7 +197,7 @@ async function start<T>(task: () => T | Promise<T>): Promise<T> {
   return task();
 }
 
-function deferred<T>() {
+export function deferred<T>() {
   let resolve!: (value: T) => void;
   let reject!: (reason: unknown) => void;
   const promise = new Promise<T>((onValue, onError) => {

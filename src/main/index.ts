@@ -2,4 +2,6 @@
 import { setupGlobalErrorHandler } from './fatal-error';
 
 setupGlobalErrorHandler();
+const { isUnderWay } = await import('./launching');
+await isUnderWay;
 await import('./start');

@@ -1,5 +1,4 @@
 /** The program of the main process: what starts in which order, and who answers the windows. */
-import { fileURLToPath } from 'node:url';
 import { Worker } from 'node:worker_threads';
 import { configureRedaction } from '../core/redact';
 import { NO_BROWSER } from '../shell/main/find-browser';
@@ -15,11 +14,13 @@ import { changePassword, hasPassword, logIn, openDatabase } from './database-key
 import { saveDebugLog } from './debug-log-file';
 import { eraseConfiguration } from './erase-configuration';
 import { reportFailuresIn, updateLocale } from './fatal-error';
+import { launching, shellOptions } from './launching';
 import { type Locale, loadSystemLocale } from './locale';
-import { answerLogMessages, captureConsole, getLogger, initializeLogger } from './logging';
+import { answerLogMessages, getLogger, initializeLogger } from './logging';
 import { MendableError } from './mendable-error';
 import { readNetworkFile } from './network-file';
 import { getAppRootPath } from './paths';
+import { plainConsole } from './plain-console';
 import {
   answerShutdownMessages,
   closeMainWindowAtOnce,
@@ -32,13 +33,12 @@ import { answerSettingsMessages, applyMediaPermissions } from './settings';
 import { answerTrayMessages, hidesInTray } from './tray';
 import { answerUpdateMessages } from './update-messages';
 import { userDataPath } from './user-config';
-import { getTheme, getWindow, openWindow } from './windows';
+import { getWindow, openWindow } from './windows';
 
 await start();
 
 async function start(): Promise<void> {
   configureRedaction(getAppRootPath(), config.appInstance);
-  captureConsole();
   connectToDatabase(new Worker(new URL('database.mjs', import.meta.url)));
   const shell = await startDesktop();
   await initializeLogger();
@@ -61,16 +61,17 @@ async function start(): Promise<void> {
 }
 
 function startDesktop(): Promise<Shell> {
-  const starting = startShell({
-    userDataPath,
-    pagesPath: fileURLToPath(new URL('../pages', import.meta.url)),
-    isDark: getTheme() === 'dark',
-    onBrowserGone: () => starting.then(quit),
-    onSecondStart() {
-      (getWindow('main') ?? getWindow('password'))?.raise();
-      return !isAboutToEnd();
+  const starting = startShell(
+    {
+      ...shellOptions,
+      onBrowserGone: () => starting.then(quit),
+      onSecondStart() {
+        (getWindow('main') ?? getWindow('password'))?.raise();
+        return !isAboutToEnd();
+      },
     },
-  });
+    launching,
+  );
   reportFailuresIn(starting);
   return starting.catch(error => {
     if (error.code === NO_BROWSER) {
@@ -79,7 +80,7 @@ function startDesktop(): Promise<Shell> {
     if (error.code !== ALREADY_RUNNING) {
       throw error;
     }
-    console.log('This account is open already: its window comes to the front');
+    plainConsole.log('This account is open already: its window comes to the front');
     process.exit(0);
   });
 }

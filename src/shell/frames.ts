@@ -1,14 +1,6 @@
 /** How messages travel between a window and the main process: one frame each, packed. */
 import { Packr } from 'msgpackr';
 
-export const ORIGIN = 'http://mivra.localhost';
-
-/** The header that carries a window's secret with a synchronous request. */
-export const SECRET_HEADER = 'x-window-secret';
-
-/** The global in which a page finds its secret; it takes it away before any other script runs. */
-export const SECRET_GLOBAL = 'windowSecret';
-
 /** Page to main process. The id is 0 when no reply is wanted. */
 export type PageFrame = readonly [id: number, name: string, args: readonly unknown[]];
 

@@ -2,8 +2,8 @@
 import http from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
-import { ORIGIN } from '../../src/shell/frames';
 import { openExternal } from '../../src/shell/main/open-external';
+import { ORIGIN } from '../../src/shell/origin';
 import { loadMediaWhileHidden } from '../../src/shell/page/hidden-media';
 import { browser, closeWindows, desktop, end, open, prepare } from './support/desktop';
 import { clickCloseButton, eventually, findPage } from './support/inspector';

@@ -3,16 +3,10 @@ import { randomBytes } from 'node:crypto';
 import type { Protocol } from 'devtools-protocol';
 import type { WebSocket } from 'ws';
 import type { PageName, Pushes } from '../catalogue';
-import {
-  ORIGIN,
-  type PageFrame,
-  packFrame,
-  SECRET_GLOBAL,
-  type SentError,
-  unpackPageFrame,
-} from '../frames';
+import { type PageFrame, packFrame, type SentError, unpackPageFrame } from '../frames';
 import type { EditingRole } from '../menu';
-import { type BrowserSession, evaluate, navigate } from './browser-connection';
+import { ORIGIN, SECRET_GLOBAL } from '../origin';
+import { type BrowserSession, evaluate } from './browser-connection';
 import type { MessageRouter } from './messages';
 import type { PageClient, PageServer } from './page-server';
 import type { AppWindow, WindowOptions } from './shell';
@@ -61,9 +55,15 @@ export class BrowserAppWindow implements AppWindow, PageClient {
     router: MessageRouter,
   ): Promise<BrowserAppWindow> {
     const { session } = target;
-    const { windowId } = await session.send('Browser.getWindowForTarget');
-    const window = new BrowserAppWindow(page, target, windowId, router);
+    const { width, height, onCloseRequest } = options;
     const secret = randomBytes(32).toString('hex');
+    const [{ windowId }] = await Promise.all([
+      session.send('Browser.getWindowForTarget'),
+      session.send('Page.addScriptToEvaluateOnNewDocument', {
+        source: firstScript(secret, onCloseRequest !== undefined),
+      }),
+    ]);
+    const window = new BrowserAppWindow(page, target, windowId, router);
     server.clients.set(secret, window);
     target.closed.then(() => {
       window.isOpen = false;
@@ -71,19 +71,9 @@ export class BrowserAppWindow implements AppWindow, PageClient {
       options.onClosed?.();
     });
 
-    const { width, height, onCloseRequest } = options;
     answerDialogs(session, () => onCloseRequest?.(window));
-    // Nothing leads back to the blank page. The browser refuses this while it turns from page to page.
-    session.on('Page.loadEventFired', () => {
-      session.send('Page.resetNavigationHistory').catch(() => {});
-    });
-    await Promise.all([
-      session.send('Browser.setWindowBounds', { windowId, bounds: { width, height } }),
-      session.send('Page.addScriptToEvaluateOnNewDocument', {
-        source: firstScript(secret, onCloseRequest !== undefined),
-      }),
-    ]);
-    const shown = navigate(session, addressOf(page, options.query))
+    const sized = session.send('Browser.setWindowBounds', { windowId, bounds: { width, height } });
+    const shown = Promise.all([target.show(addressOf(page, options.query)), sized])
       // The browser asks before it closes a window only if the user did something in it.
       .then(() => evaluate(session, '0'));
     // Who closes it at once need not wait for its page.

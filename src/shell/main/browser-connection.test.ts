@@ -1,7 +1,7 @@
 import { PassThrough } from 'node:stream';
 import { expect, test, vi } from 'vitest';
 import { sleepFor } from '../../core/promises';
-import { connectToBrowser, navigate } from './browser-connection';
+import { connectToBrowser, whenRead } from './browser-connection';
 
 const URL = 'http://mivra.localhost/main.html';
 
@@ -24,7 +24,7 @@ test('a page counts as open once it has the new address, though no event tells o
   const browser = connect(method =>
     method === 'Runtime.evaluate' ? answers.shift() : { result: {} },
   );
-  await navigate(browser, URL);
+  await whenRead(browser, URL);
   expect(answers).toEqual([]);
 }, 5000);
 
@@ -35,7 +35,7 @@ test('a window that closes while its page loads is asked no more', async () => {
       : { result: { sessionId: '1' } },
   );
   const session = await connect(answer).attach('window');
-  navigate(session, URL);
+  whenRead(session, URL);
   await vi.waitFor(() => expect(answer).toHaveBeenCalledWith('Runtime.evaluate'));
   session.end();
   await sleepFor(50);

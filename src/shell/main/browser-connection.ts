@@ -140,14 +140,9 @@ function readMessages(fromBrowser: Readable, receive: (message: Incoming) => voi
   });
 }
 
-/** Settles when the new document is read, but its scripts and pictures may be yet to come. */
-export async function navigate(session: BrowserSession, url: string): Promise<void> {
-  await session.send('Page.enable');
-  const { errorText } = await session.send('Page.navigate', { url });
-  if (errorText) {
-    throw new Error(`The browser cannot open ${url}: ${errorText}`);
-  }
-  // The browser answers a little too early, and a busy one may never tell of the new document. So we ask for it.
+/** Settles when the document at this address is read, but its scripts and pictures may be yet to come. */
+export async function whenRead(session: BrowserSession, url: string): Promise<void> {
+  // A busy browser may never tell of a new document. So we ask for it.
   while (!(await isRead(session, url))) {
     await sleepFor(10);
   }

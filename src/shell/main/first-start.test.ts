@@ -6,6 +6,7 @@ import type { AddressInfo } from 'node:net';
 import os from 'node:os';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { sleepFor } from '../../core/promises';
 import { PROFILE_IN_USE, startBrowser } from './browser-process';
 import { announceProgram, becomeOnlyProgram } from './first-start';
 import { PROOF_HEADER } from './page-server';
@@ -44,36 +45,35 @@ test('only the program itself keeps another one from starting, nobody else who l
   stranger.close();
 });
 
-const inUse = Object.assign(new Error('in use'), { code: PROFILE_IN_USE });
-
 test.each([
-  ['that a killed program left hanging is ended', 'none', true],
-  ['whose program is about to end is waited for', 'ends', false],
-])('a browser %s', async (_what, program, isKilled) => {
+  ['that a killed program left hanging is ended', 'none', 'SIGKILL'],
+  ['whose program is about to end is waited for', 'ends', 'SIGTERM'],
+])('a browser %s', async (_what, program, signal) => {
   const server = program === 'ends' ? await listenAtOldPort(409, 'proof') : undefined;
   const left = spawn(process.execPath, ['-e', 'setInterval(() => {}, 1000)', profile]);
   const ended = once(left, 'exit');
   await symlink(`${os.hostname()}-${left.pid}`, path.join(profile, 'SingletonLock'));
-  let attempts = 0;
-  const start = async () => {
-    attempts += 1;
-    vi.setSystemTime(Date.now() + 6000);
-    if (attempts < 4 && left.signalCode === null) {
-      throw inUse;
-    }
-    return 'browser';
-  };
-  expect(await becomeOnlyProgram(profile, start)).toBe('browser');
-  expect(left.signalCode).toBe(isKilled ? 'SIGKILL' : null);
-  left.kill();
+  const starting = becomeOnlyProgram(profile, async () => {
+    await ended;
+    return left.signalCode;
+  });
+  await sleepFor(300);
+  expect(left.signalCode).toBeNull();
+  vi.setSystemTime(Date.now() + 15_000);
+  if (server) {
+    await sleepFor(300);
+    left.kill();
+  }
+  expect(await starting).toBe(signal);
   await ended;
   server?.close();
 });
 
 test.each([0, 21])('a browser that ends with %i found its profile in use', async code => {
   const browser = path.join(profile, 'browser.sh');
+  const options = { host: 'mivra.localhost:80', port: 1, isDark: false, firstUrl: '' };
   await writeFile(browser, `#!/bin/sh\nexit ${code}\n`, { mode: 0o700 });
-  await expect(
-    startBrowser(browser, profile, 'mivra.localhost:80', 1, false),
-  ).rejects.toMatchObject({ code: PROFILE_IN_USE });
+  await expect(startBrowser(browser, profile, options)).rejects.toMatchObject({
+    code: PROFILE_IN_USE,
+  });
 });

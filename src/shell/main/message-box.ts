@@ -1,6 +1,6 @@
 /** A question to the user in a small window of its own, which needs none of the program's pages. */
-import { ORIGIN } from '../frames';
-import { type BrowserSession, evaluate, navigate } from './browser-connection';
+import { ORIGIN } from '../origin';
+import { evaluate } from './browser-connection';
 import type { MessageBoxOptions } from './shell';
 import type { Target } from './targets';
 
@@ -14,7 +14,7 @@ export async function showMessageBox(
   const { session, closed } = target;
   const box = { ...options, defaultButton, cancelButton };
   // A closed window answers nothing more.
-  await Promise.race([draw(session, box), closed]);
+  await Promise.race([draw(target, box), closed]);
   const answer = await Promise.race([
     evaluate(session, 'answer').catch(() => cancelButton),
     closed.then(() => cancelButton),
@@ -23,8 +23,8 @@ export async function showMessageBox(
   return Number(answer);
 }
 
-async function draw(session: BrowserSession, box: Parameters<typeof drawBox>[0]): Promise<void> {
-  await navigate(session, `${ORIGIN}/message-box`);
+async function draw({ session, show }: Target, box: Parameters<typeof drawBox>[0]): Promise<void> {
+  await show(`${ORIGIN}/message-box`);
   const { windowId } = await session.send('Browser.getWindowForTarget');
   const bounds = await evaluate(session, `(${drawBox})(${JSON.stringify(box)}, ${WIDTH})`);
   await session.send('Browser.setWindowBounds', {

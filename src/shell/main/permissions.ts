@@ -1,6 +1,6 @@
 /** What pages may use of the system. */
 import type { Protocol } from 'devtools-protocol';
-import { ORIGIN } from '../frames';
+import { ORIGIN } from '../origin';
 import type { BrowserConnection } from './browser-connection';
 
 export interface MediaPermissions {

@@ -1,14 +1,7 @@
 /** A page's end of the messages to and from the main process. */
 import type { Pushes, Requests, Sends, SyncRequests } from '../catalogue';
-import {
-  type MainFrame,
-  ORIGIN,
-  packFrame,
-  SECRET_GLOBAL,
-  SECRET_HEADER,
-  type SentError,
-  unpackFrame,
-} from '../frames';
+import { type MainFrame, packFrame, type SentError, unpackFrame } from '../frames';
+import { ORIGIN, SECRET_GLOBAL, SECRET_HEADER } from '../origin';
 import { guardWindow } from './guard';
 
 interface Connection {

@@ -6,8 +6,8 @@ import { readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import puppeteer, { type Browser, type Page } from 'puppeteer-core';
 import { sleepFor } from '../../../src/core/promises';
-import { ORIGIN } from '../../../src/shell/frames';
 import { findBrowser } from '../../../src/shell/main/find-browser';
+import { ORIGIN } from '../../../src/shell/origin';
 
 /** Answers the path of a browser that can be inspected; `folder` is where it is written. */
 export function createInspectableBrowser(folder: string, flags = ''): string {
