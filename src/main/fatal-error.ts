@@ -5,8 +5,6 @@ import { connectToSessionBus } from '../shell/main/session-bus';
 import type { Shell } from '../shell/main/shell';
 import type { LocaleMessages } from './locale';
 import { MendableError } from './mendable-error';
-import { plainConsole } from './plain-console';
-import { startSpareShell } from './spare-shell';
 
 let quitLabel = 'Quit';
 let copyAndQuitLabel = 'Copy error and quit';
@@ -27,8 +25,6 @@ export function reportFailuresIn(starting: Promise<Desktop>): void {
 export function setupGlobalErrorHandler(): void {
   let isHandling = false;
   const handle = async (what: string, error: unknown) => {
-    // The log may be what failed.
-    plainConsole.error(`${what}:`, error);
     console.error(`${what}:`, error);
     // A failure of the dialog itself must not open a second one.
     if (isHandling) {
@@ -41,6 +37,7 @@ export function setupGlobalErrorHandler(): void {
     try {
       let shell = await desktop?.catch(() => undefined);
       if (!shell) {
+        const { startSpareShell } = await import('./spare-shell');
         spare = await startSpareShell();
         shell = spare;
       }

@@ -2,8 +2,8 @@
 import { rm } from 'node:fs/promises';
 import path from 'node:path';
 import pino from 'pino';
-import { toLogText } from '../core/log-text';
 import type { MessageHandlers } from '../shell/main/shell';
+import { writeConsoleTo } from './captured-console';
 import { cleanupLogs, fetch } from './log-files';
 import { plainConsole } from './plain-console';
 import { createRotatingFile } from './rotating-file';
@@ -21,39 +21,23 @@ export async function initializeLogger(): Promise<void> {
   logger ??= pino(
     { name: 'log', level: 'debug', timestamp: pino.stdTimeFunctions.isoTime },
     pino.multistream([
-      { stream: process.stdout, level: 'debug' },
+      { stream: terminal, level: 'warn' },
       { stream: createRotatingFile(path.join(logPath, 'log.log')), level: 'info' },
     ]),
   );
+  writeConsoleTo((level, text) => getLogger()[level](text));
 }
+
+/** Whoever started us from one reads what needs attention there, and finds the rest in the log. */
+const terminal = {
+  write: (line: string) => plainConsole.error(JSON.parse(line).msg),
+};
 
 export function getLogger(): pino.Logger {
   if (!logger) {
     throw new Error("Logger hasn't been initialized yet!");
   }
   return logger;
-}
-
-/** Sends what the main process prints to the log, redacted. Until there is a logger it is only printed. */
-export function captureConsole(): void {
-  const capture =
-    (level: 'debug' | 'info' | 'warn' | 'error') =>
-    (...args: unknown[]) => {
-      if (logger) {
-        logger[level](toLogText(args));
-      } else {
-        plainConsole.log(...args);
-      }
-    };
-  for (const stream of [process.stdout, process.stderr]) {
-    // The terminal that started us may be gone. Were that a fatal error, its own report would fail the same way.
-    stream.on('error', () => {});
-  }
-  console.debug = capture('debug');
-  console.log = capture('info');
-  console.info = console.log;
-  console.warn = capture('warn');
-  console.error = capture('error');
 }
 
 export function answerLogMessages(messages: MessageHandlers): void {

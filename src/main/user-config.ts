@@ -5,6 +5,7 @@ import { type ConfigStore, start } from './base-config';
 import { config } from './config';
 import { MendableError } from './mendable-error';
 import { getAppDataPath } from './paths';
+import { plainConsole } from './plain-console';
 
 const profile =
   config.environment === 'production' && !config.appInstance
@@ -18,7 +19,7 @@ try {
 } catch (error) {
   throw new MendableError('folderNotAccessible', [userDataPath], error);
 }
-console.log(`userData: ${userDataPath}`);
+plainConsole.log(`The log: ${path.join(userDataPath, 'logs', 'log.log')}`);
 
 /** Holds the database key: a file that cannot be read must stop the start rather than be replaced. */
 export const userConfig = readUserConfig(path.join(userDataPath, 'config.json'));

@@ -189,7 +189,7 @@ export async function endPrograms(): Promise<void> {
 }
 
 export function findUserDataPath(output: string): string {
-  const [, userDataPath] = /^userData: (.+)$/m.exec(output) ?? [];
+  const [, userDataPath] = /^The log: (.+).logs.log\.log$/m.exec(output) ?? [];
   if (!userDataPath) {
     throw new Error(`The program named no user-data folder:\n${output}`);
   }
