@@ -104,9 +104,8 @@ async function main() {
     throw new Error('This Node.js needs a library of its system. Take one from https://nodejs.org');
   }
   installPackages();
-  process.env.NODE_ENV = 'production';
   const { build, NATIVE_PACKAGE } = await import('./build.mjs');
-  await build({ folder: 'build/production' });
+  await build({ folder: 'build/production', sourcemap: false });
   const nativePackage = compileNativePackage(NATIVE_PACKAGE);
 
   const { version } = JSON.parse(readFileSync(path.join(root, 'package.json'), 'utf8'));

@@ -5,6 +5,7 @@ import { build } from '../../../scripts/build.mjs';
 export async function setup() {
   await build({
     folder: 'build-road',
+    pageOptions: {},
     pageScripts: { 'page-modules': 'tests/road/support/page-modules.ts' },
   });
   await rm('build-road/accounts', { recursive: true, force: true });
