@@ -32,13 +32,13 @@ export async function connect(): Promise<void> {
   connectCount += 1;
   Notifications.disable();
   setTimeout(Notifications.enable, QUIET_MS);
+  install({ isOnline: true });
   try {
     await queueAllCached();
   } catch (error) {
     log.error('Messages that wait in the cache stay there until the next start:', error);
   }
   AttachmentDownloads.start();
-  install({ isOnline: true });
 }
 
 function handleOffline(): void {

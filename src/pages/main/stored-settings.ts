@@ -29,10 +29,10 @@ export const noteVersion = () => Storage.put('version', getVersion());
 export async function isNewVersion(): Promise<boolean> {
   const previous = Storage.get('version');
   const current = getVersion();
-  await noteVersion();
   if (previous === current) {
     return false;
   }
+  await noteVersion();
   log.info(`New version detected: ${current}; previous: ${previous}`);
   return true;
 }
