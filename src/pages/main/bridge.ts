@@ -13,7 +13,6 @@ import { getAppInstance, getTitle, setting } from '../../shell/page/window-info'
 import { install, type PageGlobals } from '../globals';
 import { applyLook, installLogger, installVersionGlobals } from '../shared-bridge';
 
-const TICK_MS = 1000;
 const NETWORK_TYPE = 'mainnet';
 
 export function installBridge({ seedNodes }: NetworkFile): void {
@@ -54,8 +53,6 @@ export function installBridge({ seedNodes }: NetworkFile): void {
 
   install({ nodeSetImmediate });
   initData();
-  // On Linux the page's event loop can stall without it.
-  setInterval(nodeSetImmediate, TICK_MS, () => {});
 
   if (seedNodes[NETWORK_TYPE].every(url => new URL(url).hostname === '127.0.0.1')) {
     // The browser takes a machine without a cable for offline. A network on the machine itself needs none.
