@@ -7,6 +7,7 @@ import { setGlobalInstance } from '../src/main/database/open-instance';
 import { openAndSetUpSQLCipher } from '../src/main/database/opening';
 import { createAccount, startUser, type User } from '../tests/road/support/accounts';
 import { Program } from '../tests/road/support/program';
+import { prepareBareWindow } from './bare-window';
 import type { BenchCase, BenchGroup, Measured } from './harness';
 import { prepareProgram } from './program';
 import { makeMessages } from './store';
@@ -25,6 +26,13 @@ export async function screens(): Promise<BenchGroup> {
   const [long = '', short = ''] = fill(talker.home, [100_000, 60]);
   return {
     cases: [
+      {
+        work: 'start to the inbox, beside a bare window of the browser',
+        aim: 1.5,
+        runs: 10,
+        ours: () => startToInbox(empty.home, 'build'),
+        floor: prepareBareWindow(),
+      },
       {
         work: 'start to the inbox with 1,000 chats and 100,000 messages, beside an empty account',
         aim: 1.3,
@@ -106,10 +114,14 @@ function fill(home: string, messageCounts: readonly number[]): string[] {
   return ids;
 }
 
-/** From the click on the program's icon to the first picture with the conversations. */
-async function startToInbox(home: string): Promise<Measured> {
+/** From the click on the program's icon to the first picture with the conversations. `build` is what `npm start` runs. */
+async function startToInbox(
+  home: string,
+  folder: 'build' | 'build-road' = 'build-road',
+): Promise<Measured> {
   const startedAt = Date.now();
-  const program = await Program.start(home);
+  const command = [process.execPath, `${folder}/main/main.mjs`] as const;
+  const program = await Program.start(home, {}, undefined, command);
   const page = await program.page('main');
   const shownAt = await page.evaluate(async () => {
     const nextFrame = () => new Promise(requestAnimationFrame);
