@@ -8,6 +8,7 @@ import { getSettingValue, setSettingValue, settings } from '../../data/settings'
 import { updateZoomFactor } from '../../messaging/actions/program-settings';
 import { clipboard } from '../../shell/page/clipboard';
 import { onPush, requestSync, send } from '../../shell/page/connection';
+import { restCaret } from '../../shell/page/resting-caret';
 import * as windowCalls from '../../shell/page/window-calls';
 import { getAppInstance, getTitle, setting } from '../../shell/page/window-info';
 import { install, type PageGlobals } from '../globals';
@@ -28,6 +29,7 @@ export function installBridge({ seedNodes }: NetworkFile): void {
     },
   });
   installVersionGlobals();
+  restCaret();
   const messages = requestSync('getTranslations');
   install({ ...windowCalls, open: () => null, eval: () => undefined });
   install({ closeAbout: () => send('closeAbout') });
