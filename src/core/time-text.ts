@@ -48,6 +48,13 @@ export const formatDate = (timestamp: number): string => getFormatters().date.fo
 export const formatClockTime = (timestamp: number): string =>
   getFormatters().clockTime.format(timestamp);
 
+/** As in "03 Nov", or "03 Nov 25" with its year. */
+export function formatDay(timestamp: number, withYear: boolean): string {
+  const parts = getFormatters().day.formatToParts(timestamp);
+  const order = withYear ? ['day', 'month', 'year'] : ['day', 'month'];
+  return order.map(type => parts.find(part => part.type === type)?.value).join(' ');
+}
+
 export const formatWeekday = (timestamp: number): string =>
   getFormatters().weekday.format(timestamp);
 
@@ -92,6 +99,7 @@ function createFormatters(locale: string) {
       minute: '2-digit',
       hour12: true,
     }),
+    day: new Intl.DateTimeFormat(supported, { year: '2-digit', month: 'short', day: '2-digit' }),
     longDate: new Intl.DateTimeFormat(supported, { dateStyle: 'full' }),
     time: new Intl.DateTimeFormat(supported, { timeStyle: 'short' }),
     weekday: new Intl.DateTimeFormat(supported, { weekday: 'long' }),

@@ -136,6 +136,10 @@ export function getHasOngoingCallWith(
 export const getHasOngoingCall = (state: WithCall & WithConversations) =>
   Boolean(getHasOngoingCallWith(state));
 
+/** No call rings or runs. */
+export const getCanCall = (state: WithCall & WithConversations) =>
+  !getHasIncomingCall(state) && !getHasOngoingCall(state);
+
 export const getHasOngoingCallWithPubkey = (state: WithCall & WithConversations) =>
   getHasOngoingCallWith(state)?.id;
 

@@ -6,6 +6,8 @@ import { NO_CALL_MEDIA } from '../../messaging/calls/call-media';
 import { getCallIsInFullScreen, getHasOngoingCallWithPubkey } from '../../state/calls';
 import { getSelectedConversationKey } from '../../state/conversations';
 
+export type CallMedia = ReturnType<typeof useVideoCallEventsListener>;
+
 /** The streams and devices of the call; with `onSame` only while its conversation is open. */
 export function useVideoCallEventsListener(uniqueId: string, onSame: boolean) {
   const [media, setMedia] = useState(NO_CALL_MEDIA);

@@ -13,6 +13,7 @@ import { getReactListDialog } from '../../state/modals';
 import { getStagedAttachmentsForCurrentConversation } from '../../state/staged-attachments';
 import type { StoreState } from '../../state/store';
 import { isMessageSelectionMode } from '../../state/timeline';
+import { InConversationCallContainer } from '../calls/InConversationCallContainer';
 import { CompositionBox } from '../composer/CompositionBox';
 import type { SendMessage } from '../composer/send-draft';
 import { isEscape } from '../kit/use-window-key';
@@ -77,6 +78,7 @@ export function MivraConversation({ conversationKey }: { readonly conversationKe
           }}
         >
           {isPublic && <CommunityGuidelinesBanner />}
+          <InConversationCallContainer />
           <MivraFileDropzone key={conversationKey} onDrop={stage}>
             <MivraMessagesListContainer
               conversationKey={conversationKey}

@@ -16,6 +16,7 @@ export interface IconBoxProps {
   readonly dataTestId?: string;
   /** For buttons that switch something on and off. */
   readonly 'aria-pressed'?: boolean;
+  readonly tabIndex?: 0 | -1;
   readonly ref?: Ref<HTMLElement>;
 }
 
@@ -28,6 +29,7 @@ export function IconBox({
   onClick,
   'aria-label': label,
   'aria-pressed': isPressed,
+  tabIndex,
   children,
 }: IconBoxProps & { readonly children: ReactNode }) {
   const shared = {
@@ -50,6 +52,7 @@ export function IconBox({
       {...shared}
       aria-label={label}
       aria-pressed={isPressed}
+      tabIndex={tabIndex}
       onClick={event => {
         event.stopPropagation();
         onClick(event);

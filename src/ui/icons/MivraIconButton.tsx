@@ -28,6 +28,7 @@ export const MivraIconButton = memo(function MivraIconButton({
   ref,
   'aria-label': label,
   'aria-pressed': isPressed,
+  tabIndex,
   ...icon
 }: Props) {
   return (
@@ -44,6 +45,7 @@ export const MivraIconButton = memo(function MivraIconButton({
       dataTestId={dataTestId}
       aria-label={label}
       aria-pressed={isPressed}
+      tabIndex={tabIndex}
       onClick={onClick}
     >
       <MivraIcon {...icon} />

@@ -6,6 +6,7 @@ import { styled } from 'styled-components';
 import { log } from '../../core/log';
 import { doAppStartUp, startMaintenance } from '../../messaging/start-up';
 import { getTheme } from '../../state/theme';
+import { CallContainer } from '../calls/CallContainer';
 import { loadEmojiPicker } from '../kit/emoji-panel/load-picker';
 import { MivraToastContainer } from '../kit/MivraToastContainer';
 import { TooltipHost } from '../kit/TooltipHost';
@@ -43,6 +44,7 @@ function Inbox() {
         </Columns>
       </AudioPlayerProvider>
       <ModalContainer />
+      <CallContainer />
       <TooltipHost />
       <MivraToastContainer />
     </MivraTheme>

@@ -5,6 +5,7 @@ import 'react-contexify/ReactContexify.css';
 import { styled } from 'styled-components';
 import { MivraIcon, type MivraIconType } from '../icons';
 import { appear, disappear, grow, shrink } from './motion';
+import { getWindowZoom } from './window-zoom';
 
 export interface MenuEntry {
   readonly label: string;
@@ -66,7 +67,7 @@ export function showContextMenu(
   lastShown = { id, previousFocus: document.activeElement };
   // The menu reckons in the window's pixels, which aren't those of the zoomed page.
   const root = document.documentElement;
-  root.style.setProperty('--window-zoom', String(root.currentCSSZoom ?? 1));
+  root.style.setProperty('--window-zoom', String(getWindowZoom()));
   const { x, y } = place ?? findPlace(event);
   root.style.setProperty('--menu-x', `${x}px`);
   root.style.setProperty('--menu-y', `${y}px`);

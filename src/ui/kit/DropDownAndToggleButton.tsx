@@ -53,7 +53,7 @@ export function DropDownAndToggleButton({
             onArrowClick?.(event);
           }}
         >
-          <MivraIcon iconType="chevron" iconSize={20} />
+          <MivraIcon iconType="chevron" iconSize={13} />
         </Arrow>
       )}
     </Pair>
@@ -98,9 +98,9 @@ const Main = styled(Round)`
 `;
 
 const Arrow = styled(Round)`
-  background: var(--color-modal-bg);
+  background: var(--color-downArrowBg);
   bottom: 0;
-  box-shadow: 0 2px 6px #0000003d;
+  box-shadow: 0 0 0 2px var(--color-input-background);
   height: 35%;
   position: absolute;
   inset-inline-end: -2px;

@@ -3,6 +3,7 @@ import { useDispatch, useSelector } from 'react-redux';
 import { styled } from 'styled-components';
 import type { TranslationKey } from '../../core/page-globals';
 import { setTheme } from '../../messaging/actions/program-settings';
+import { openCallHistory } from '../../messaging/calls/open-call-history';
 import { getVersion } from '../../shell/page/window-info';
 import { getUnreadMessageCount } from '../../state/conversation-list';
 import { closeRightPanel } from '../../state/conversations';
@@ -46,6 +47,7 @@ export function ActionsPanel() {
       <Sections>
         <NewChatMenu />
         <ChatsButton />
+        <CallHistoryButton />
         <SettingsButton />
       </Sections>
       <ThemeSwitch />
@@ -75,6 +77,25 @@ function ChatsButton() {
     >
       {shownCount && <Badge>{shownCount}</Badge>}
     </SectionButton>
+  );
+}
+
+function CallHistoryButton() {
+  const dispatch = useDispatch();
+  return (
+    <SectionButton
+      icon="call"
+      label="Call History"
+      isFocused={useSelector(getFocusedSection) === SectionType.CallHistory}
+      {...tooltip('Call History')}
+      data-tooltip-place="right"
+      onClick={() => {
+        dispatch(closeRightPanel());
+        openCallHistory();
+        dispatch(showLeftPaneSection(SectionType.CallHistory));
+        dispatch(setOverlayMode('call-history'));
+      }}
+    />
   );
 }
 

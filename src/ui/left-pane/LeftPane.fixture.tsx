@@ -2,6 +2,8 @@ import type { ReactNode } from 'react';
 import type { Fixtures } from '../../../tests/fixtures/fixtures';
 import { makeConversation } from '../../../tests/support/props';
 import { OUR_ID } from '../../../tests/support/stage';
+import type { CallNotificationType } from '../../data/message-record';
+import { type CallHistoryEntry, updateCallhistory } from '../../state/call-history';
 import type { ConversationModelProps } from '../../state/conversation-props';
 import { conversationAdded, openConversationExternal } from '../../state/conversations';
 import { updateIsOnline, updateOnionPaths } from '../../state/network-status';
@@ -89,6 +91,23 @@ function fill(store: MivraStore, others: typeof friends = friends): void {
   store.dispatch(updateOnionPaths(Array(2).fill([{ ip: '1' }, { ip: '2' }, { ip: '3' }])));
 }
 
+const pastCall = (
+  callNotificationType: CallNotificationType,
+  contact: string,
+  received_at: number,
+  count = 1,
+): CallHistoryEntry => ({
+  callNotificationType,
+  conversationId: idOf(contact),
+  direction: 'incoming',
+  received_at,
+  call_details: Array.from({ length: count }, (_, index) => ({
+    callType: callNotificationType,
+    timeStamp: received_at,
+    messageId: `${contact}-${index}`,
+  })),
+});
+
 const inWindow = (content: ReactNode) => (
   <div style={{ background: 'var(--color-inbox-background)', height: 700 }}>{content}</div>
 );
@@ -143,6 +162,24 @@ export default {
   'message requests': store => {
     fill(store);
     store.dispatch(setOverlayMode('message-requests'));
+    return inWindow(<LeftPane />);
+  },
+  'calls of the past': store => {
+    fill(store);
+    store.dispatch(
+      updateCallhistory([
+        pastCall('started-call', '1', Date.now()),
+        pastCall('missed-call', '4', Date.now() - 5 * MINUTE, 3),
+        pastCall('answered-a-call', '3', new Date().setMonth(0, 3), 2),
+        pastCall('answered-a-call', '6', new Date(2023, 10, 3).getTime(), 12),
+        pastCall('missed-call', '7', new Date(2023, 10, 2).getTime()),
+      ]),
+    );
+    store.dispatch(showLeftPaneSection(SectionType.CallHistory));
+    return inWindow(<LeftPane />);
+  },
+  'no call yet': store => {
+    store.dispatch(showLeftPaneSection(SectionType.CallHistory));
     return inWindow(<LeftPane />);
   },
   'a new chat': store => {

@@ -6,6 +6,7 @@ import { ActionsPanel } from './ActionsPanel';
 import { LeftPaneMessageSection } from './LeftPaneMessageSection';
 import { LeftPaneSettingSection } from './LeftPaneSettingSection';
 import { NetworkBanner } from './NetworkBanner';
+import { OverlayCallHistory } from './OverlayCallHistory';
 import { OverlayClosedGroup } from './OverlayClosedGroup';
 import { OverlayMessage } from './OverlayMessage';
 import { OverlayOpenGroup } from './OverlayOpenGroup';
@@ -31,6 +32,8 @@ function LeftPaneSection() {
       return <OverlayClosedGroup />;
     case SectionType.Opengroup:
       return <OverlayOpenGroup />;
+    case SectionType.CallHistory:
+      return <OverlayCallHistory />;
     case SectionType.Settings:
       return <LeftPaneSettingSection />;
     default:

@@ -11,6 +11,7 @@ import { CONVERSATION_ROW_HEIGHT, ConversationListItem } from './ConversationLis
 import { WithConversationMenus } from './ConversationMenus';
 import { MessageRequestsBanner } from './MessageRequestsBanner';
 import { MivraSearchInput } from './MivraSearchInput';
+import { OverlayCallHistory } from './OverlayCallHistory';
 import { OverlayClosedGroup } from './OverlayClosedGroup';
 import { OverlayMessage } from './OverlayMessage';
 import { MessageRequests, OverlayMessageRequest } from './OverlayMessageRequest';
@@ -50,8 +51,8 @@ export function LeftPaneMessageSection() {
       return <OverlayOpenGroup />;
     case 'message-requests':
       return <OverlayMessageRequest />;
-    default:
-      return <Panel />;
+    case 'call-history':
+      return <OverlayCallHistory />;
   }
 }
 

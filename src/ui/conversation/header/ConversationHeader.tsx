@@ -2,7 +2,9 @@
 import type { MouseEvent } from 'react';
 import { useDispatch, useSelector } from 'react-redux';
 import { styled } from 'styled-components';
+import { callRecipient } from '../../../messaging/actions/start-call';
 import { ExpirationTimerOptions } from '../../../messaging/conversations/timer-choices';
+import { getCanCall } from '../../../state/calls';
 import { getSelectedConversation } from '../../../state/conversation-list';
 import type { ConversationModelProps } from '../../../state/conversation-props';
 import { closeShareContact, openRightPanel } from '../../../state/conversations';
@@ -24,7 +26,8 @@ export function ConversationHeaderWithDetails() {
     dispatch(closeShareContact());
     dispatch(openRightPanel());
   }
-  const { id, isVynHolder, isPrivate, didApproveMe, isKickedFromGroup } = conversation;
+  const { id, isVynHolder, isPrivate, isMe, isBlocked, didApproveMe, isKickedFromGroup } =
+    conversation;
   return (
     <Header>
       <Avatar
@@ -35,8 +38,9 @@ export function ConversationHeaderWithDetails() {
       />
       <ConversationHeaderTitle onClick={openDetails} />
       {!isKickedFromGroup && <ExpirationLength {...conversation} />}
+      {isPrivate && didApproveMe && !isMe && !isBlocked && <CallButton contactId={id} />}
       {(!isPrivate || didApproveMe) && (
-        <Options>
+        <HeaderButton>
           <MivraIconButton
             iconType="ellipses"
             iconSize={24}
@@ -44,9 +48,23 @@ export function ConversationHeaderWithDetails() {
             onClick={openMenu}
           />
           <ConversationHeaderMenu triggerId={MENU_ID} />
-        </Options>
+        </HeaderButton>
       )}
     </Header>
+  );
+}
+
+function CallButton({ contactId }: { readonly contactId: string }) {
+  const canCall = useSelector(getCanCall);
+  return (
+    <HeaderButton>
+      <MivraIconButton
+        iconType="call"
+        iconSize={24}
+        aria-label={i18n('call')}
+        onClick={() => callRecipient(contactId, canCall)}
+      />
+    </HeaderButton>
   );
 }
 
@@ -76,7 +94,7 @@ const Header = styled.header`
   padding: 0 16px 0 20px;
 `;
 
-const Options = styled.span`
+const HeaderButton = styled.span`
   > button {
     border-radius: 12px;
     height: 44px;

@@ -12,13 +12,12 @@ import {
 } from '../../../state/conversations';
 import { useNamed } from '../../../state/hooks';
 import type { MivraStore } from '../../../state/store';
-import { getTheme } from '../../../state/theme';
 import { getOutgoingQuote } from '../../../state/timeline';
 import { useSet } from '../../../state/view-hooks';
 import type { SendMessage } from '../../composer/send-draft';
-import { ContactEmptyIcon } from '../../icons/pictures/ContactEmptyIcon';
 import { MemberChoice } from '../../kit/MemberChoice';
 import { MivraButton, MivraButtonColor, MivraButtonType } from '../../kit/MivraButton';
+import { SearchEmptyScreen } from '../../kit/SearchEmptyScreen';
 import { SearchField } from '../../kit/SearchField';
 import { SidePanel } from './SidePanel';
 
@@ -75,16 +74,6 @@ export function MivraContactListPanel({ sendMessage }: { readonly sendMessage: S
   );
 }
 
-function SearchEmptyScreen() {
-  const isDark = useSelector(getTheme) === 'dark';
-  return (
-    <Nobody>
-      <ContactEmptyIcon isDark={isDark} />
-      No Contact Found!
-    </Nobody>
-  );
-}
-
 const Content = styled.div`
   display: flex;
   flex: 1;
@@ -97,15 +86,4 @@ const Content = styled.div`
   > :is(:first-child, :last-child) {
     margin-inline: 8px;
   }
-`;
-
-const Nobody = styled.p`
-  align-items: center;
-  color: var(--color-text-subtle);
-  display: flex;
-  flex: 1;
-  flex-direction: column;
-  gap: 16px;
-  justify-content: center;
-  margin: 0 0 40px;
 `;

@@ -1,0 +1,26 @@
+/** In place of contacts among whom a search found nobody. */
+import { useSelector } from 'react-redux';
+import { styled } from 'styled-components';
+import { getTheme } from '../../state/theme';
+import { ContactEmptyIcon } from '../icons/pictures/ContactEmptyIcon';
+
+export function SearchEmptyScreen() {
+  const isDark = useSelector(getTheme) === 'dark';
+  return (
+    <Nobody>
+      <ContactEmptyIcon isDark={isDark} />
+      No Contact Found!
+    </Nobody>
+  );
+}
+
+const Nobody = styled.p`
+  align-items: center;
+  color: var(--color-text-subtle);
+  display: flex;
+  flex: 1;
+  flex-direction: column;
+  gap: 16px;
+  justify-content: center;
+  margin: 0 0 40px;
+`;
