@@ -31,13 +31,7 @@ export function ConnectingLabel() {
 
 const DURATION_INTERVAL_MS = 100;
 
-interface DurationProps {
-  readonly isVideoCall?: boolean;
-  /** In the small window. */
-  readonly isDraggable?: boolean;
-}
-
-export function DurationLabel({ isVideoCall, isDraggable }: DurationProps) {
+export function DurationLabel() {
   const isConnected = useSelector(getCallWithFocusedConvosIsConnected);
   const [duration, setDuration] = useState(CallManager.getCurrentCallDuration);
   useEffect(() => {
@@ -49,12 +43,7 @@ export function DurationLabel({ isVideoCall, isDraggable }: DurationProps) {
     return () => clearInterval(timer);
   }, []);
   return (
-    isConnected &&
-    Boolean(duration) && (
-      <Label as="time" className={isDraggable && isVideoCall ? 'over-picture' : undefined}>
-        {formatDuration(duration ?? 0)}
-      </Label>
-    )
+    isConnected && Boolean(duration) && <Label as="time">{formatDuration(duration ?? 0)}</Label>
   );
 }
 
@@ -79,10 +68,4 @@ const Label = styled.small`
   display: block;
   font-size: 13px;
   font-variant-numeric: tabular-nums;
-
-  &.over-picture {
-    color: #fff;
-    font-size: 12px;
-    font-weight: 500;
-  }
 `;

@@ -56,7 +56,7 @@ export function CallWindow({ peer, place, ...media }: Props) {
         {isPeerOff && <Avatar size={AvatarSize.XL} pubkey={peer} />}
         <Status>
           <RingingLabel isOutSideInConvo />
-          <DurationLabel isDraggable isVideoCall={!isPeerOff || !areWeOff} />
+          <DurationLabel />
           <ConnectingLabel />
         </Status>
         {!areWeOff && <CallPicture className="own" stream={media.localStream} />}
@@ -189,6 +189,8 @@ const Status = styled.div`
 
     > * {
       color: #fff;
+      font-size: 12px;
+      font-weight: 500;
     }
   }
 `;

@@ -5,7 +5,10 @@ import { makeConversation } from '../../../tests/support/props';
 import { render } from '../../../tests/support/render';
 import { createTestStore } from '../../../tests/support/stage';
 import { settings } from '../../data/settings';
+import { callRecipient } from '../../messaging/actions/start-call';
 import { startChat } from '../../messaging/actions/start-chat';
+import { openConversationWithMessages } from '../../messaging/conversations/open-conversation';
+import { updateCallhistory } from '../../state/call-history';
 import { conversationAdded } from '../../state/conversations';
 import { updateIsOnline, updateOnionPaths } from '../../state/network-status';
 import { updateSearchTerm } from '../../state/search';
@@ -14,6 +17,11 @@ import type { MivraStore } from '../../state/store';
 import { LeftPane } from './LeftPane';
 
 vi.mock('../../shell/page/connection');
+vi.mock('../../messaging/actions/start-call', () => ({ callRecipient: vi.fn() }));
+vi.mock('../../messaging/conversations/open-conversation', async importOriginal => ({
+  ...(await importOriginal<object>()),
+  openConversationWithMessages: vi.fn(async () => {}),
+}));
 vi.mock('../../messaging/actions/start-chat', async importOriginal => ({
   ...(await importOriginal<object>()),
   startChat: vi.fn(),
@@ -38,6 +46,36 @@ test('the chats come back from a search and from whatever lies over them', async
   const { search, section } = store.getState();
   expect([search.query, section.overlayMode]).toEqual(['', undefined]);
   expect(control.textContent).toBe('99+');
+});
+
+test('calls of the past are listed by kind and day, and can be made again', async () => {
+  const pastCall = (conversationId: string, received_at: number, ids: string[]) => ({
+    ...({ callNotificationType: 'missed-call', direction: 'incoming' } as const),
+    ...{ conversationId, received_at },
+    call_details: ids.map(messageId => ({
+      ...({ callType: 'missed-call', timeStamp: received_at } as const),
+      messageId,
+    })),
+  });
+  const data = makeConversation({ id: 'b', profileName: 'Bob' });
+  store.dispatch(conversationAdded({ id: data.id, data }));
+  store.dispatch(
+    updateCallhistory([
+      pastCall('b', new Date(2023, 10, 3).getTime(), ['newest', 'older']),
+      pastCall('a', new Date().setHours(9, 5), ['other']),
+    ]),
+  );
+  show();
+  await userEvent.click(screen.getByRole('button', { name: 'Call History' }));
+  screen.getByText(/09:05 AM/);
+  await userEvent.type(screen.getByRole('textbox'), 'bO');
+  expect(screen.queryByText(/09:05 AM/)).toBeNull();
+  expect(screen.getByText('- 03 Nov 23').parentElement?.textContent).toMatch(/^Missed Call \(2\)/);
+  await userEvent.click(screen.getByRole('button', { name: 'Call: Bob' }));
+  expect(openConversationWithMessages).toHaveBeenCalledWith({
+    ...{ conversationKey: 'b', messageId: 'newest' },
+  });
+  expect(callRecipient).toHaveBeenCalledWith('b', true);
 });
 
 test('a new chat is a step away for pointer and keyboard', async () => {

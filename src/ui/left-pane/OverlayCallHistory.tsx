@@ -117,15 +117,14 @@ const Row = styled.div`
   align-items: center;
   border-radius: 16px;
   display: flex;
-  gap: 11px;
   height: ${CONVERSATION_ROW_HEIGHT - 4}px;
-  padding: 9px;
+  padding: 9px 4px 9px 9px;
 
   > button {
     border-radius: 12px;
     flex: none;
     height: 44px;
-    width: 40px;
+    width: 36px;
 
     &:hover {
       background: var(--color-icon-btn-hover);
@@ -138,6 +137,7 @@ const Words = styled.div`
   flex: 1;
   gap: 3px;
   grid-template-columns: minmax(0, 1fr);
+  margin-inline-start: 11px;
 
   b {
     font-size: var(--font-size-md);

@@ -1,0 +1,166 @@
+import { act, fireEvent, screen } from '@testing-library/react';
+import userEvent from '@testing-library/user-event';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { makeConversation } from '../../../tests/support/props';
+import { render } from '../../../tests/support/render';
+import { createTestStore } from '../../../tests/support/stage';
+import { CallManager } from '../../messaging/calls/call-manager';
+import { changeCallMedia, NO_CALL_MEDIA } from '../../messaging/calls/call-media';
+import {
+  answerCall,
+  callConnected,
+  endCall,
+  incomingCall,
+  setFullScreenCall,
+} from '../../state/calls';
+import { conversationAdded, openConversationExternal } from '../../state/conversations';
+import { SectionType, showLeftPaneSection } from '../../state/section';
+import type { MivraStore } from '../../state/store';
+import { MivraToastContainer } from '../kit/MivraToastContainer';
+import { VideoInputButton } from './CallButtons';
+import { CallContainer } from './CallContainer';
+import { DurationLabel } from './CallStatusLabels';
+import { InConversationCallContainer } from './InConversationCallContainer';
+
+vi.mock('../../shell/page/connection');
+vi.mock('../../messaging/calls/call-manager', async importOriginal => ({
+  CallManager: {
+    ...(await importOriginal<{ CallManager: object }>()).CallManager,
+    USER_rejectIncomingCallRequest: vi.fn(),
+    selectCameraByDeviceId: vi.fn(),
+    getCurrentCallDuration: vi.fn(),
+  },
+}));
+
+const pubkey = `c7${'1'.repeat(64)}`;
+let store: MivraStore;
+
+beforeEach(() => {
+  store = createTestStore();
+  store.dispatch(conversationAdded({ id: pubkey, data: makeConversation({ id: pubkey }) }));
+});
+afterEach(() => {
+  vi.useRealTimers();
+  changeCallMedia(NO_CALL_MEDIA);
+});
+
+const openConversation = () =>
+  store.dispatch(
+    openConversationExternal({
+      conversationKey: pubkey,
+      firstUnreadIdOnOpen: undefined,
+      mostRecentMessageIdOnOpen: null,
+      initialMessages: [],
+    }),
+  );
+
+function talk(): void {
+  store.dispatch(incomingCall({ pubkey }));
+  store.dispatch(answerCall({ pubkey }));
+  store.dispatch(callConnected({ pubkey }));
+}
+
+test('a call that nobody answers is declined after a minute, unless it has ended before', () => {
+  vi.useFakeTimers();
+  render(<CallContainer />, store);
+  act(() => void store.dispatch(incomingCall({ pubkey })));
+  screen.getByRole('button', { name: 'Accept' });
+  act(() => void vi.advanceTimersByTime(50_000));
+  act(() => void store.dispatch(endCall()));
+  act(() => void store.dispatch(incomingCall({ pubkey })));
+  act(() => void vi.advanceTimersByTime(59_000));
+  expect(CallManager.USER_rejectIncomingCallRequest).not.toHaveBeenCalled();
+  act(() => void vi.advanceTimersByTime(1000));
+  expect(CallManager.USER_rejectIncomingCallRequest).toHaveBeenCalledExactlyOnceWith(pubkey);
+});
+
+test('a device is switched between the first one and none, or chosen in its menu', async () => {
+  const devices = [
+    { deviceId: 'one', label: 'Built-in' },
+    { deviceId: 'two', label: `${'x'.repeat(40)} and more` },
+  ];
+  const { rerender } = render(<VideoInputButton devices={devices} isMuted />, store);
+  const press = (name: string) => userEvent.click(screen.getByRole('button', { name }));
+  await press('Camera');
+  rerender(<VideoInputButton devices={devices} isMuted={false} />);
+  await press('Camera');
+  await press('Camera: Choose a device');
+  await userEvent.click(screen.getByText('x'.repeat(40)));
+  expect(vi.mocked(CallManager.selectCameraByDeviceId).mock.calls).toEqual([
+    ['one'],
+    ['off'],
+    ['two'],
+  ]);
+
+  rerender(
+    <>
+      <VideoInputButton devices={[]} isMuted />
+      <MivraToastContainer />
+    </>,
+  );
+  await press('Camera');
+  await press('Camera: Choose a device');
+  await screen.findByText('No camera found');
+  expect(CallManager.selectCameraByDeviceId).toHaveBeenCalledTimes(3);
+});
+
+test.each([
+  [undefined, ''],
+  [0, ''],
+  [61, '0:01:01'],
+  [90_000, '25:00:00'],
+])('after %j seconds a call shows %j', (seconds, text) => {
+  talk();
+  vi.mocked(CallManager.getCurrentCallDuration).mockReturnValue(seconds);
+  expect(render(<DurationLabel />, store).container.textContent).toBe(text);
+});
+
+test('the other side is heard from one view at a time, by the chosen speaker', () => {
+  const setSinkId = vi.fn(async () => {});
+  Object.assign(HTMLMediaElement.prototype, { setSinkId });
+  const countAudible = () =>
+    [...document.querySelectorAll('video')].filter(({ muted }) => !muted).length;
+  const speaker = (currentSelectedAudioOutput: string) =>
+    act(() => changeCallMedia({ currentSelectedAudioOutput, isRemoteVideoStreamMuted: false }));
+  render(
+    <>
+      <InConversationCallContainer />
+      <CallContainer />
+    </>,
+    store,
+  );
+  act(talk);
+  speaker('headset');
+  expect(countAudible()).toBe(1);
+  act(() => void openConversation());
+  expect(countAudible()).toBe(1);
+  act(() => void store.dispatch(setFullScreenCall(true)));
+  expect(countAudible()).toBe(1);
+  expect(setSinkId).toHaveBeenLastCalledWith('headset');
+  speaker('off');
+  expect(countAudible()).toBe(0);
+
+  fireEvent.keyDown(window, { key: 'Escape' });
+  expect(store.getState().call.callIsInFullScreen).toBe(false);
+  // The main panel shows the settings in place of the conversation.
+  act(() => void store.dispatch(showLeftPaneSection(SectionType.Settings)));
+  screen.getByRole('button', { name: 'Back to the conversation' });
+});
+
+test('in full screen the controls go until the mouse moves', () => {
+  vi.useFakeTimers();
+  changeCallMedia({ isRemoteVideoStreamMuted: false });
+  talk();
+  openConversation();
+  render(<CallContainer />, store);
+  act(() => void store.dispatch(setFullScreenCall(true)));
+  const isFaded = () => document.querySelector('.faded') !== null;
+  const wait = () => act(() => void vi.advanceTimersByTime(5000));
+  wait();
+  expect(isFaded()).toBe(false);
+  fireEvent.mouseMove(window);
+  wait();
+  expect(isFaded()).toBe(true);
+  fireEvent.mouseMove(window);
+  expect(isFaded()).toBe(false);
+});
