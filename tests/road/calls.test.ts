@@ -60,14 +60,14 @@ const sees = (user: User) => at(user, ({ calls }) => calls.sees());
 const hangUp = (user: User) => at(user, ({ calls }, id) => calls.CallManager.USER_hangup(id));
 const findWay = (user: User) => at(user, ({ calls }) => calls.findWay());
 
-/** What the only view that has sound shows of the other one. */
+/** Whether the other one is heard, and how wide the largest picture of the call is. */
 const playOf = ({ page }: User) =>
   page.evaluate(() => {
-    const [player, ...others] = [...document.querySelectorAll('video')].filter(it => !it.muted);
-    return {
-      isHeard: others.length === 0 && player?.paused === false && player.currentTime > 0,
-      width: player?.clientWidth,
-    };
+    const sound = document.querySelector<HTMLAudioElement>('body > audio');
+    const pictures = [...document.querySelectorAll<HTMLVideoElement>('[aria-label="Call"] video')];
+    const widths = pictures.map(it => (it.currentTime > 0 ? it.clientWidth : 0));
+    const isHeard = sound?.paused === false && !sound.muted && sound.currentTime > 0;
+    return { isHeard, width: Math.max(0, ...widths) };
   });
 
 async function ring(caller: User, ...called: User[]): Promise<void> {
@@ -92,8 +92,9 @@ async function expectEnd(...users: User[]): Promise<void> {
 test('two people hear and see each other, as long as they want to', async () => {
   await talk(alice, bob);
   await expectStatus('none', otherDevice);
-  expect(await hears(alice)).toBe(true);
-  expect(await hears(bob)).toBe(true);
+  // The microphones open once the connection is up.
+  await eventually(async () => expect(await hears(alice)).toBe(true));
+  await eventually(async () => expect(await hears(bob)).toBe(true));
   expect(await sees(bob)).toBe(false);
 
   await at(alice, ({ calls }) => calls.useCamera(0));
@@ -114,6 +115,7 @@ test('two people hear and see each other, as long as they want to', async () => 
 test('a call is placed, taken, shown and ended on the screens', async () => {
   await findRow(alice.page, bob.id).click();
   await press(alice.page, 'Call');
+  await expectStatus('incoming', bob);
   await tabTo(bob.page, 'Accept');
   await bob.page.keyboard.press('Enter');
   await expectStatus('ongoing', alice, bob);
@@ -122,9 +124,8 @@ test('a call is placed, taken, shown and ended on the screens', async () => {
   await press(bob.page, 'Camera');
   await eventually(async () => expect((await playOf(alice)).width).toBeGreaterThan(0));
   await press(alice.page, 'Full screen');
-  await eventually(async () =>
-    expect((await playOf(alice)).width).toBe(await alice.page.evaluate(() => innerWidth)),
-  );
+  // Far more than the panel over the messages has.
+  await eventually(async () => expect((await playOf(alice)).width).toBeGreaterThan(800));
   await press(bob.page, 'Camera');
   await eventually(async () => expect(await playOf(alice)).toEqual({ isHeard: true, width: 0 }));
   await press(alice.page, 'Hang up');

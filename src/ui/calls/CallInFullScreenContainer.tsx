@@ -53,7 +53,6 @@ export function FullScreenCall({
         <CallPicture
           className={isPortrait ? 'peer portrait' : 'peer'}
           stream={remoteStream}
-          speaker={media.currentSelectedAudioOutput}
           onPortrait={setIsPortrait}
         />
         {media.localStreamVideoIsMuted ? (

@@ -3,7 +3,7 @@ import { type PointerEvent, useEffect, useState } from 'react';
 import { useDispatch, useSelector } from 'react-redux';
 import { styled } from 'styled-components';
 import { openConversationWithMessages } from '../../messaging/conversations/open-conversation';
-import { getCallIsInFullScreen, getHasOngoingCallWithPubkey } from '../../state/calls';
+import { getHasOngoingCallWithPubkey } from '../../state/calls';
 import { getSelectedConversationKey } from '../../state/conversations';
 import {
   getFocusedSection,
@@ -22,12 +22,10 @@ export function DraggableCallContainer() {
   const peer = useSelector(getHasOngoingCallWithPubkey);
   const isOpen = useSelector(getSelectedConversationKey) === peer;
   const isInSettings = useSelector(getFocusedSection) === SectionType.Settings;
-  const isFullScreen = useSelector(getCallIsInFullScreen);
   const media = useVideoCallEventsListener('DraggableCallContainer', false);
   // It stays where it was, from one call to the next.
   const place = useDraggablePlace();
-  const isShown = !isOpen || (isInSettings && !isFullScreen);
-  return peer && isShown && <CallWindow peer={peer} place={place} {...media} />;
+  return peer && (!isOpen || isInSettings) && <CallWindow peer={peer} place={place} {...media} />;
 }
 
 interface Props extends CallMedia {
@@ -48,12 +46,11 @@ export function CallWindow({ peer, place, ...media }: Props) {
   return (
     <Ground>
       <Box aria-label={i18n('call')} className={isPeerOff ? undefined : 'video'} {...place}>
-        <CallPicture
-          stream={media.remoteStream}
-          isVideoMuted={isPeerOff}
-          speaker={media.currentSelectedAudioOutput}
-        />
-        {isPeerOff && <Avatar size={AvatarSize.XL} pubkey={peer} />}
+        {isPeerOff ? (
+          <Avatar size={AvatarSize.XL} pubkey={peer} />
+        ) : (
+          <CallPicture stream={media.remoteStream} />
+        )}
         <Status>
           <RingingLabel isOutSideInConvo />
           <DurationLabel />

@@ -35,14 +35,15 @@ export function CallPanel({
   return (
     <Panel aria-label={i18n('call')} className={isExpanded ? 'expanded' : undefined}>
       <Stage className={isPeerOff ? undefined : 'video'}>
-        <CallPicture
-          className={isPortrait ? 'peer portrait' : 'peer'}
-          stream={remoteStream}
-          isVideoMuted={isPeerOff}
-          speaker={isFullScreen ? undefined : media.currentSelectedAudioOutput}
-          onPortrait={setIsPortrait}
-        />
-        {isPeerOff && <CallMember id={peer} size={avatarSize} />}
+        {isPeerOff ? (
+          <CallMember id={peer} size={avatarSize} />
+        ) : (
+          <CallPicture
+            className={isPortrait ? 'peer portrait' : 'peer'}
+            stream={remoteStream}
+            onPortrait={setIsPortrait}
+          />
+        )}
         {areWeOff ? (
           <CallMember id={us} size={avatarSize} isCard={!isPeerOff} />
         ) : (

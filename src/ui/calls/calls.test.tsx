@@ -20,7 +20,6 @@ import { MivraToastContainer } from '../kit/MivraToastContainer';
 import { VideoInputButton } from './CallButtons';
 import { CallContainer } from './CallContainer';
 import { DurationLabel } from './CallStatusLabels';
-import { InConversationCallContainer } from './InConversationCallContainer';
 
 vi.mock('../../shell/page/connection');
 vi.mock('../../messaging/calls/call-manager', async importOriginal => ({
@@ -115,34 +114,41 @@ test.each([
   expect(render(<DurationLabel />, store).container.textContent).toBe(text);
 });
 
-test('the other side is heard from one view at a time, by the chosen speaker', () => {
+test('the other side is heard by the chosen speaker, whatever its camera does', () => {
   const setSinkId = vi.fn(async () => {});
   Object.assign(HTMLMediaElement.prototype, { setSinkId });
-  const countAudible = () =>
-    [...document.querySelectorAll('video')].filter(({ muted }) => !muted).length;
-  const speaker = (currentSelectedAudioOutput: string) =>
-    act(() => changeCallMedia({ currentSelectedAudioOutput, isRemoteVideoStreamMuted: false }));
-  render(
-    <>
-      <InConversationCallContainer />
-      <CallContainer />
-    </>,
-    store,
+  vi.stubGlobal(
+    'MediaStream',
+    class extends MediaStream {
+      constructor(readonly tracks: readonly unknown[]) {
+        super();
+      }
+    },
   );
-  act(talk);
-  speaker('headset');
-  expect(countAudible()).toBe(1);
-  act(() => void openConversation());
-  expect(countAudible()).toBe(1);
-  act(() => void store.dispatch(setFullScreenCall(true)));
-  expect(countAudible()).toBe(1);
-  expect(setSinkId).toHaveBeenLastCalledWith('headset');
-  speaker('off');
-  expect(countAudible()).toBe(0);
+  const remoteStream = { getAudioTracks: () => ['voice'], getVideoTracks: () => ['picture'] };
+  render(<CallContainer />, store);
+  const sound = document.querySelector('audio');
+  act(() =>
+    changeCallMedia({
+      remoteStream: remoteStream as unknown as MediaStream,
+      currentSelectedAudioOutput: 'headset',
+    }),
+  );
+  expect(sound).toMatchObject({ muted: false, srcObject: { tracks: ['voice'] } });
+  expect(setSinkId).toHaveBeenCalledExactlyOnceWith('headset');
+  act(() => changeCallMedia({ currentSelectedAudioOutput: 'off' }));
+  expect(sound).toMatchObject({ muted: true });
+});
 
+test('the settings leave the small window, and Escape leaves full screen', () => {
+  changeCallMedia({ isRemoteVideoStreamMuted: false });
+  talk();
+  openConversation();
+  store.dispatch(setFullScreenCall(true));
+  render(<CallContainer />, store);
+  screen.getByRole('button', { name: 'Full screen' });
   fireEvent.keyDown(window, { key: 'Escape' });
-  expect(store.getState().call.callIsInFullScreen).toBe(false);
-  // The main panel shows the settings in place of the conversation.
+  expect(screen.queryByRole('button')).toBeNull();
   act(() => void store.dispatch(showLeftPaneSection(SectionType.Settings)));
   screen.getByRole('button', { name: 'Back to the conversation' });
 });

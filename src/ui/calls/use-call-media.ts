@@ -2,7 +2,7 @@
 import { useEffect, useState } from 'react';
 import { useSelector } from 'react-redux';
 import { CallManager } from '../../messaging/calls/call-manager';
-import { NO_CALL_MEDIA } from '../../messaging/calls/call-media';
+import { getCallMedia } from '../../messaging/calls/call-media';
 import { getCallIsInFullScreen, getHasOngoingCallWithPubkey } from '../../state/calls';
 import { getSelectedConversationKey } from '../../state/conversations';
 
@@ -10,7 +10,7 @@ export type CallMedia = ReturnType<typeof useVideoCallEventsListener>;
 
 /** The streams and devices of the call; with `onSame` only while its conversation is open. */
 export function useVideoCallEventsListener(uniqueId: string, onSame: boolean) {
-  const [media, setMedia] = useState(NO_CALL_MEDIA);
+  const [media, setMedia] = useState(getCallMedia);
   const callPeer = useSelector(getHasOngoingCallWithPubkey);
   const isOpen = useSelector(getSelectedConversationKey) === callPeer;
   const isWanted = isOpen || !onSame;
