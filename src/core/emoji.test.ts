@@ -1,8 +1,11 @@
+import data from '@emoji-mart/data';
 import { beforeAll, describe, expect, test } from 'vitest';
 import {
+  type EmojiData,
   getEmojiDataFromNative,
   getEmojiSizeClass,
   initialiseEmojiData,
+  isEmoji,
   nativeEmojiData,
   searchSync,
 } from './emoji';
@@ -64,3 +67,9 @@ test.each([
   ['😀😀😀😀😀', 'medium'],
   ['😀😀😀😀😀😀😀', 'small'],
 ])('%j is shown %s', (text, size) => expect(getEmojiSizeClass(text)).toBe(size));
+
+test('every emoji of the picker is one, and no other text', () => {
+  const all = Object.values((data as EmojiData).emojis).flatMap(({ skins }) => skins);
+  expect(all.filter(({ native }) => !isEmoji(native))).toEqual([]);
+  expect(['', 'W', '1', '🐳🐳', '🐳!', '\u202e🐳', '\u200d'].filter(isEmoji)).toEqual([]);
+});

@@ -141,6 +141,18 @@ export function getEmojiDataFromNative(native: string): SearchableEmoji | undefi
   );
 }
 
+const PICTURE = String.raw`\p{Extended_Pictographic}(?:\p{Emoji_Modifier}|\ufe0f)?`;
+const KINDS = {
+  keycap: String.raw`[#*\d]\ufe0f?\u20e3`,
+  countryFlag: String.raw`\p{Regional_Indicator}{2}`,
+  regionFlag: String.raw`\u{1f3f4}[\u{e0020}-\u{e007f}]+`,
+  joinedPictures: String.raw`${PICTURE}(?:\u200d${PICTURE})*`,
+};
+const ONE_EMOJI = new RegExp(`^(?:${Object.values(KINDS).join('|')})$`, 'u');
+
+/** Whether the text is one emoji, which may be newer than ours. */
+export const isEmoji = (text: string): boolean => ONE_EMOJI.test(text);
+
 export type EmojiSizeClass = 'small' | 'medium' | 'large' | 'jumbo';
 
 /** The fewer emoji stand alone in a message, the larger they are. */

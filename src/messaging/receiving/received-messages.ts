@@ -3,6 +3,7 @@
  * messages, conversation and the end of their envelopes in one step, so that a crash neither loses a message nor brings
  * it twice.
  */
+import { isEmoji } from '../../core/emoji';
 import { log } from '../../core/log';
 import { OstrelService } from '../../core/schema';
 import { channels } from '../../data/channel';
@@ -95,6 +96,7 @@ async function handleReaction(
   try {
     const reacted =
       emoji.length <= MAX_EMOJI_LENGTH &&
+      isEmoji(emoji) &&
       (await handleMessageReaction(
         reaction,
         sender.id,
