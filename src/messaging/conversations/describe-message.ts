@@ -1,4 +1,5 @@
 /** The plain copy of a message that screens draw. Nothing here waits: it is built for each message of each page. */
+import { cutText } from '../../core/cut-text';
 import { log } from '../../core/log';
 import { getOurPubKeyStrFromCache } from '../../core/own-identity';
 import type {
@@ -220,7 +221,7 @@ function getPropsForQuote(quote: QuoteRecord): PropsForQuote {
   const content = referencedMessageNotFound
     ? { referencedMessageNotFound: true }
     : {
-        text: createNonBreakingLastSeparator(sliceQuoteText(text)),
+        text: createNonBreakingLastSeparator(cutText(text ?? '', MAX_QUOTE_LENGTH)),
         attachment: attachment && processQuoteAttachment(attachment),
       };
   return {
@@ -332,9 +333,6 @@ export function getPropsForMessageDetail(message: MessageModel): PropsForMessage
     }),
   };
 }
-
-const sliceQuoteText = (text: string | null | undefined): string =>
-  text?.slice(0, MAX_QUOTE_LENGTH) ?? '';
 
 /** Keeps a short last word from standing alone in its line. */
 function createNonBreakingLastSeparator(text: string): string {

@@ -1,4 +1,5 @@
 /** A message in one line, for the list of conversations and for desktop notifications. */
+import { cutText } from '../../core/cut-text';
 import { getOurPubKeyStrFromCache } from '../../core/own-identity';
 import { PubKey } from '../../core/pubkey';
 import { joinNames } from '../../core/text-direction';
@@ -19,7 +20,7 @@ const MAX_LENGTH = 500;
 
 /** May be empty. */
 export function getNotificationText(message: MessageModel): string {
-  const description = getDescription(message)?.slice(0, MAX_LENGTH);
+  const description = cutText(getDescription(message) ?? '', MAX_LENGTH);
   if (description) {
     return description.replace(MENTION, mention => {
       const name = getShortName(mention.slice(1));

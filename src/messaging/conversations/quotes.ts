@@ -1,4 +1,5 @@
 /** The message that a reply quotes. */
+import { cutText } from '../../core/cut-text';
 import { log } from '../../core/log';
 import type {
   AttachmentRecord,
@@ -24,7 +25,7 @@ export async function makeQuote(
   return {
     author: message.getSource() ?? '',
     id: String(sentAt),
-    text: writeQuotedKind(message.attributes) ?? body?.slice(0, MAX_TEXT_LENGTH),
+    text: writeQuotedKind(message.attributes) ?? (body && cutText(body, MAX_TEXT_LENGTH)),
     attachments: await getQuoteAttachment(message),
     timestamp: sentAt,
     convoId: conversationId,
