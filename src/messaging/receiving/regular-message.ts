@@ -88,7 +88,7 @@ function cleanQuote({ id, author, text, attachments }: OstrelService.DataMessage
     ...(text && { text }),
     attachments: attachments.map(({ contentType, fileName, thumbnail }) => ({
       ...(contentType && { contentType }),
-      ...(fileName && { fileName }),
+      ...(fileName && { fileName: removeDirectionOverrides(fileName) }),
       ...(thumbnail && { thumbnail: cleanAttachment(thumbnail) }),
     })),
   };
@@ -96,9 +96,11 @@ function cleanQuote({ id, author, text, attachments }: OstrelService.DataMessage
 
 /** Records are JSON: bytes become base64. */
 function cleanAttachment(pointer: OstrelService.AttachmentPointer): AttachmentRecord {
-  const { key, digest, ...others } = pointer;
+  const { key, digest, fileName, ...others } = pointer;
   return {
     ...others,
+    // A program would look like a picture.
+    ...(fileName && { fileName: removeDirectionOverrides(fileName) }),
     ...(key?.length && { key: fromUInt8ArrayToBase64(key) }),
     ...(digest?.length && { digest: fromUInt8ArrayToBase64(digest) }),
   };

@@ -21,7 +21,9 @@ export function PaymentMessage({
     <>
       <Amount style={{ fontSize: FontSizeChanger(24) }}>
         <MivraIcon iconType="borderWithTorvia" iconSize={34} />
-        {amount} ZQV
+        <span>
+          <bdi>{amount}</bdi> ZQV
+        </span>
       </Amount>
       <Outcome className={direction}>
         <MivraIcon iconType="circleWithTick" iconSize={16} />
