@@ -134,6 +134,10 @@ const Card = styled.div`
   :root[data-theme='light'] &.incoming > button {
     border-color: #0000001f;
   }
+  /* An id of no account leads nowhere. */
+  &:not(:has(> button)) {
+    padding-bottom: 18px;
+  }
   &:has(> button) + .bubble-time {
     bottom: 50px;
   }

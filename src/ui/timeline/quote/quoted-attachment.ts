@@ -33,7 +33,7 @@ export function describeAttachment(attachment: PropsForQuotedAttachment): Attach
     return { label, picture: 'microphone' };
   }
   return {
-    fileLine: fileName ?? '',
+    fileLine: fileName || i18n('unnamedFile'),
     picture: contentType === 'application/pdf' ? 'file' : undefined,
   };
 }

@@ -92,10 +92,12 @@ const Bar = styled.div`
     border: 0;
     border-radius: 12px;
     cursor: pointer;
+    display: grid;
     font-size: 20px;
     height: 36px;
     line-height: 1;
     padding: 0;
+    place-items: center;
     width: 36px;
 
     &:hover {
