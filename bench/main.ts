@@ -1,5 +1,6 @@
 /** `npm run bench [-- GROUP ...] [--json]`: exits with 1 when a row misses its aim. */
 import { setLogOutput } from '../src/core/log';
+import { calls } from './calls';
 import { conversations } from './conversations';
 import { crypto } from './crypto';
 import { files } from './files';
@@ -25,6 +26,7 @@ const GROUPS: Record<string, () => Promise<BenchGroup>> = {
   files,
   rooms,
   screens,
+  calls,
 };
 
 const args = process.argv.slice(2);

@@ -20,6 +20,7 @@ export * as windowCalls from '../../../src/shell/page/window-calls';
 export * as screens from '../../../src/state/store';
 export { loadEmojiPicker } from '../../../src/ui/kit/emoji-panel/load-picker';
 export * as backlog from './backlog';
+export * as callMeasures from './call-measures';
 export * as calls from './calls';
 export * as chats from './chats';
 export * as fileMeasures from './file-measures';
