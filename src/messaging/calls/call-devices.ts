@@ -49,7 +49,10 @@ export async function updateConnectedDevices(): Promise<void> {
  * later. Without a microphone it sends nothing at all.
  */
 export async function openMediaDevicesAndAddTracks(call: CurrentCall): Promise<void> {
-  await updateConnectedDevices();
+  // Mostly they were asked for while it rang. Without a permission they have no ids yet.
+  if (!getCallMedia().audioInputsList[0]?.deviceId) {
+    await updateConnectedDevices();
+  }
   if (!isCurrent(call)) {
     return;
   }

@@ -40,7 +40,7 @@ const DATA_CHANNEL_ID = 548;
 const ICE_SERVERS_PER_CALL = 2;
 
 /** Somebody waits to be heard. */
-const SETUP_POLLING_MS = 200;
+const SETUP_POLLING_MS = 50;
 const ICE_BATCH_PAUSE_MS = 2000;
 const ICE_RESTART_DELAY_MS = 2000;
 /** An offer that has no answer by then is given up. */

@@ -11,12 +11,15 @@ interface Measured {
 /** The caller's side is another page of this browser; `bench/calls.ts` has its part. */
 const otherPage = new BroadcastChannel('bare call');
 
-/** Completes when it rings here. */
+/** Nobody takes a call faster than that after the first ring. */
+const REACTION_MS = 1000;
+
 export async function waitForCall(): Promise<void> {
   while (getStatus() !== 'incoming') {
     await getSwarmPollingInstance().pollForAllKeys();
     await sleepFor(20);
   }
+  await sleepFor(REACTION_MS);
 }
 
 export async function waitForEnd(): Promise<void> {
