@@ -95,12 +95,10 @@ export function sendCallMessage(peer: string, content: Content): Promise<number 
   return getMessageQueue().sendToPubKeyNonDurably(PubKey.cast(peer), createCallMessage(content));
 }
 
-/** Our other devices hear of it, too, and stop ringing. */
+/** Our other devices hear of it, too, and stop ringing. The other side comes first: it waits to be heard. */
 export async function sendCallMessageAndSync(peer: string, content: Content): Promise<void> {
   const message = createCallMessage(content);
   const queue = getMessageQueue();
-  await Promise.all([
-    queue.sendToPubKeyNonDurably(PubKey.cast(peer), message),
-    queue.sendToPubKeyNonDurably(getOurPubKeyFromCache(), message),
-  ]);
+  await queue.sendToPubKeyNonDurably(PubKey.cast(peer), message);
+  await queue.sendToPubKeyNonDurably(getOurPubKeyFromCache(), message);
 }

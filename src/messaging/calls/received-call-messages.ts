@@ -39,9 +39,18 @@ export async function handleCallMessage(
   envelope: ReceivedEnvelope,
   message: OstrelService.CallMessage,
 ): Promise<void> {
-  const sender = getSender(envelope);
+  // Somebody waits to be heard, so this goes on meanwhile.
+  const removal = removeFromCache(envelope);
+  await sift(getSender(envelope), message, envelope.timestamp);
+  await removal;
+}
+
+async function sift(
+  sender: string,
+  message: OstrelService.CallMessage,
+  timestamp: number,
+): Promise<void> {
   const { type, uuid } = message;
-  await removeFromCache(envelope);
   if (isUsFromCache(sender) && type !== ANSWER && type !== END_CALL) {
     log.info('Dropping incoming call from ourself');
   } else if (isCallRejected(uuid)) {
@@ -52,7 +61,7 @@ export async function handleCallMessage(
   } else if (!uuid) {
     log.warn('Dropping a call message that names no call');
   } else {
-    await handle(sender, message, envelope.timestamp);
+    await handle(sender, message, timestamp);
   }
 }
 
