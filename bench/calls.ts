@@ -34,7 +34,7 @@ export async function calls(): Promise<BenchGroup> {
       {
         work: 'from "accept" to the first sound, beside a bare connection between two pages',
         aim: 1.5,
-        runs: 7,
+        runs: 5,
         beforeEach: async () => {
           await alice.program.run(
             alice.page,

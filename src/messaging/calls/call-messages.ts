@@ -75,6 +75,7 @@ export function findLastMessageTypeFromSender(
 export const CALL_POLLING_MS = 1000;
 
 export async function fetchMessagesWhile(isWaiting: () => boolean, pauseMs: number): Promise<void> {
+  await sleepFor(pauseMs);
   while (isWaiting()) {
     await getSwarmPollingInstance()
       .pollForAllKeys()

@@ -39,8 +39,8 @@ const DATA_CHANNEL = 'corvain-datachannel';
 const DATA_CHANNEL_ID = 548;
 const ICE_SERVERS_PER_CALL = 2;
 
-/** Somebody waits to be heard. */
-const SETUP_POLLING_MS = 50;
+/** Whoever answers waits to be heard. */
+const ANSWER_POLLING_MS = 50;
 const ICE_BATCH_PAUSE_MS = 2000;
 const ICE_RESTART_DELAY_MS = 2000;
 /** An offer that has no answer by then is given up. */
@@ -87,7 +87,7 @@ export function startCall({
   changeCallMedia({ remoteStream: call.remoteStream });
   listen(call);
   expectConnection(call, callTimeoutMs);
-  fetchMessagesUntilConnected(call, SETUP_POLLING_MS);
+  fetchMessagesUntilConnected(call, weAreCaller ? ANSWER_POLLING_MS : CALL_POLLING_MS);
   return call;
 }
 

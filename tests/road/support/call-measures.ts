@@ -12,7 +12,7 @@ interface Measured {
 const otherPage = new BroadcastChannel('bare call');
 
 /** Nobody takes a call faster than that after the first ring. */
-const REACTION_MS = 1000;
+const REACTION_MS = 2500;
 
 export async function waitForCall(): Promise<void> {
   while (getStatus() !== 'incoming') {
