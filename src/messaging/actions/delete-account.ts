@@ -37,7 +37,7 @@ async function tryEach(steps: readonly Step[]): Promise<Step[]> {
     try {
       await run();
     } catch (error) {
-      log.error(`Deleting the account: ${what} could not be removed:`, error);
+      log.warn(`Deleting the account: ${what} could not be removed:`, error);
       failed.push(step);
     }
   }
@@ -55,7 +55,7 @@ export async function sendConfigMessageAndDeleteEverything(): Promise<void> {
 export async function deleteEverythingAndNetworkData(): Promise<void> {
   log.warn('Deleting everything including network data');
   const refusing = await forceNetworkDeletion().catch(error => {
-    log.error('The nodes could not be asked to delete our messages:', error);
+    log.warn('The nodes could not be asked to delete our messages:', error);
     return null;
   });
   if (refusing?.length === 0) {
