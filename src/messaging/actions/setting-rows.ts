@@ -131,7 +131,7 @@ const calls: ToggleRow = {
   },
 };
 
-const requestBanner: ToggleRow = {
+export const requestBanner: ToggleRow = {
   getTitle: () => i18n('hideRequestBanner'),
   getDescription: () => i18n('hideRequestBannerDescription'),
   icon: 'eye_closed',

@@ -6,14 +6,24 @@ import {
   declineAllWithConfirm,
   declineConversationWithConfirm,
 } from '../../messaging/actions/message-requests';
+import { requestBanner } from '../../messaging/actions/setting-rows';
 import { getConversationRequests } from '../../state/conversation-list';
 import { type ConversationModelProps, getUsername } from '../../state/conversation-props';
 import { updateUserDetailsModal } from '../../state/modals';
 import { Avatar, AvatarSize } from '../kit/Avatar';
 import { MivraButton, MivraButtonColor, MivraButtonType } from '../kit/MivraButton';
 import { EmptyPage, People, Person } from './People';
+import { Toggle } from './SettingRows';
 
-export function MessageRequestSettings() {
+/** Whoever has hidden the banner over the chats looks for the requests here, and can have it back. */
+export const MessageRequestSettings = () => (
+  <>
+    <Toggle {...requestBanner} />
+    <Requests />
+  </>
+);
+
+function Requests() {
   const requests = useSelector(getConversationRequests);
   if (requests.length === 0) {
     return <EmptyPage $picture="MsgReq">{i18n('noMessageRequestsPending')}</EmptyPage>;
