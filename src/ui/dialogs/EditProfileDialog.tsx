@@ -152,5 +152,5 @@ const Profile = styled.div`
 `;
 
 const Code = styled.div`
-  margin-top: 14px;
+  margin-top: 8px;
 `;

@@ -61,7 +61,7 @@ const Name = styled.div`
 `;
 
 const NameField = styled(Field)`
-  height: 48px;
-  margin-top: 14px;
+  height: 40px;
+  margin-top: 8px;
   width: 240px;
 `;

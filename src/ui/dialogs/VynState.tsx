@@ -30,7 +30,7 @@ export function VynState({ ourId, onLeave }: Props) {
         iconType="vynlogo"
         iconSize={22}
         text={i18n('linkYourVyn')}
-        style={{ gap: 10, marginTop: 12 }}
+        style={{ gap: 10, marginTop: 10 }}
         onClick={() => {
           onLeave();
           dispatch(vynLinkModal({}));
