@@ -94,7 +94,7 @@ const View = styled.div`
   > .card {
     bottom: 30px;
     position: absolute;
-    right: 10px;
+    inset-inline-end: 10px;
   }
   > .own {
     box-shadow: 0 8px 24px #00000059;

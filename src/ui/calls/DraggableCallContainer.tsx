@@ -162,7 +162,7 @@ const Box = styled.section`
     height: 81px;
     margin: 0;
     position: absolute;
-    right: 5px;
+    inset-inline-end: 5px;
     width: 81px;
   }
 `;
@@ -194,7 +194,7 @@ const Status = styled.div`
 
 const Return = styled.span`
   position: absolute;
-  right: 6px;
+  inset-inline-end: 6px;
   top: 6px;
   z-index: 1;
 

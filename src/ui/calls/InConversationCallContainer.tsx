@@ -77,7 +77,7 @@ const Panel = styled.section`
   max-height: min(450px, 100% - 12px);
   padding: 12px;
   position: absolute;
-  right: 20px;
+  inset-inline-end: 20px;
   top: 0;
   width: min(583px, 100% - 40px);
   z-index: 30;
@@ -85,7 +85,7 @@ const Panel = styled.section`
   &.expanded {
     height: calc(100% - 12px);
     max-height: none;
-    right: 2%;
+    inset-inline-end: 2%;
     width: 96%;
   }
 `;
@@ -123,13 +123,13 @@ const Stage = styled.div`
     box-shadow: 0 0 0 2px var(--color-input-background), 0 8px 20px #0000004d;
     height: 60%;
     position: absolute;
-    right: 0;
+    inset-inline-end: 0;
     width: 35%;
   }
   &.video > .own {
     bottom: 24%;
     height: 29%;
-    right: 9.5%;
+    inset-inline-end: 9.5%;
     width: 29%;
   }
   .expanded > &.video > .own {
@@ -137,18 +137,18 @@ const Stage = styled.div`
     height: 38%;
     max-height: 278px;
     min-width: 228px;
-    right: calc(5% + 14px);
+    inset-inline-end: calc(5% + 14px);
     width: 18%;
   }
   .card {
     bottom: 14px;
-    right: calc(5% + 14px);
+    inset-inline-end: calc(5% + 14px);
   }
 `;
 
 const Expand = styled.span`
   position: absolute;
-  right: 0;
+  inset-inline-end: 0;
   top: 0;
   z-index: 1;
 
@@ -163,7 +163,7 @@ const Expand = styled.span`
   }
 
   .video > & {
-    right: calc(5% + 10px);
+    inset-inline-end: calc(5% + 10px);
     top: 10px;
 
     > button {

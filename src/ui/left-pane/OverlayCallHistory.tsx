@@ -118,7 +118,8 @@ const Row = styled.div`
   border-radius: 16px;
   display: flex;
   height: ${CONVERSATION_ROW_HEIGHT - 4}px;
-  padding: 9px 4px 9px 9px;
+  padding: 9px;
+  padding-inline-end: 4px;
 
   > button {
     border-radius: 12px;
