@@ -40,6 +40,8 @@ export interface ConfirmModalProps {
   /** For those who ask from below the screens. */
   readonly picture?: 'declineRequest' | 'leaveGroup';
   readonly customIcon?: ReactNode;
+  /** Whom the question is about: the name stands above the message, the picture in the tile. */
+  readonly conversationId?: string;
 
   /** Read by the toggle, which asks first only when it is set. */
   readonly shouldShowConfirm?: boolean;

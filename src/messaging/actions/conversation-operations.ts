@@ -30,7 +30,11 @@ import {
 } from './conversation-settings';
 import { copyPublicKeyByConvoId } from './copy-id';
 import { deleteAllMessagesByConvoIdWithConfirmation } from './delete-messages';
-import { showLeaveGroupByConvoId, showUpdateGroupNameByConvoId } from './groups';
+import {
+  deleteGroupByConvoId,
+  showLeaveGroupByConvoId,
+  showUpdateGroupNameByConvoId,
+} from './groups';
 import { acceptMessageRequest, declineConversationWithConfirm } from './message-requests';
 import type { Operation } from './operation';
 
@@ -217,7 +221,12 @@ function askToDelete(conversation: Conversation): void {
     });
     return;
   }
+  if (!(isPrivate || isPublic)) {
+    deleteGroupByConvoId(id);
+    return;
+  }
   askToConfirm({
+    conversationId: id,
     title,
     message: isPrivate
       ? 'Permanently delete the Contact?'

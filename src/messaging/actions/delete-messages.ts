@@ -26,6 +26,7 @@ type DeletionType = 'complete' | 'markDeleted';
 
 export function deleteAllMessagesByConvoIdWithConfirmation(conversationId: string): void {
   askToConfirm({
+    conversationId,
     title: i18n('deleteMessages'),
     message: i18n('deleteConversationConfirmation'),
     okText: i18n('delete'),
@@ -50,6 +51,7 @@ async function askToDelete(
   const conversation = getConversationController().getOrThrow(conversationId);
   const messages = await loadMessages(messageIds);
   askToConfirm({
+    conversationId,
     title: isForEveryone ? i18n('deleteForEveryone') : 'Delete selected messages?',
     message:
       messages.length > 1

@@ -49,6 +49,7 @@ export function showLeaveGroupByConvoId(conversationId: string): void {
 /** Asks first, like leaving. */
 export function deleteGroupByConvoId(conversationId: string): void {
   askAboutGroup(conversationId, group => ({
+    conversationId,
     title: i18n('editMenuDeleteGroup'),
     message: `Are you sure you want to delete this group,${getSafeName(group)}?`,
     okText: i18n('delete'),

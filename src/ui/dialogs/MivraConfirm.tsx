@@ -2,12 +2,14 @@
 import { useRef, useState } from 'react';
 import { styled } from 'styled-components';
 import { log } from '../../core/log';
+import { useConversationUsernameOrShorten, useIsMe } from '../../state/hooks';
 import type { Closable, ConfirmModalProps } from '../../state/modals';
 import { MivraIcon } from '../icons';
 import { DeclineMessageRequest } from '../icons/pictures/DeclineMessageRequest';
+import { Avatar, AvatarSize } from '../kit/Avatar';
 import { MivraHtmlRenderer } from '../kit/MivraHtmlRenderer';
 import { MivraWrapperModal } from '../kit/MivraWrapperModal';
-import { SpacerLG } from '../kit/Text';
+import { oneLine, SpacerLG } from '../kit/Text';
 import { useEnter } from '../kit/use-enter';
 
 const pictures = {
@@ -39,6 +41,7 @@ export function MivraConfirm({
   iconSize,
   picture,
   customIcon,
+  conversationId,
   onClose,
 }: ConfirmModalProps & Closable) {
   const [isBusy, setIsBusy] = useState(false);
@@ -77,9 +80,11 @@ export function MivraConfirm({
       showHeader={Boolean(title)}
       showExitIcon={showExitIcon}
       onClose={onClickClose}
-      iconShow={iconShow}
+      iconShow={iconShow || conversationId !== undefined}
       customIcon={
-        mivraIcon && iconSize ? (
+        conversationId ? (
+          <Avatar size={AvatarSize.L} pubkey={conversationId} />
+        ) : mivraIcon && iconSize ? (
           <MivraIcon
             iconType={mivraIcon}
             iconSize={iconSize}
@@ -114,6 +119,7 @@ export function MivraConfirm({
       }}
     >
       {!title && <SpacerLG />}
+      {conversationId && <Name conversationId={conversationId} />}
       <Message $isSubdued={!messageSub}>
         <MivraHtmlRenderer html={message} />
       </Message>
@@ -125,6 +131,18 @@ export function MivraConfirm({
     </MivraWrapperModal>
   );
 }
+
+function Name({ conversationId }: { readonly conversationId: string }) {
+  const name = useConversationUsernameOrShorten(conversationId);
+  return <Subject dir="auto">{useIsMe(conversationId) ? i18n('noteToSelf') : name}</Subject>;
+}
+
+const Subject = styled.b`
+  display: block;
+  font-weight: 500;
+  margin-bottom: 4px;
+  ${oneLine}
+`;
 
 const Message = styled.div<{ $isSubdued: boolean }>`
   color: var(${({ $isSubdued }) => ($isSubdued ? '--color-text-subtle' : '--color-text')});
