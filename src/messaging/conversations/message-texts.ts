@@ -41,6 +41,9 @@ export function getNotificationText(message: MessageModel): string {
 
 export function getDescription(message: MessageModel): string | undefined {
   const { body, payment, dataExtractionNotification, reaction } = message.attributes;
+  if (message.get('messageRequestResponse')) {
+    return describeAcceptance(message);
+  }
   const groupUpdate = getGroupUpdateAsArray(message.get('group_update'));
   if (groupUpdate) {
     return describeGroupUpdate(groupUpdate);
@@ -64,6 +67,13 @@ export function getDescription(message: MessageModel): string | undefined {
   return (
     describeCall(message) ?? (reaction?.emoji ? i18n('reactionNotification', reaction.emoji) : body)
   );
+}
+
+/** Also of a stranger, who has no name yet. */
+function describeAcceptance(message: MessageModel): string {
+  return message.isIncoming()
+    ? i18n('messageRequestAccepted')
+    : i18n('messageRequestAcceptedOurs', getShortName(message.get('conversationId')));
 }
 
 function describeCall(message: MessageModel): string | undefined {
