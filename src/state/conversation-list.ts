@@ -95,12 +95,13 @@ export function _getLeftPaneLists(sorted: readonly ConversationModelProps[]): Le
       }
     }
     conversations.push(conversation);
-    if (conversation.unreadCount && conversation.currentNotificationSetting !== 'disabled') {
-      unreadCount += conversation.unreadCount;
-    }
+    unreadCount += countUnread(conversation);
   }
   return { conversations, contacts, unreadCount };
 }
+
+const countUnread = ({ unreadCount = 0, currentNotificationSetting }: ConversationModelProps) =>
+  currentNotificationSetting === 'disabled' ? 0 : unreadCount;
 
 export const getConversationComparator = createStableSelector(
   [getIntl],
@@ -126,8 +127,13 @@ export const getDirectContacts = createStableSelector(
   [getLeftPaneLists],
   ({ contacts }) => contacts,
 );
-export const getUnreadMessageCount = (state: WithConversations) =>
-  getLeftPaneLists(state).unreadCount;
+
+/** Without those in the conversation that is being read. */
+export function getUnreadMessageCount(state: WithConversations, readId: string | undefined) {
+  const { conversations, unreadCount } = getLeftPaneLists(state);
+  const read = unreadCount > 0 && conversations.find(({ id }) => id === readId);
+  return read ? unreadCount - countUnread(read) : unreadCount;
+}
 
 /** For a list that each row reads its own conversation for: it stays the same until the order changes. */
 export const getLeftPaneConversationIds = createStableSelector(

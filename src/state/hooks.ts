@@ -4,8 +4,15 @@
 import { shallowEqual, useSelector } from 'react-redux';
 import { PubKey } from '../core/pubkey';
 import { type ConversationModelProps, getGivenName } from './conversation-props';
-import { getConversationLookup, type WithConversations } from './conversations';
+import {
+  getConversationLookup,
+  getConversations,
+  getSelectedConversationKey,
+  type WithConversations,
+} from './conversations';
+import { getFocusedSettingsSection, type WithSection } from './section';
 import { getOurNumber, type WithUser } from './user';
+import { useHasFocus } from './view-hooks';
 
 type Id = string | undefined;
 
@@ -36,6 +43,16 @@ export const useIsPublic = (id: Id) =>
   useConversation(id, conversation => Boolean(conversation?.isPublic));
 export const useIsClosedGroup = (id: Id) =>
   useConversation(id, conversation => Boolean(conversation?.isGroup && !conversation.isPublic));
+
+/** The conversation whose newest messages are in view. What comes there is read a moment later: a count would only blink. */
+export function useConversationBeingRead(): Id {
+  const openId = useSelector((state: WithConversations & WithSection) =>
+    getConversations(state).showScrollButton || getFocusedSettingsSection(state)
+      ? undefined
+      : getSelectedConversationKey(state),
+  );
+  return useHasFocus() ? openId : undefined;
+}
 
 /** Those whose name holds the text, in any case. */
 export const useNamed = (ids: readonly string[], text: string): readonly string[] =>

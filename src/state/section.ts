@@ -64,7 +64,7 @@ export const sectionReducer = createReducer(initialSectionState, builder =>
     }),
 );
 
-interface WithSection {
+export interface WithSection {
   readonly section: SectionState;
 }
 

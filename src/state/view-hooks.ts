@@ -21,6 +21,19 @@ function subscribeToNetwork(listener: () => void): () => void {
 export const useNetworkStatus = (): boolean =>
   useSyncExternalStore(subscribeToNetwork, () => navigator.onLine);
 
+function subscribeToFocus(listener: () => void): () => void {
+  addEventListener('focus', listener);
+  addEventListener('blur', listener);
+  return () => {
+    removeEventListener('focus', listener);
+    removeEventListener('blur', listener);
+  };
+}
+
+/** Whether the user is in this window. */
+export const useHasFocus = (): boolean =>
+  useSyncExternalStore(subscribeToFocus, () => document.hasFocus());
+
 function preventDrag(event: Pick<DragEvent, 'preventDefault'>): false {
   event.preventDefault();
   return false;

@@ -7,7 +7,7 @@ import { openCallHistory } from '../../messaging/calls/open-call-history';
 import { getVersion } from '../../shell/page/window-info';
 import { getUnreadMessageCount } from '../../state/conversation-list';
 import { closeRightPanel } from '../../state/conversations';
-import { useConversationVynHolder } from '../../state/hooks';
+import { useConversationBeingRead, useConversationVynHolder } from '../../state/hooks';
 import { editProfileModal } from '../../state/modals';
 import { clearSearch } from '../../state/search';
 import {
@@ -16,6 +16,7 @@ import {
   setOverlayMode,
   showLeftPaneSection,
 } from '../../state/section';
+import type { StoreState } from '../../state/store';
 import { getTheme, type ThemeState } from '../../state/theme';
 import { getOurNumber } from '../../state/user';
 import { MivraIcon, type MivraIconType } from '../icons';
@@ -58,7 +59,8 @@ export function ActionsPanel() {
 
 function ChatsButton() {
   const dispatch = useDispatch();
-  const unreadCount = useSelector(getUnreadMessageCount);
+  const readId = useConversationBeingRead();
+  const unreadCount = useSelector((state: StoreState) => getUnreadMessageCount(state, readId));
   const shownCount = unreadCount > 0 ? shortenCount(unreadCount) : undefined;
   return (
     <SectionButton

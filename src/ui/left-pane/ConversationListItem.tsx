@@ -8,11 +8,11 @@ import { styled } from 'styled-components';
 import { openConversationWithMessages } from '../../messaging/conversations/open-conversation';
 import { type ConversationModelProps, getUsername } from '../../state/conversation-props';
 import { getSelectedConversationKey, type WithConversations } from '../../state/conversations';
-import { useConversationPropsById } from '../../state/hooks';
+import { useConversationBeingRead, useConversationPropsById } from '../../state/hooks';
 import { updateUserDetailsModal } from '../../state/modals';
 import { Avatar, AvatarSize } from '../kit/Avatar';
 import { MessageBody } from '../kit/message-body/MessageBody';
-import { oneLine } from '../kit/Text';
+import { keepId, oneLine } from '../kit/Text';
 import { Timestamp } from '../kit/Timestamp';
 import { TypingAnimation } from '../kit/TypingAnimation';
 import { ListItemBadges } from './ListItemBadges';
@@ -35,12 +35,14 @@ export const ConversationListItem = memo(function ConversationListItem({
   const isSelected = useSelector(
     (state: WithConversations) => getSelectedConversationKey(state) === id,
   );
+  const isBeingRead = useConversationBeingRead() === id;
   const textId = useId();
   const dispatch = useDispatch();
   if (!conversation) {
     return null;
   }
-  const { unreadCount, mentionedUs, isVynHolder } = conversation;
+  const { mentionedUs, isVynHolder } = conversation;
+  const unreadCount = isBeingRead ? 0 : conversation.unreadCount;
   const open = () => openConversationWithMessages({ conversationKey: id });
   const showDetails = () =>
     dispatch(
@@ -79,10 +81,14 @@ export const ConversationListItem = memo(function ConversationListItem({
       />
       <div className="texts" id={textId}>
         <div className="line">
-          <b dir="auto" className={getUsername(conversation) === id ? 'id' : undefined}>
+          <b dir="auto" style={keepId(getUsername(conversation))}>
             {nameOf(conversation, isSearchHit)}
           </b>
-          <ListItemBadges conversation={conversation} tabIndex={tabIndex} />
+          <ListItemBadges
+            conversation={conversation}
+            unreadCount={unreadCount}
+            tabIndex={tabIndex}
+          />
         </div>
         <LastMessage conversation={conversation} />
       </div>
@@ -195,10 +201,6 @@ const Row = styled.div`
     font-weight: 500;
     text-transform: capitalize;
     ${oneLine}
-
-    &.id {
-      text-transform: none;
-    }
   }
   &.unread b {
     font-weight: 600;

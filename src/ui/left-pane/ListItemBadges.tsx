@@ -9,19 +9,14 @@ import { tooltip } from '../kit/TooltipHost';
 
 interface Props {
   readonly conversation: ConversationModelProps;
+  readonly unreadCount: number | undefined;
   readonly tabIndex: 0 | -1 | undefined;
 }
 
 const NOTIFICATION_ICONS = { all: undefined, disabled: 'mute', mentions_only: 'bell' } as const;
 
-export function ListItemBadges({ conversation, tabIndex }: Props) {
-  const {
-    id,
-    isPinned,
-    currentNotificationSetting = 'all',
-    unreadCount = 0,
-    mentionedUs,
-  } = conversation;
+export function ListItemBadges({ conversation, unreadCount = 0, tabIndex }: Props) {
+  const { id, isPinned, currentNotificationSetting = 'all', mentionedUs } = conversation;
   const notificationIcon = NOTIFICATION_ICONS[currentNotificationSetting];
   return (
     <>
