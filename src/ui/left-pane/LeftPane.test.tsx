@@ -132,7 +132,8 @@ test('a theme is shown and kept', async () => {
 
 test('the window says whether it is connected', async () => {
   show();
-  expect(screen.getByText('Connecting..')).toBeTruthy();
+  expect(screen.queryByText('Connecting..')).toBeNull();
+  await screen.findByText('Connecting..', {}, { timeout: 2000 });
   act(() => {
     store.dispatch(updateIsOnline(true));
     store.dispatch(updateOnionPaths([[{ ip: '1' }, { ip: '2' }]]));

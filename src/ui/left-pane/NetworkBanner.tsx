@@ -1,5 +1,5 @@
 /** Tells why nothing arrives, while nothing does. */
-import { useEffect } from 'react';
+import { useEffect, useState } from 'react';
 import { useDispatch, useSelector } from 'react-redux';
 import { styled } from 'styled-components';
 import { getIsOnline, updateIsOnline } from '../../state/network-status';
@@ -9,11 +9,12 @@ import { MivraIcon } from '../icons';
 import { RAIL_WIDTH } from './ActionsPanel';
 import { PANEL_WIDTH } from './Panel';
 
+const PATIENCE_MS = 1000;
+
 export function NetworkBanner() {
   const dispatch = useDispatch();
   const hasNetwork = useNetworkStatus();
   const isConnected = useSelector(getIsOnline);
-  const picture = useSelector(getTheme) === 'dark' ? 'dark' : 'white';
   useEffect(() => {
     if (!hasNetwork) {
       // Sooner than the next poll would find out.
@@ -24,23 +25,34 @@ export function NetworkBanner() {
   if (isConnected) {
     return null;
   }
-  return (
+  return hasNetwork ? (
+    <Connecting />
+  ) : (
     <Banner role="status">
-      {hasNetwork ? (
-        <>
-          <MivraIcon iconType="circle" iconSize={10} iconColor="var(--color-warning)" />
-          <span>Connecting..</span>
-          <img src={`images/mivra/connect_loading_${picture}.gif`} width="30" height="30" alt="" />
-        </>
-      ) : (
-        <>
-          <MivraIcon iconType="warning" iconSize="huge" iconColor="var(--color-destructive)" />
-          <span>
-            You are not connected to the Hop. Check your internet connection or Restart the app!
-          </span>
-        </>
-      )}
+      <MivraIcon iconType="warning" iconSize="huge" iconColor="var(--color-destructive)" />
+      <span>
+        You are not connected to the Hop. Check your internet connection or Restart the app!
+      </span>
     </Banner>
+  );
+}
+
+/** Mostly it is done before anybody has to know. */
+function Connecting() {
+  const [isSlow, setIsSlow] = useState(false);
+  const picture = useSelector(getTheme) === 'dark' ? 'dark' : 'white';
+  useEffect(() => {
+    const timer = setTimeout(() => setIsSlow(true), PATIENCE_MS);
+    return () => clearTimeout(timer);
+  }, []);
+  return (
+    isSlow && (
+      <Banner role="status">
+        <MivraIcon iconType="circle" iconSize={10} iconColor="var(--color-warning)" />
+        <span>Connecting..</span>
+        <img src={`images/mivra/connect_loading_${picture}.gif`} width="30" height="30" alt="" />
+      </Banner>
+    )
   );
 }
 
