@@ -4,6 +4,10 @@ import { keyframes } from 'styled-components';
 export const appear = keyframes`
   from { opacity: 0; }
 `;
+/** For what should not show when all is done in a moment. */
+export const comeLate = keyframes`
+  from, to { opacity: 0; }
+`;
 export const grow = keyframes`
   from { opacity: 0; scale: 0.97; }
 `;

@@ -1,8 +1,9 @@
 /** What the search found: conversations by their names, then messages by their words. */
 import { useMemo } from 'react';
-import { keyframes, styled } from 'styled-components';
+import { styled } from 'styled-components';
 import type { SearchHit } from '../../data/message-record';
 import type { SearchResults as Found } from '../../state/search';
+import { comeLate } from '../kit/motion';
 import { type VirtualRow, VirtualRows } from '../kit/VirtualRows';
 import { CONVERSATION_ROW_HEIGHT, ConversationListItem } from './ConversationListItem';
 import { MessageSearchResult } from './MessageSearchResult';
@@ -56,13 +57,9 @@ export function SearchResults({ contactsAndGroups, messages, searchTerm }: Found
 const headingOf = (heading: string, found: readonly unknown[]): Row[] =>
   found.length > 0 ? [{ id: heading, heading, isHeading: true, height: HEADING_HEIGHT }] : [];
 
-const wait = keyframes`
-  from, to { opacity: 0; }
-`;
-
 /** Waits a moment: the first results may be on their way. */
 const NothingFound = styled.p`
-  animation: ${wait} 0.3s;
+  animation: ${comeLate} 0.3s;
   color: var(--color-text-subtle);
   margin: 0;
   overflow-wrap: anywhere;
