@@ -45,14 +45,16 @@ export const Avatar = memo(function Avatar(props: Props) {
   const name = useConversationUsername(pubkey);
   const storedPath = useAvatarPath(pubkey);
   const location = forcedAvatarPath || storedPath || '';
-  const { urlToLoad } = useEncryptedFileFetch(location, '', true);
+  const { urlToLoad, loading } = useEncryptedFileFetch(location, '', true);
   const disableDrag = useDisableDrag();
-  const [hasFailed, setHasFailed] = useState(false);
+  /** Another picture may be whole. */
+  const [brokenSource, setBrokenSource] = useState<string>();
 
   const source = base64Data ? `data:image/jpeg;base64,${base64Data}` : urlToLoad;
   const label = i18n('contactAvatarAlt', [forcedName || name || 'avatar']);
+  const isAwaited = loading && !source && !isClosedGroup;
   const picture =
-    source && !hasFailed && !isClosedGroup ? (
+    source && source !== brokenSource && !isClosedGroup ? (
       <Picture
         src={source}
         alt={onAvatarClick ? '' : label}
@@ -63,11 +65,15 @@ export const Avatar = memo(function Avatar(props: Props) {
             urlToLoad,
             location,
           );
-          setHasFailed(true);
+          setBrokenSource(source);
         }}
       />
     ) : (
-      <Identicon size={size} pubkey={pubkey} isGroup={isClosedGroup && pubkey !== ''} />
+      <Identicon
+        size={size}
+        pubkey={isAwaited ? '' : pubkey}
+        isGroup={isClosedGroup && pubkey !== ''}
+      />
     );
   const shared = {
     className: isVynHolder ? 'holder' : undefined,

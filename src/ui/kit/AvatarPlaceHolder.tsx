@@ -117,7 +117,6 @@ const Square = styled.div`
 `;
 
 const GreySquare = styled.div`
-  background: #d2d2d3;
-  border: 1px solid #00000059;
-  border-radius: 10px;
+  background: color-mix(in srgb, var(--color-text) 12%, #0000);
+  border-radius: 12px;
 `;
