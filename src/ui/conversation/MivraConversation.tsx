@@ -89,12 +89,14 @@ export function MivraConversation({ conversationKey }: { readonly conversationKe
               onClickScrollBottom={() => scrollToNow(conversationKey)}
             />
           </MivraFileDropzone>
-          <ConversationRequestinfo />
-          <CompositionBox
-            sendMessage={send}
-            stagedAttachments={stagedAttachments}
-            onChoseAttachments={stage}
-          />
+          <Answer>
+            <ConversationRequestinfo />
+            <CompositionBox
+              sendMessage={send}
+              stagedAttachments={stagedAttachments}
+              onChoseAttachments={stage}
+            />
+          </Answer>
           {listedReactions && <ReactListModal messageId={listedReactions.messageId} />}
         </Content>
       </Column>
@@ -116,6 +118,15 @@ const Column = styled.div`
   flex: 1;
   flex-direction: column;
   min-width: 0;
+`;
+
+/** Toasts keep above it. */
+const Answer = styled.div`
+  anchor-name: --answer;
+  display: flex;
+  flex: none;
+  flex-direction: column;
+  max-height: 100%;
 `;
 
 const Content = styled.div`

@@ -91,8 +91,8 @@ function CloseButton({ onClick }: { readonly onClick: () => void }) {
 }
 
 const Stack = styled.div`
-  /* Above the button that sends. */
-  bottom: 88px;
+  /* Above whatever the open conversation is answered with, or where that would be. */
+  bottom: calc(anchor(--answer top, 76px) + 12px);
   display: flex;
   flex-direction: column;
   gap: 8px;
