@@ -1,8 +1,10 @@
-/** Sets how long messages stay. The header tells what holds now. */
+/** Tells how long messages stay, and sets it. */
 import { useState } from 'react';
 import { useSelector } from 'react-redux';
 import { styled } from 'styled-components';
 import { setDisappearingMessagesByConvoId } from '../../../messaging/actions/conversation-settings';
+import { ExpirationTimerOptions } from '../../../messaging/conversations/timer-choices';
+import { useConversationPropsById } from '../../../state/hooks';
 import { getTimerOptions } from '../../../state/timer-options';
 import { MivraIcon } from '../../icons';
 import { useFocusReturn } from '../../kit/use-focus-return';
@@ -10,11 +12,13 @@ import { Box, RowButton } from './sections';
 
 export function DisappearingMessages({ conversationId }: { readonly conversationId: string }) {
   const [isOpen, setIsOpen] = useState(false);
+  const { expireTimer } = useConversationPropsById(conversationId) ?? {};
   return (
     <Box>
       <RowButton type="button" aria-expanded={isOpen} onClick={() => setIsOpen(!isOpen)}>
         <MivraIcon iconType="stopwatch" iconSize={22} />
         <span style={{ flex: 1 }}>{i18n('disappearingMessages')}</span>
+        <Value>{ExpirationTimerOptions.getName(expireTimer)}</Value>
         <MivraIcon iconType="chevron" iconSize={18} iconRotation={isOpen ? 0 : 270} />
       </RowButton>
       {isOpen && (
@@ -42,6 +46,12 @@ function Choices({ onChoose }: { readonly onChoose: (seconds: number) => void })
     </Grid>
   );
 }
+
+const Value = styled.span`
+  color: var(--color-text-subtle);
+  flex: none;
+  font-weight: 400;
+`;
 
 const Grid = styled.div`
   display: grid;

@@ -68,15 +68,12 @@ const Panel = styled.aside`
   overflow-y: auto;
   width: clamp(300px, 25cqw, 420px);
 
-  /* The messages would have no room beside it. Their scroll bar lies below. */
+  /* The messages would have no room beside it. */
   @container (width < 1100px) {
-    border-radius: 20px 0 0 20px;
-    bottom: 0;
-    box-shadow: 0 12px 32px #0000003d;
-    margin-inline-end: 0;
+    inset: 0;
+    margin-inline-start: 10px;
     position: absolute;
-    inset-inline-end: 0;
-    top: 0;
+    width: auto;
     z-index: 50;
   }
 `;

@@ -89,7 +89,7 @@ test('the panel has the focus until Escape gives it back', () => {
 });
 
 const room = { type: 'group', isPublic: true, name: 'Lake House', subscriberCount: 412 } as const;
-const timer = 'Disappearing Messages';
+const timer = 'Disappearing MessagesOFF';
 const add = 'Add +';
 
 test.each<[string, Partial<ConversationModelProps>, string[]]>([
@@ -122,13 +122,13 @@ test.each<[string, Partial<ConversationModelProps>, string[]]>([
 
 test('whoever chooses by keyboard stays where it was', async () => {
   openPanel(group);
-  const find = (name: string) => screen.getByRole('button', { name });
-  find('Disappearing Messages').focus();
+  const find = (name: string | RegExp) => screen.getByRole('button', { name });
+  find(/^Disappearing Messages/).focus();
   await userEvent.keyboard('{Enter}');
   find('5 Min').focus();
   await userEvent.keyboard('{Enter}');
   expect(setDisappearingMessagesByConvoId).toHaveBeenCalledExactlyOnceWith(ID, 300);
-  expect(document.activeElement).toBe(find('Disappearing Messages'));
+  expect(document.activeElement).toBe(find(/^Disappearing Messages/));
 
   find('Edit Group').focus();
   await userEvent.keyboard('{Enter}{Escape}');
