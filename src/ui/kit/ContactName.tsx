@@ -1,5 +1,6 @@
 /** What we call an account or a group, as plain text. */
 import { useConversationUsernameOrShorten } from '../../state/hooks';
+import { keepId } from './Text';
 
 interface Props {
   readonly pubkey: string;
@@ -14,10 +15,10 @@ export function ContactName({ pubkey, name, profileName, shouldShowPubkey }: Pro
   const storedName = useConversationUsernameOrShorten(pubkey);
   const shownName = profileName || name || storedName;
   return (
-    <span dir="auto">
+    <span dir="auto" style={keepId(shownName)}>
       {shownName}
       {shownName && shouldShowPubkey && ' '}
-      {shouldShowPubkey && pubkey}
+      {shouldShowPubkey && <span style={keepId(pubkey)}>{pubkey}</span>}
     </span>
   );
 }

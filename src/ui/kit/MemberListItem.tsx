@@ -5,7 +5,7 @@ import { useConversationUsernameOrShorten, useConversationVynHolder } from '../.
 import { MivraIcon } from '../icons';
 import { CheckBoxTickIcon } from '../icons/pictures/CheckBoxTickIcon';
 import { Avatar, AvatarSize } from './Avatar';
-import { oneLine } from './Text';
+import { keepId, oneLine } from './Text';
 
 interface Props {
   readonly pubkey: string;
@@ -54,7 +54,9 @@ export function MemberListItem({
         isVynHolder={isHolder}
       />
       <Names>
-        <b dir="auto">{name}</b>
+        <b dir="auto" style={keepId(name)}>
+          {name}
+        </b>
         {withId && <code>{pubkey}</code>}
       </Names>
       {isAdmin && <Admin>Admin</Admin>}

@@ -34,6 +34,12 @@ export function Text({
   );
 }
 
+const HOLDS_ID = /\(\w*\.\.\.[\da-f]+\)|[\da-f]{64}/;
+
+/** The style of a name, where names begin with capitals: an id in its place stays as it is. */
+export const keepId = (name = '') =>
+  HOLDS_ID.test(name) ? ({ textTransform: 'none' } as const) : undefined;
+
 export const oneLine = css`
   overflow: hidden;
   /* A name that runs from right to left stands where the others do. */

@@ -8,7 +8,7 @@ import type { StoreState } from '../../../state/store';
 import { MivraIcon } from '../../icons';
 import { Avatar, AvatarSize } from '../../kit/Avatar';
 import { FontSizeChanger } from '../../kit/font-size';
-import { oneLine } from '../../kit/Text';
+import { keepId, oneLine } from '../../kit/Text';
 
 interface Props {
   readonly kind: QuotedKind;
@@ -31,7 +31,7 @@ export function QuotedKindCard({ kind, isIncoming }: Props) {
         <Lines
           first="Shared contact"
           second={
-            <span className="names">
+            <span className="names" style={keepId(kind.name)}>
               <MivraIcon iconType="avatarOutline" iconSize={13} />
               {describeSharedContacts(kind)}
             </span>

@@ -5,6 +5,7 @@ import { showUpdateGroupNameByConvoId } from '../../../messaging/actions/groups'
 import type { ConversationModelProps } from '../../../state/conversation-props';
 import { MivraIconButton } from '../../icons';
 import { Avatar, AvatarSize } from '../../kit/Avatar';
+import { keepId } from '../../kit/Text';
 import { ProfileName } from './ProfileName';
 
 interface Props {
@@ -26,7 +27,11 @@ export function ProfileHead({ conversation, isAvailable }: Props) {
           pubkey={id}
           isVynHolder={isVynHolder}
         />
-        {profileName && <b dir="auto">{profileName}</b>}
+        {profileName && (
+          <b dir="auto" style={keepId(profileName)}>
+            {profileName}
+          </b>
+        )}
         {/* Only hidden: its pencil takes the focus back. */}
         <h4 hidden={isRenaming}>
           <span dir="auto">{name}</span>
