@@ -116,7 +116,7 @@ function CopyLine({ label, text }: { readonly label: string; readonly text: stri
     <div>
       <Label>{label}</Label>
       <Line>
-        <span>{text}</span>
+        <code>{text}</code>
         {text && <CopyIconButton content={text} iconSize={22} onClick={() => {}} />}
       </Line>
     </div>
@@ -173,7 +173,7 @@ const Line = styled.div`
   min-height: 46px;
   padding: 0 14px;
 
-  span {
+  code {
     flex: 1;
     font-family: var(--font-mono), monospace;
     font-size: 13px;

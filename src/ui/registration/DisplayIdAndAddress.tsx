@@ -59,6 +59,7 @@ const Code = styled.div<{ $lines: number }>`
   min-height: ${({ $lines }) => `calc(${$lines} * 1.6em + 24px)`};
   overflow-wrap: anywhere;
   padding: 12px 16px;
+  user-select: text;
 `;
 
 const Hint = styled(Paragraph)`

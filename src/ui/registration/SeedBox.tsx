@@ -43,6 +43,7 @@ const Box = styled.div`
     overflow-wrap: anywhere;
     padding: 0;
     resize: none;
+    user-select: text;
   }
   textarea {
     /* Six lines: as many as the longest words may need. */

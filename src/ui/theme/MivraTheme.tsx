@@ -25,6 +25,16 @@ export const MivraGlobalStyles = createGlobalStyle`
   html {
     ${declareCSSVariables(MIVRA_THEME_GLOBALS)}
   }
+
+  /* Select all takes messages, not what stands around them. Other texts that people take along say so themselves. */
+  body {
+    user-select: none;
+  }
+  code,
+  input,
+  textarea {
+    user-select: text;
+  }
 `;
 
 interface Props {
