@@ -9,7 +9,7 @@ const FACTORS: Readonly<Record<EmojiSizeClass, number>> = {
   jumbo: 2,
   large: 1.8,
   medium: 1.5,
-  small: 1,
+  small: 1.1,
   default: 1,
 };
 

@@ -74,7 +74,7 @@ test('a preview stays on one line, and has no links', () => {
 test.each([
   ['👍', '2em'],
   ['👍👍👍', '1.8em'],
-  ['👍 yes', '1em'],
+  ['👍 yes', '1.1em'],
 ])('%s is drawn in %s', (text, size) => {
   render(<MessageBody text={text} />);
   expect(screen.getByText(text).style.fontSize).toBe(size);
