@@ -1,9 +1,8 @@
 /** A contact saved a file of ours, or took a screenshot. */
 import { OstrelService } from '../../../core/schema';
 import type { PropsForDataExtractionNotification } from '../../../state/message-props';
-import { MivraIcon } from '../../icons';
 import { ReadableMessage } from '../ReadableMessage';
-import { NoticeLine } from './NoticeLine';
+import { NotificationBubble } from './NotificationBubble';
 
 const { MEDIA_SAVED } = OstrelService.DataExtractionNotification.Type;
 
@@ -12,10 +11,10 @@ export function DataExtractionNotification(props: PropsForDataExtractionNotifica
   const isSavedMedia = type === MEDIA_SAVED;
   return (
     <ReadableMessage messageId={messageId} receivedAt={receivedAt} isUnread={isUnread}>
-      <NoticeLine>
-        {isSavedMedia && <MivraIcon iconType="upload" iconSize="small" />}
-        <span>{i18n(isSavedMedia ? 'savedTheFile' : 'tookAScreenshot', name || source)}</span>
-      </NoticeLine>
+      <NotificationBubble
+        iconType={isSavedMedia ? 'upload' : undefined}
+        notificationText={i18n(isSavedMedia ? 'savedTheFile' : 'tookAScreenshot', name || source)}
+      />
     </ReadableMessage>
   );
 }

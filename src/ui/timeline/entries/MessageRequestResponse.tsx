@@ -2,7 +2,7 @@
 import { useConversationUsername, useIsMe } from '../../../state/hooks';
 import type { PropsForMessageRequestResponse } from '../../../state/message-props';
 import { ReadableMessage } from '../ReadableMessage';
-import { NoticeLine } from './NoticeLine';
+import { NotificationBubble } from './NotificationBubble';
 
 export function MessageRequestResponse(props: PropsForMessageRequestResponse) {
   const { source, conversationId, messageId, receivedAt, isUnread } = props;
@@ -10,9 +10,9 @@ export function MessageRequestResponse(props: PropsForMessageRequestResponse) {
   const name = useConversationUsername(conversationId);
   return (
     <ReadableMessage messageId={messageId} receivedAt={receivedAt} isUnread={isUnread}>
-      <NoticeLine>
-        <span>{isFromUs ? describeOurs(name) : i18n('messageRequestAccepted')}</span>
-      </NoticeLine>
+      <NotificationBubble
+        notificationText={isFromUs ? describeOurs(name) : i18n('messageRequestAccepted')}
+      />
     </ReadableMessage>
   );
 }
