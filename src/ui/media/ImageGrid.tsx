@@ -69,7 +69,11 @@ export function ImageGrid({ pictures, isVisible, onError, onClick }: Props) {
               url={
                 isVisible ? (isAnimated ? attachment.url : getThumbnailUrl(attachment)) : undefined
               }
-              alt={getAlt(attachment)}
+              alt={
+                isAlone
+                  ? getAlt(attachment)
+                  : `${getAlt(attachment)} ${tile + 1} / ${pictures.length}`
+              }
               width={width}
               height={height}
               forceSquare={!isAnimated}

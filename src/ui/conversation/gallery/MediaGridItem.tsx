@@ -2,6 +2,7 @@
 import { useState } from 'react';
 import { useDispatch } from 'react-redux';
 import { styled } from 'styled-components';
+import { formatDateTime } from '../../../core/time-text';
 import { isImageTypeSupported, isVideoTypeSupported } from '../../../messaging/attachments/kinds';
 import { type MediaItem, showLightBox } from '../../../state/conversations';
 import { MivraIconButton } from '../../icons';
@@ -15,9 +16,10 @@ interface Props {
 export function MediaGridItem({ mediaItem, mediaItems }: Props) {
   const dispatch = useDispatch();
   const [hasFailed, setHasFailed] = useState(false);
-  const { attachment, contentType, thumbnailObjectUrl } = mediaItem;
+  const { attachment, contentType, thumbnailObjectUrl, messageTimestamp } = mediaItem;
   const isVideo = isVideoTypeSupported(contentType);
-  const label = i18n(isVideo ? 'videoAttachmentAlt' : 'lightboxImageAlt');
+  const kind = i18n(isVideo ? 'videoAttachmentAlt' : 'lightboxImageAlt');
+  const label = messageTimestamp ? `${kind}, ${formatDateTime(messageTimestamp)}` : kind;
   const open = () => dispatch(showLightBox({ media: mediaItems, attachment }));
 
   if (thumbnailObjectUrl && !hasFailed && (isVideo || isImageTypeSupported(contentType))) {

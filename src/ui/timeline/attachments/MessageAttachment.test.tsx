@@ -65,7 +65,11 @@ test.each([
   ['one without a frame', [{ ...clip, screenshot: null, fileName: 'a.mp4' }], ['mp4 a.mp4 1 B']],
   ['a picture and a document', [photo, { ...pdf, url: 'plan' }], [PICTURE, 'pdf plan.pdf 4 KB']],
   ['a lost one', [{ ...pdf, error: true }], ['plan.pdf Download failed. Click to try again.']],
-  ['seven pictures', Array(7).fill(photo), [...Array(4).fill(PICTURE), `${PICTURE} +2`]],
+  [
+    'seven pictures',
+    Array(7).fill(photo),
+    ['1 / 7', '2 / 7', '3 / 7', '4 / 7', '5 / 7 +2'].map(place => `${PICTURE} ${place}`),
+  ],
 ])('%s can be opened', (_what, attachments, names) => {
   show(attachments);
   const buttons = screen.getAllByRole('button');

@@ -38,7 +38,7 @@ export function MessageAttachment({ messageId }: { readonly messageId: string })
   const pictures = files.filter(isPicture);
 
   function openViewer({ attachment }: GridPicture) {
-    const media = files.map(file => ({
+    const media = pictures.map(file => ({
       index: file.index,
       objectURL: file.attachment.url || undefined,
       contentType: file.attachment.contentType ?? '',
