@@ -1,4 +1,4 @@
-/** Leads back to the newest messages. Floats over the lower right of what it stands in. */
+/** Leads back to the newest messages. They end above it: it covers no words. */
 import { useSelector } from 'react-redux';
 import { styled } from 'styled-components';
 import { getShowScrollButton } from '../../../state/timeline';
@@ -13,29 +13,32 @@ interface Props {
 export function MivraScrollButton({ onClickScrollBottom, unreadCount }: Props) {
   const isShown = useSelector(getShowScrollButton);
   return (
-    <Place>
-      {isShown && (
-        <>
-          <MivraIconButton
-            iconType="arrow"
-            iconSize={18}
-            aria-label={i18n('scrollToBottom')}
-            onClick={onClickScrollBottom}
-          />
-          <Badge>{unreadCount}</Badge>
-        </>
-      )}
-    </Place>
+    isShown && (
+      <Place>
+        <Badge>{unreadCount}</Badge>
+        <MivraIconButton
+          iconType="arrow"
+          iconSize={18}
+          aria-label={i18n('scrollToBottom')}
+          onClick={onClickScrollBottom}
+        />
+      </Place>
+    )
   );
 }
 
 const Place = styled.div`
   align-items: center;
-  bottom: 16px;
+  background: linear-gradient(#0000, var(--color-inbox-background) 10px);
+  bottom: 0;
   display: flex;
-  flex-direction: column;
+  gap: 8px;
+  /* Beside the scroll bar. */
+  inset-inline: 0 10px;
+  justify-content: end;
+  padding: 14px 10px 6px;
+  pointer-events: none;
   position: absolute;
-  inset-inline-end: 20px;
   z-index: 30;
 
   > button {
@@ -43,16 +46,13 @@ const Place = styled.div`
     border-radius: 50%;
     box-shadow: 0 4px 12px #0000003d;
     color: var(--color-downArrow);
-    height: 44px;
-    width: 44px;
+    height: 40px;
+    pointer-events: auto;
+    width: 40px;
   }
 `;
 
 const Badge = styled(CountPill)`
-  margin-top: -8px;
-  pointer-events: none;
-  z-index: 1;
-
   &:empty {
     display: none;
   }
