@@ -3,8 +3,10 @@ import type { MouseEvent } from 'react';
 import { useSelector } from 'react-redux';
 import { styled } from 'styled-components';
 import { getIsTypingEnabled } from '../../../state/conversation-list';
+import type { StoreState } from '../../../state/store';
 import type { MessageRow } from '../../../state/timeline';
 import { MivraIcon } from '../../icons';
+import { hasReactions } from '../reactions/MessageReactions';
 import { RecentReacts } from '../reactions/RecentReacts';
 import { HoverButton } from './HoverButton';
 
@@ -24,7 +26,9 @@ interface Props {
 
 export function HoverButtons({ message, isHidden, onHandleContextMenu, ...reactions }: Props) {
   const isIncoming = message.direction === 'incoming';
-  const isOpen = useSelector(getIsTypingEnabled);
+  const isOpen = useSelector(
+    (state: StoreState) => getIsTypingEnabled(state) && hasReactions(state),
+  );
   return (
     <Place className={message.direction} style={{ opacity: isHidden ? 0 : 1 }}>
       {isOpen && takesReactions(message) && (
@@ -46,7 +50,6 @@ export function HoverButtons({ message, isHidden, onHandleContextMenu, ...reacti
 
 const takesReactions = (message: MessageRow) =>
   !message.isDeleted &&
-  !message.isPublic &&
   (!message.attachments?.length || message.isTrustedForAttachmentDownload) &&
   message.status !== 'sending' &&
   message.status !== 'error';

@@ -62,7 +62,7 @@ export function MessageReactions({ message }: { readonly message: MessageRow }) 
 }
 
 /** Not in rooms, and with contacts only once we accepted them. */
-function hasReactions(state: StoreState): boolean {
+export function hasReactions(state: StoreState): boolean {
   const { isPrivate, isApproved, isPublic } = getSelectedConversation(state) ?? {};
   return isPrivate ? Boolean(isApproved) : !isPublic;
 }
