@@ -20,14 +20,14 @@ import { onRowInView } from './row-in-view';
 import { observeRow } from './row-visibility';
 import { ScrollToLoadedMessageContext } from './scroll-to-message';
 
-interface Props extends ComponentPropsWithoutRef<'div'> {
+interface Props extends ComponentPropsWithoutRef<'article'> {
   readonly messageId: string;
   readonly receivedAt: number | undefined;
   readonly isUnread: boolean;
 }
 
 export function ReadableMessage({ messageId, receivedAt, isUnread, ...rest }: Props) {
-  const element = useRef<HTMLDivElement>(null);
+  const element = useRef<HTMLElement>(null);
   const { getState, dispatch } = useStore<StoreState>();
   const scrollToLoadedMessage = useContext(ScrollToLoadedMessageContext);
 
@@ -51,7 +51,7 @@ export function ReadableMessage({ messageId, receivedAt, isUnread, ...rest }: Pr
   });
   useLayoutEffect(onAppear, []);
 
-  return <div id={`msg-${messageId}`} ref={element} {...rest} />;
+  return <article id={`msg-${messageId}`} ref={element} {...rest} />;
 }
 
 /** The newest message shows itself, unless the user is busy elsewhere in the conversation. */

@@ -8,7 +8,7 @@ import { useSelector, useStore } from 'react-redux';
 import { styled } from 'styled-components';
 import { getConversations, quotedMessageToAnimate } from '../../../state/conversations';
 import type { StoreState } from '../../../state/store';
-import { getQuotedMessageToAnimate } from '../../../state/timeline';
+import { getQuotedMessageToAnimate, getShowScrollButton } from '../../../state/timeline';
 import { hideContextMenus } from '../../kit/ContextMenu';
 import {
   type ScrollToLoadedMessage,
@@ -41,6 +41,8 @@ export function MivraMessagesListContainer({ conversationKey, messageContainerRe
     }
   }, [getState]);
 
+  const isReadingAlong = !useSelector(getShowScrollButton);
+
   const soughtMessageId = useSelector(getQuotedMessageToAnimate);
   useEffect(() => {
     if (soughtMessageId) {
@@ -72,6 +74,10 @@ export function MivraMessagesListContainer({ conversationKey, messageContainerRe
         <Messages
           id={messageContainerDomID}
           ref={messageContainerRef}
+          role="log"
+          aria-label={i18n('messagesHeader')}
+          // Older pages are no news.
+          aria-live={isReadingAlong ? 'polite' : 'off'}
           onScroll={({ currentTarget }) => {
             if (currentTarget.scrollTop > 0) {
               // In a zoomed page there is a pixel below the end, and only at 0 the list stays at its end.

@@ -33,6 +33,7 @@ export function MessageContentWithStatuses(props: Props) {
         )}
         {!isIncoming && state}
         <div
+          id={isDetailView ? undefined : `content-${message.id}`}
           className={isGlowing ? 'place glowing' : 'place'}
           onDoubleClickCapture={event => replyOnDoubleClick(event, message.id)}
         >

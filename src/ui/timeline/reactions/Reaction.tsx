@@ -2,7 +2,7 @@
 import { styled } from 'styled-components';
 import type { ReactionSummary } from '../../../data/message-record';
 import { ReactionChip } from './ReactionChip';
-import { ReactionPopup } from './ReactionPopup';
+import { ReactionPopup, useSendersText } from './ReactionPopup';
 
 interface Props {
   readonly emoji: string;
@@ -16,18 +16,21 @@ interface Props {
 }
 
 export function Reaction({ emoji, details, isIncoming, isPopupOpen, ...on }: Props) {
+  const senders = Object.keys(details.senders);
+  const description = useSendersText(senders);
   return (
     <Place onMouseEnter={on.onOpenPopup}>
       <ReactionChip
         emoji={emoji}
         count={details.count}
+        description={description}
         onClick={on.onClick}
         onFocus={({ currentTarget }) => currentTarget.matches(':focus-visible') && on.onOpenPopup()}
       />
       {isPopupOpen && (
         <ReactionPopup
           emoji={emoji}
-          senders={Object.keys(details.senders)}
+          senders={senders}
           isIncoming={isIncoming}
           onClick={on.onPopupClick}
         />

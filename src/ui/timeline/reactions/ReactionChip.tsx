@@ -7,10 +7,12 @@ import { nativeEmojiData } from '../../../core/emoji';
 interface Props extends ComponentPropsWithoutRef<'button'> {
   readonly emoji: string;
   readonly count: number;
+  /** Who chose it, for those who cannot see the balloon. */
+  readonly description?: string;
 }
 
-export const ReactionChip = ({ emoji, count, ...rest }: Props) => (
-  <Chip type="button" {...rest}>
+export const ReactionChip = ({ emoji, count, description, ...rest }: Props) => (
+  <Chip type="button" aria-description={description} {...rest}>
     <span role="img" aria-label={nativeEmojiData?.ariaLabels[emoji]}>
       {emoji}
     </span>

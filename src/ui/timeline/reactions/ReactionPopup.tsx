@@ -17,7 +17,7 @@ interface Props {
 }
 
 export function ReactionPopup({ emoji, senders, isIncoming, onClick }: Props) {
-  const names = useSelector((state: StoreState) => getNames(state, senders), shallowEqual);
+  const text = useSendersText(senders);
   return (
     <Balloon
       as={onClick ? 'button' : 'div'}
@@ -25,11 +25,15 @@ export function ReactionPopup({ emoji, senders, isIncoming, onClick }: Props) {
       onClick={onClick}
     >
       <span className="emoji">{emoji}</span>
-      <span className="names">
-        {readableList(names)} {i18n('reactionTooltip')}
-      </span>
+      <span className="names">{text}</span>
     </Balloon>
   );
+}
+
+/** As in "You & Bob reacted this". Takes ids, in the order in which they reacted. */
+export function useSendersText(senders: readonly string[]): string {
+  const names = useSelector((state: StoreState) => getNames(state, senders), shallowEqual);
+  return `${readableList(names)} ${i18n('reactionTooltip')}`;
 }
 
 /** Ours comes first. */
