@@ -1,6 +1,7 @@
 /** Text blocks and the empty space between things. */
-import type { ComponentPropsWithoutRef, ReactNode } from 'react';
+import { type ComponentPropsWithoutRef, type ReactNode, useRef } from 'react';
 import { css, styled } from 'styled-components';
+import { useFocusMount } from '../../state/view-hooks';
 
 interface TextProps extends Omit<ComponentPropsWithoutRef<'div'>, 'children'> {
   readonly text?: ReactNode;
@@ -53,6 +54,22 @@ const TextBlock = styled.div<{ $isSubtle?: boolean; $isOneLine?: boolean }>`
   transition: color var(--default-duration);
   ${({ $isOneLine }) => $isOneLine && oneLine}
 `;
+
+/** Of what has just taken the place of something else: the keyboard goes on from here. */
+export function NewHeading({ as: Level = 'h3', children }: NewHeadingProps) {
+  const heading = useRef<HTMLHeadingElement>(null);
+  useFocusMount(heading, true);
+  return (
+    <Level ref={heading} tabIndex={-1} style={{ outline: 0 }}>
+      {children}
+    </Level>
+  );
+}
+
+interface NewHeadingProps {
+  readonly as?: 'h2' | 'h3';
+  readonly children: ReactNode;
+}
 
 function spacer(margin: string) {
   return styled.div`

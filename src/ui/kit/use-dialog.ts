@@ -3,6 +3,7 @@
  * Escape closes it.
  */
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { rememberFocus } from './remember-focus';
 import { isEscape, useWindowKey } from './use-window-key';
 
 const REACHABLE =
@@ -22,7 +23,7 @@ export function useDialog(onClose?: () => unknown) {
 
 function useFocus(box: RefObject<HTMLElement | null>): void {
   // Read before the dialog is on the page: one of its fields may take the focus by itself.
-  const [previous] = useState(() => document.activeElement);
+  const [giveBack] = useState(rememberFocus);
 
   // Before other effects ask which dialog they belong to.
   useLayoutEffect(() => {
@@ -53,11 +54,9 @@ function useFocus(box: RefObject<HTMLElement | null>): void {
     window.addEventListener('keydown', keepFocus);
     return () => {
       window.removeEventListener('keydown', keepFocus);
-      if (previous instanceof HTMLElement && previous.isConnected) {
-        previous.focus();
-      }
+      giveBack();
     };
-  }, [box, previous]);
+  }, [box, giveBack]);
 }
 
 /** From the last element to the first one and back; the browser makes all steps between them. */

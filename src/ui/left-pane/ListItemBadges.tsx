@@ -70,6 +70,6 @@ const Pin = styled.span`
   color: var(--color-text-subtle);
   padding: 3px;
   position: absolute;
-  inset-inline-end: -9px;
+  inset-inline-end: -3px;
   top: -16px;
 `;

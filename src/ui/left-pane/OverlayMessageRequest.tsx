@@ -7,6 +7,7 @@ import { getConversationRequests } from '../../state/conversation-list';
 import { setOverlayMode } from '../../state/section';
 import { MivraIconButton } from '../icons';
 import { MivraButton, MivraButtonColor, MivraButtonType } from '../kit/MivraButton';
+import { NewHeading } from '../kit/Text';
 import { useEscape } from '../kit/use-escape';
 import { VirtualRows } from '../kit/VirtualRows';
 import { CONVERSATION_ROW_HEIGHT, ConversationListItem } from './ConversationListItem';
@@ -27,7 +28,7 @@ export function OverlayMessageRequest() {
           aria-label={i18n('goBack')}
           onClick={close}
         />
-        <h3>{i18n('messageRequests')}</h3>
+        <NewHeading>{i18n('messageRequests')}</NewHeading>
       </Header>
       <WithConversationMenus>
         <MessageRequests />

@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react';
 import { styled } from 'styled-components';
 import type { NewAccount } from '../../messaging/account/registration';
 import { MivraButtonType } from '../kit/MivraButton';
+import { NewHeading } from '../kit/Text';
 import { BusyCover } from './BusyCover';
 import { Paragraph, Stack, WideButton } from './layout';
 import { scramble } from './scramble';
@@ -15,7 +16,7 @@ interface Props {
 export function DisplayIdAndAddress({ account, onNext }: Props) {
   return (
     <Stack>
-      <h2>{i18n('welcome')}!</h2>
+      <NewHeading as="h2">{i18n('welcome')}!</NewHeading>
       <Label>{i18n('mIvraID')}</Label>
       <Code $lines={2}>{account && <NewId id={account.id} />}</Code>
       <Hint>{i18n('yourMivraName')}</Hint>

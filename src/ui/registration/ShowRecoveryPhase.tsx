@@ -5,6 +5,7 @@ import { clipboard } from '../../shell/page/clipboard';
 import { ToastUtils } from '../../state/toasts';
 import { MivraIcon } from '../icons';
 import { MivraButtonType } from '../kit/MivraButton';
+import { NewHeading } from '../kit/Text';
 import { Paragraph, Stack, WideButton } from './layout';
 import { SeedBox } from './SeedBox';
 
@@ -24,7 +25,7 @@ export function ShowRecoveryPhase({ phrase, onContinue }: Props) {
 
   return (
     <Stack>
-      <h2>{i18n('recoveryPhrase')}</h2>
+      <NewHeading as="h2">{i18n('recoveryPhrase')}</NewHeading>
       <SeedBox
         label={i18n('editMenuCopy')}
         icon={<MivraIcon iconType="copy" iconSize={20} />}

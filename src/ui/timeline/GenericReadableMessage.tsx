@@ -3,7 +3,9 @@ import { type MouseEvent, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { useDispatch, useSelector } from 'react-redux';
 import { styled } from 'styled-components';
+import { formatDateTime } from '../../core/time-text';
 import { toggleSelectedMessageId } from '../../state/conversations';
+import { useConversationUsernameOrShorten } from '../../state/hooks';
 import type { StoreState } from '../../state/store';
 import { getSelectedMessageIds, type MessageRow } from '../../state/timeline';
 import { showContextMenu } from '../kit/ContextMenu';
@@ -25,6 +27,7 @@ export function GenericReadableMessage(props: Props) {
   const { isExpired } = useIsExpired(message);
   const selection = useSelector((state: StoreState) => getSelection(state, id));
   const dispatch = useDispatch();
+  const author = useConversationUsernameOrShorten(message.sender);
   const attention = useRowAttention();
   const [menu, setMenu] = useState<{ readonly attachmentIndex: number }>();
   const [picker, setPicker] = useState<ReturnType<typeof findPickerPlace>>();
@@ -64,6 +67,8 @@ export function GenericReadableMessage(props: Props) {
         isUnread={Boolean(message.isUnread)}
         className={classes.filter(Boolean).join(' ')}
         tabIndex={isDetailView ? undefined : 0}
+        aria-label={`${direction === 'outgoing' ? i18n('you') : author}, ${formatDateTime(message.timestamp)}`}
+        aria-describedby={isDetailView ? undefined : `content-${id}`}
         onContextMenu={handleContextMenu}
         onClickCapture={selection === 'none' ? undefined : toggleSelection}
         {...attention.listeners}
@@ -162,8 +167,9 @@ const Row = styled(ReadableMessage)`
 
   &.highlighted::before {
     background: var(--color-chat-multi-select-bg);
+    border-radius: 16px;
     content: '';
-    inset: 0 -20px;
+    inset: -2px -8px 2px;
     position: absolute;
   }
 `;
