@@ -101,7 +101,8 @@ async function changeConversation(
 /** Who writes to us accepts us. */
 async function noteApproval(contact: ConversationModel, sentAt: number): Promise<void> {
   if (contact.isOutgoingRequest()) {
-    await contact.addIncomingApprovalMessage(sentAt - 1, contact.id);
+    // Without any time the notice could not be shown.
+    await contact.addIncomingApprovalMessage(Math.max(1, sentAt - 1), contact.id);
   }
   await contact.setDidApproveMe(true, false);
 }
