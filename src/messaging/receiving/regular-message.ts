@@ -44,6 +44,7 @@ export interface RegularMessage {
 export function toRegularMessage(message: OstrelService.DataMessage): RegularMessage {
   const { body, attachments, preview, quote, flags, expireTimer, profile, profileKey } = message;
   const { openGroupInvitation: invitation, payment, sharedContact } = message;
+  const amount = removeDirectionOverrides(payment?.amount ?? '');
   return {
     body: body ?? '',
     attachments: attachments.map(cleanAttachment),
@@ -58,7 +59,7 @@ export function toRegularMessage(message: OstrelService.DataMessage): RegularMes
     openGroupInvitation: invitation?.name
       ? { url: invitation.url, name: removeDirectionOverrides(invitation.name) }
       : undefined,
-    payment: payment?.amount ? payment : undefined,
+    payment: payment && amount ? { amount, txnId: payment.txnId } : undefined,
     sharedContact:
       sharedContact && readSharedContacts(sharedContact).addresses.length > 0
         ? sharedContact

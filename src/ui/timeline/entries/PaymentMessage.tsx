@@ -21,9 +21,7 @@ export function PaymentMessage({
     <>
       <Amount style={{ fontSize: FontSizeChanger(24) }}>
         <MivraIcon iconType="borderWithTorvia" iconSize={34} />
-        <span>
-          <bdi>{amount}</bdi> ZQV
-        </span>
+        {amount} ZQV
       </Amount>
       <Outcome className={direction}>
         <MivraIcon iconType="circleWithTick" iconSize={16} />
