@@ -13,7 +13,6 @@ import type { PropsForSharedContact } from '../../../state/message-props';
 import { MivraIcon } from '../../icons';
 import { Avatar, AvatarSize } from '../../kit/Avatar';
 import { FontSizeChanger } from '../../kit/font-size';
-import { oneLine } from '../../kit/Text';
 import { VerticalLine } from '../bubble/VerticalLine';
 import { Message, type MessageProps } from '../Message';
 
@@ -179,8 +178,13 @@ const Name = styled.span`
     flex: none;
   }
   b {
+    -webkit-box-orient: vertical;
+    display: -webkit-box;
     font-weight: 600;
-    ${oneLine}
+    /* The number of others stands at the end. */
+    -webkit-line-clamp: 2;
+    overflow: hidden;
+    overflow-wrap: anywhere;
   }
 `;
 

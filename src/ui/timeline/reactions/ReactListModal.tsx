@@ -112,6 +112,9 @@ const Panel = styled.section`
       height: 30px;
       padding: 0 12px;
     }
+    > button:not(:first-child, :last-child) {
+      min-width: 70px;
+    }
     > button:not([aria-pressed='true'], :last-child) {
       background: none;
       border-color: #0000;
