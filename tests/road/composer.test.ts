@@ -12,7 +12,7 @@ afterEach(endPrograms);
 
 const CONTACT = `c7${'a'.repeat(64)}`;
 
-test('the emoji panel is there at once, and takes the keyboard alone', async () => {
+test('the emoji panel is there at once, and takes the keyboard alone, also to react', async () => {
   const { program, page } = await startUser(await createAccount());
   await program.run(
     page,
@@ -36,13 +36,7 @@ test('the emoji panel is there at once, and takes the keyboard alone', async () 
   expect(workMs).toBeGreaterThan(0);
   expect(workMs).toBeLessThan(100);
 
-  await page.keyboard.type('whale');
-  await page.waitForFunction(() =>
-    document
-      .querySelector('em-emoji-picker')
-      ?.shadowRoot?.querySelector('[aria-selected] [data-emoji-set]'),
-  );
-  await page.keyboard.press('Enter');
+  await pickWhale(page);
   await page.keyboard.press('ArrowRight');
   await page.keyboard.press('Enter');
   await page.keyboard.press('Escape');
@@ -52,7 +46,25 @@ test('the emoji panel is there at once, and takes the keyboard alone', async () 
   expect(await page.evaluate(() => Object.keys(localStorage).join())).not.toMatch(/emoji/);
   await page.keyboard.type('!');
   expect(await page.$eval('[role="textbox"]', text => text.textContent)).toBe('A whale🐳🐋!');
+
+  await page.hover('#msg-m0 .bubble');
+  await press(page, 'React');
+  await press(page, 'All emoji');
+  await page.waitForSelector('em-emoji-picker:focus');
+  await pickWhale(page);
+  await page.locator('#msg-m0:focus ::-p-text(🐳)').wait();
+  expect(await page.$('em-emoji-picker')).toBeNull();
 });
+
+async function pickWhale(page: Page): Promise<void> {
+  await page.keyboard.type('whale');
+  await page.waitForFunction(() =>
+    document
+      .querySelector('em-emoji-picker')
+      ?.shadowRoot?.querySelector('[aria-selected] [data-emoji-set]'),
+  );
+  await page.keyboard.press('Enter');
+}
 
 const PNG = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
