@@ -105,6 +105,8 @@ async function main() {
   }
   installPackages();
   const { build, NATIVE_PACKAGE } = await import('./build.mjs');
+  // Pieces of an earlier build would come along.
+  rmSync(path.join(root, 'build/production'), { recursive: true, force: true });
   await build({ folder: 'build/production', sourcemap: false });
   const nativePackage = compileNativePackage(NATIVE_PACKAGE);
 

@@ -59,9 +59,12 @@ test.runIf(process.platform === 'linux')(
 
     layOut(folder, { ...parts, version: OLD_VERSION });
     const versions = path.join(folder, 'mivra/versions');
-    const script = path.join(versions, OLD_VERSION, 'build/main/main.mjs');
-    const text = readFileSync(script, 'utf8');
-    writeFileSync(script, text.replace(`version = "${version}"`, `version = "${OLD_VERSION}"`));
+    const scripts = path.join(versions, OLD_VERSION, 'build/main');
+    for (const name of readdirSync(scripts)) {
+      const text = readFileSync(path.join(scripts, name), 'utf8');
+      const older = text.replace(`version = "${version}"`, `version = "${OLD_VERSION}"`);
+      writeFileSync(path.join(scripts, name), older);
+    }
 
     const command = [path.join(folder, 'mivra/mivra')];
     const program = await Program.start(home, { MIVRA_NETWORK: '' }, findUserDataPath, command);
