@@ -50,7 +50,7 @@ const Card = styled.aside`
     font-size: 13px;
     ${oneLine}
   }
-  button {
+  && > button {
     border-radius: 12px;
     font-size: 14px;
     height: 40px;

@@ -11,6 +11,7 @@ import {
 import type { PropsForMessage } from '../../state/message-props';
 import type { MivraStore } from '../../state/store';
 import { AddNewContactInEmptyConvo } from './AddNewContactInEmptyConvo';
+import { CommunityGuidelinesBanner } from './CommunityGuidelinesBanner';
 import { ConversationHeaderWithDetails } from './header/ConversationHeader';
 import { SelectionBar } from './header/SelectionOverlay';
 import { MessageView } from './MessageView';
@@ -83,6 +84,7 @@ export default {
         onDeleteForEveryone={() => {}}
       />,
     ),
+  'what stands over a room': () => onGround(<CommunityGuidelinesBanner />),
   'a chat, with what is unread': store => {
     const at = (hour: number, minute: number) => new Date().setHours(hour, minute, 0, 0);
     const yesterday = at(18, 12) - 24 * 60 * MINUTE;

@@ -62,6 +62,6 @@ const Name = styled.div`
 
 const NameField = styled(Field)`
   height: 40px;
-  margin-top: 8px;
+  margin-top: 12px;
   width: 240px;
 `;
