@@ -20,6 +20,11 @@ test.each([
   ['pt', 'pt_BR'],
   ['zh-Hant', 'zh_TW'],
   ['es-419', 'es_419'],
+  ['es', 'es'],
+  ['es-MX', 'es_419'],
+  ['pt-AO', 'pt_PT'],
+  ['zh-HK', 'zh_TW'],
+  ['zh-SG', 'zh_CN'],
   ['xx-Latn-YY', 'en'],
 ])('the folder closest to %s is %s', (systemLocale, folder) => {
   const folders = ['de', 'en', 'es', 'es_419', 'pt_BR', 'pt_PT', 'zh_CN', 'zh_TW'];

@@ -47,9 +47,19 @@ export function findLocale(
   folders: readonly string[] = readdirSync(path.join(getAppRootPath(), '_locales')),
 ): string {
   // "zh-Hant" alone names no region, but is written in Taiwan.
-  const { language, region } = new Intl.Locale(systemLocale).maximize();
-  return [`${language}_${region}`, language].find(name => folders.includes(name)) ?? 'en';
+  const { language, region, script } = new Intl.Locale(systemLocale).maximize();
+  const relative = RELATIVES[`${language}-${script}`]?.(region ?? '') ?? language;
+  return [`${language}_${region}`, relative, language].find(name => folders.includes(name)) ?? 'en';
 }
+
+/** Of languages with several folders: which is closest to a country that has none. */
+const RELATIVES: Readonly<Record<string, (region: string) => string>> = {
+  'es-Latn': region => (['ES', 'EA', 'IC', 'GQ', 'PH'].includes(region) ? 'es' : 'es_419'),
+  'pt-Latn': () => 'pt_PT',
+  'nn-Latn': () => 'nb',
+  'zh-Hans': () => 'zh_CN',
+  'zh-Hant': () => 'zh_TW',
+};
 
 function readMessages(folder: string): LocaleMessages {
   const file = path.join(getAppRootPath(), '_locales', folder, 'messages.json');
