@@ -40,7 +40,8 @@ export function StagedAttachmentList({ conversationKey, attachments, onAddAttach
       {attachments.map(attachment => {
         const { fileName, contentType, url } = attachment;
         const isVideo = isVideoTypeSupported(contentType);
-        return isVideo || isImageTypeSupported(contentType) ? (
+        // Some videos have no frame to show.
+        return url && (isVideo || isImageTypeSupported(contentType)) ? (
           <Image
             key={fileName}
             attachment={attachment}
