@@ -95,7 +95,7 @@ export function EditProfileDialog({ onClose }: Closable) {
       </Exit>
       <Profile>
         <ProfilePicture
-          ourId={ourId}
+          conversationId={ourId}
           newPicture={newPicture}
           onPick={pickPicture}
           onRemove={askToRemovePicture}

@@ -1,4 +1,4 @@
-/** Our picture in the profile, with what can be done with it. */
+/** A picture that can be changed: ours in the profile, or that of a room. */
 import { styled } from 'styled-components';
 import { useAvatarPath, useConversationVynHolder } from '../../state/hooks';
 import { MivraIconButton } from '../icons';
@@ -6,28 +6,29 @@ import { Avatar, AvatarSize } from '../kit/Avatar';
 import { tooltip } from '../kit/TooltipHost';
 
 interface Props {
-  readonly ourId: string;
+  readonly conversationId: string;
   /** The object URL of one that was chosen just now. */
   readonly newPicture: string | undefined;
   readonly onPick: () => void;
-  readonly onRemove: () => void;
+  /** Some can only be replaced. */
+  readonly onRemove?: () => void;
 }
 
-export function ProfilePicture({ ourId, newPicture, onPick, onRemove }: Props) {
-  const isThere = Boolean(useAvatarPath(ourId) || newPicture);
-  const isVynHolder = useConversationVynHolder(ourId);
+export function ProfilePicture({ conversationId, newPicture, onPick, onRemove }: Props) {
+  const isThere = Boolean(useAvatarPath(conversationId) || newPicture);
+  const isVynHolder = useConversationVynHolder(conversationId);
   return (
     <Frame>
       <Avatar
         size={AvatarSize.XL}
-        pubkey={ourId}
+        pubkey={conversationId}
         forcedAvatarPath={newPicture}
         isVynHolder={isVynHolder}
       />
       <Pick $isBesideBadge={isVynHolder} {...tooltip('Edit')}>
         <MivraIconButton iconType="camera" iconSize={20} aria-label="Edit" onClick={onPick} />
       </Pick>
-      {isThere && (
+      {isThere && onRemove && (
         <Remove {...tooltip(i18n('delete'))}>
           <MivraIconButton
             iconType="delete"

@@ -5,8 +5,8 @@ import { changeRoomPicture } from '../../messaging/actions/moderation';
 import { pickFileForAvatar } from '../../messaging/attachments/avatars';
 import { useConversationUsername } from '../../state/hooks';
 import type { Closable, OfConversation } from '../../state/modals';
-import { Avatar, AvatarSize } from '../kit/Avatar';
 import { FormDialog } from './FormDialog';
+import { ProfilePicture } from './ProfilePicture';
 
 export function RoomPictureDialog({ conversationId, onClose }: OfConversation & Closable) {
   const name = useConversationUsername(conversationId) ?? '';
@@ -29,12 +29,7 @@ export function RoomPictureDialog({ conversationId, onClose }: OfConversation & 
   return (
     <FormDialog title={i18n('updateGroupDialogTitle', name)} onAnswer={save} onClose={onClose}>
       <Centre>
-        <Avatar
-          size={AvatarSize.XL}
-          pubkey={conversationId}
-          forcedAvatarPath={picture}
-          onAvatarClick={pick}
-        />
+        <ProfilePicture conversationId={conversationId} newPicture={picture} onPick={pick} />
         <span dir="auto">{name}</span>
       </Centre>
     </FormDialog>
@@ -45,7 +40,7 @@ const Centre = styled.div`
   align-items: center;
   display: flex;
   flex-direction: column;
-  gap: 10px;
-  /* Room for the ring around the picture. */
-  padding: 6px;
+  gap: 16px;
+  /* Room for the ring around the button. */
+  padding: 6px 24px;
 `;
