@@ -6,7 +6,8 @@ import { ToastUtils } from '../../state/toasts';
 import { joinOpenGroupV2WithUIEvents } from '../rooms/join-room';
 
 /** Gives whether the room's conversation is open now. */
-export async function joinSocialGroup(address: string): Promise<boolean> {
+export async function joinSocialGroup(typed: string): Promise<boolean> {
+  const address = typed.trim();
   if (!openGroupV2CompleteURLRegex.test(address)) {
     log.warn('Invalid opengroupv2 url');
     ToastUtils.pushToastError('invalidSocialGroupUrl', i18n('invalidSocialGroupUrl'));

@@ -43,13 +43,10 @@ export function MivraIdEditable({
 
   function report(typed: string) {
     if (editable) {
-      // What was copied may have blanks around it, and they take no room from it.
-      onChange?.(
-        typed
-          .replace(/\r?\n|\r/g, '')
-          .trim()
-          .slice(0, maxLength),
-      );
+      const line = typed.replace(/\r?\n|\r/g, '');
+      // What was copied may have blanks around it, and they must take no room from it.
+      const isTooLong = maxLength !== undefined && line.length > maxLength;
+      onChange?.((isTooLong ? line.trim() : line).slice(0, maxLength));
     }
   }
 

@@ -53,11 +53,14 @@ test('a field shows what was typed on request, and reports every change', async 
 test('an id area takes no line breaks, pasted or typed', async () => {
   const onChange = vi.fn();
   const onPressEnter = vi.fn();
-  render(<MivraIdEditable editable value="" placeholder="Id" {...{ onChange, onPressEnter }} />);
+  const props = { onChange, onPressEnter, maxLength: 5 };
+  render(<MivraIdEditable editable value="" placeholder="Id" {...props} />);
   const area = screen.getByLabelText('Id');
   await waitFor(() => expect(document.activeElement).toBe(area));
   fireEvent.change(area, { target: { value: 'c7\r\n01\n' } });
-  expect(onChange).toHaveBeenCalledWith('c701');
+  fireEvent.change(area, { target: { value: 'Lake ' } });
+  fireEvent.change(area, { target: { value: ' c7012 ' } });
+  expect(onChange.mock.calls).toEqual([['c701'], ['Lake '], ['c7012']]);
   expect(fireEvent.keyDown(area, { key: 'Enter', ctrlKey: true })).toBe(false);
   expect(onPressEnter).toHaveBeenCalledOnce();
 });
