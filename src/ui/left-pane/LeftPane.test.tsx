@@ -9,7 +9,7 @@ import { callRecipient } from '../../messaging/actions/start-call';
 import { startChat } from '../../messaging/actions/start-chat';
 import { openConversationWithMessages } from '../../messaging/conversations/open-conversation';
 import { updateCallhistory } from '../../state/call-history';
-import { conversationAdded } from '../../state/conversations';
+import { conversationAdded, openConversationExternal } from '../../state/conversations';
 import { updateIsOnline, updateOnionPaths } from '../../state/network-status';
 import { updateSearchTerm } from '../../state/search';
 import { SectionType, setOverlayMode } from '../../state/section';
@@ -76,6 +76,21 @@ test('calls of the past are listed by kind and day, and can be made again', asyn
     ...{ conversationKey: 'b', messageId: 'newest' },
   });
   expect(callRecipient).toHaveBeenCalledWith('b', true);
+});
+
+test('the conversation that is being read counts only while the user is elsewhere', () => {
+  const hasFocus = vi.spyOn(document, 'hasFocus').mockReturnValue(true);
+  store.dispatch(
+    openConversationExternal({
+      ...{ conversationKey: 'a', firstUnreadIdOnOpen: undefined },
+      ...{ mostRecentMessageIdOnOpen: null, initialMessages: [] },
+    }),
+  );
+  show();
+  expect(screen.queryByText('99+')).toBeNull();
+  hasFocus.mockReturnValue(false);
+  fireEvent.blur(window);
+  expect(screen.getAllByText('99+')).toHaveLength(2);
 });
 
 test('a new chat is a step away for pointer and keyboard', async () => {

@@ -1,0 +1,27 @@
+import { render, screen } from '@testing-library/react';
+import { expect, test } from 'vitest';
+import { rememberFocus } from './remember-focus';
+
+const List = ({ names }: { readonly names: readonly string[] }) => (
+  <ul>
+    {names.map(name => (
+      <li key={name}>
+        <button type="button">{name}</button>
+      </li>
+    ))}
+  </ul>
+);
+
+test.each([
+  [['a', 'b', 'c'], 'b'],
+  [['a', 'c'], 'c'],
+  [['a'], 'a'],
+])('with %j left, the focus comes back to "%s"', (left, expected) => {
+  const { rerender } = render(<List names={['a', 'b', 'c']} />);
+  screen.getByText('b').focus();
+  const giveBack = rememberFocus();
+  (document.activeElement as HTMLElement).blur();
+  rerender(<List names={left} />);
+  giveBack();
+  expect(document.activeElement?.textContent).toBe(expected);
+});
