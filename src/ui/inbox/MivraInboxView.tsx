@@ -53,8 +53,8 @@ function Inbox() {
 
 const Columns = styled.div`
   background: var(--color-inbox-background);
-  /* What stands in it may refer to its width, which holds at every zoom. */
-  container-type: inline-size;
+  /* What stands in it may refer to its size, which holds at every zoom. */
+  container-type: size;
   display: flex;
   height: 100%;
 `;

@@ -25,7 +25,7 @@ import { CountPill, shortenCount } from '../kit/CountPill';
 import { tooltip } from '../kit/TooltipHost';
 import { NewChatMenu } from './NewChatMenu';
 import { OnionStatusLight } from './OnionStatusLight';
-import { SectionButton } from './SectionButton';
+import { LOW_WINDOW, SectionButton } from './SectionButton';
 
 /** In a narrow window it gives way to the messages, before the list does. */
 export const RAIL_WIDTH = 'clamp(90px, 100cqw - 660px, 125px)';
@@ -150,6 +150,10 @@ const Rail = styled.nav`
   flex-direction: column;
   padding: 20px 0 16px;
   width: ${RAIL_WIDTH};
+
+  ${LOW_WINDOW} {
+    padding: 14px 0 10px;
+  }
 `;
 
 const Us = styled.div`
@@ -159,7 +163,11 @@ const Us = styled.div`
 const Sections = styled.div`
   display: grid;
   gap: 10px;
-  margin-top: min(32px, 4vh);
+  margin-top: min(32px, 4cqh);
+
+  ${LOW_WINDOW} {
+    gap: 2px;
+  }
 `;
 
 const Badge = styled(CountPill)`
@@ -209,4 +217,8 @@ const Version = styled.span`
   color: var(--color-text-subtle);
   font-size: 12px;
   margin-top: 12px;
+
+  ${LOW_WINDOW} {
+    display: none;
+  }
 `;

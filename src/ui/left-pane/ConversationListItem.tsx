@@ -225,4 +225,17 @@ const Row = styled.div`
   &.unread .snippet {
     color: var(--color-text);
   }
+
+  /* There is room for the time, but not for words beside it. */
+  @container (width < 680px) {
+    gap: 8px;
+    padding: 6px;
+
+    > .open + * {
+      zoom: 0.6;
+    }
+    .snippet {
+      display: none;
+    }
+  }
 `;

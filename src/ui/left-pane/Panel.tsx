@@ -1,8 +1,8 @@
 /** The ground of whatever stands beside the navigation rail. */
 import { styled } from 'styled-components';
 
-/** In a narrow window it leaves 370 px to the messages, beside the narrowest rail. */
-export const PANEL_WIDTH = 'clamp(160px, 100cqw - 460px, clamp(290px, 27vw, 360px))';
+/** In a narrow window it leaves 370 px to the messages, beside the narrowest rail, but keeps what its rows need. */
+export const PANEL_WIDTH = 'clamp(176px, 100cqw - 460px, clamp(290px, 27vw, 360px))';
 
 export const Panel = styled.section`
   background: var(--color-conversation-list);

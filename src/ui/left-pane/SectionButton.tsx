@@ -25,6 +25,9 @@ export function SectionButton({ icon, label, isFocused, children, ...rest }: Pro
   );
 }
 
+/** There the rail has to save room. */
+export const LOW_WINDOW = '@container (height < 560px)';
+
 const Control = styled.button`
   align-items: center;
   background: none;
@@ -39,6 +42,10 @@ const Control = styled.button`
   position: relative;
   transition: background-color var(--default-duration), color var(--default-duration), scale 0.1s;
   width: 64px;
+
+  ${LOW_WINDOW} {
+    height: 52px;
+  }
 
   &:hover {
     background: var(--color-action-btn-bg);

@@ -70,6 +70,8 @@ const Panel = styled.aside`
 
   /* The messages would have no room beside it. */
   @container (width < 1100px) {
+    /* Also over their scroll bar. */
+    box-shadow: 0 0 0 10px var(--color-inbox-background);
     inset: 0;
     margin-inline-start: 10px;
     position: absolute;
