@@ -31,8 +31,7 @@ export const MivraGlobalStyles = createGlobalStyle`
     user-select: none;
   }
   code,
-  input,
-  textarea {
+  textarea:disabled {
     user-select: text;
   }
 `;
