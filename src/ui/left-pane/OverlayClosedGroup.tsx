@@ -66,7 +66,7 @@ export function OverlayClosedGroup() {
           buttonType={MivraButtonType.Brand}
           buttonColor={MivraButtonColor.Primary}
           disabled={isBusy || !name.trim()}
-          style={{ flex: 'none', margin: 10 }}
+          style={{ flex: 'none', margin: '10px 12px' }}
           onClick={create}
         />
       )}
@@ -80,13 +80,10 @@ export function OverlayClosedGroup() {
 }
 
 const Content = styled(PanelForm)`
-  padding: 10px 4px 0;
+  padding: 10px 12px 0;
 
-  h3 {
-    margin: 0 8px;
-  }
   h4 {
-    margin: 16px 8px 8px;
+    margin: 16px 0 8px;
   }
 `;
 
@@ -95,6 +92,7 @@ const List = styled.div`
   display: flex;
   flex: 1 0 240px;
   flex-direction: column;
-  margin-top: 6px;
+  /* Their pictures stand in line with the fields. */
+  margin: 6px -12px 0;
   min-height: 0;
 `;

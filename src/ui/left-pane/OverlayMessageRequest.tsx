@@ -52,7 +52,7 @@ export function MessageRequests() {
         text={i18n('clearAll')}
         buttonType={MivraButtonType.Brand}
         buttonColor={MivraButtonColor.Danger}
-        style={{ flex: 'none', margin: 10 }}
+        style={{ flex: 'none', margin: '10px 12px' }}
         onClick={() => declineAllWithConfirm(rows.map(({ id }) => id))}
       />
     </>

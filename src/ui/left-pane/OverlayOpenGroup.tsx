@@ -65,7 +65,7 @@ export function OverlayOpenGroup() {
         buttonType={MivraButtonType.Brand}
         buttonColor={MivraButtonColor.Primary}
         disabled={!address}
-        style={{ flex: 'none', margin: 10 }}
+        style={{ flex: 'none', margin: '10px 12px' }}
         onClick={join}
       />
     </Panel>
