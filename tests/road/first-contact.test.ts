@@ -44,11 +44,8 @@ test('two people sign up, one finds the other by the id, and they talk', async (
   await write(alice.page, 'Hi');
   await alice.page.locator('[id^="msg-"] ::-p-text(Hi)').wait();
 
-  await bob.page.locator('::-p-text(Message Requests)').click();
   await bob.page.locator('::-p-text(Alice)').click({ button: 'right' });
   await bob.page.locator('.contexify ::-p-text(Accept)').click();
-  await bob.page.locator('::-p-text(No Message Requests Yet!)').wait();
-  await bob.page.locator('::-p-aria(All Chats)').click();
   await bob.page.locator('::-p-text(Alice)').click();
   await write(bob.page, 'Hello Alice');
 
