@@ -49,8 +49,8 @@ export function submitMessage(
 }
 
 function holdsRecoveryPhrase(text: string): boolean {
-  const phrase = lettersOf(getCurrentRecoveryPhrase() ?? '');
-  return phrase !== '' && lettersOf(text).includes(phrase);
+  const phrase = withoutBlanks(getCurrentRecoveryPhrase() ?? '');
+  return phrase !== '' && withoutBlanks(text).includes(phrase);
 }
 
-const lettersOf = (text: string): string => text.replace(/\s/g, '').toLowerCase();
+const withoutBlanks = (text: string): string => text.replace(/\s/g, '');
