@@ -1,13 +1,18 @@
 /** The timer of disappearing messages was set or switched off. */
+import { missingCaseError } from '../../../core/missing-case-error';
 import type { PropsForTimerNotification } from '../../../state/message-props';
 import { ReadableMessage } from '../ReadableMessage';
 import { NotificationBubble } from './NotificationBubble';
 
 export function TimerNotification(props: PropsForTimerNotification) {
   const { messageId, receivedAt, isUnread } = props;
+  const text = describeChange(props);
+  if (!text) {
+    throw new Error('textToRender invalid key used TimerNotification');
+  }
   return (
     <ReadableMessage messageId={messageId} receivedAt={receivedAt} isUnread={isUnread}>
-      <NotificationBubble iconType="stopwatch" notificationText={describeChange(props)} />
+      <NotificationBubble iconType="stopwatch" notificationText={text} />
     </ReadableMessage>
   );
 }
@@ -26,5 +31,7 @@ function describeChange(props: PropsForTimerNotification): string {
         : i18n('youChangedTheTimer', timespan);
     case 'fromSync':
       return disabled ? i18n('disappearingMessagesDisabled') : i18n('timerSetOnSync', timespan);
+    default:
+      throw missingCaseError(type);
   }
 }
