@@ -77,7 +77,7 @@ const Preview = styled.div`
   margin: 10px 0 16px;
   max-height: 40vh;
   overflow: hidden auto;
-  padding: 14px 12px 0;
+  padding: 14px 12px 10px;
 `;
 
 const Facts = styled.dl`
