@@ -5,6 +5,7 @@ import 'react-contexify/ReactContexify.css';
 import { styled } from 'styled-components';
 import { MivraIcon, type MivraIconType } from '../icons';
 import { appear, disappear, grow, shrink } from './motion';
+import { rememberFocus } from './remember-focus';
 import { getWindowZoom } from './window-zoom';
 
 export interface MenuEntry {
@@ -56,7 +57,7 @@ export function ContextMenu({ id, entries, isAbove, onClose }: Props) {
   );
 }
 
-let lastShown: { readonly id: string; readonly previousFocus: Element | null } | undefined;
+let lastShown: { readonly id: string; readonly giveFocusBack: () => void } | undefined;
 
 /** At the given place of the window, else at the pointer, or at the element that was clicked by keyboard. */
 export function showContextMenu(
@@ -64,7 +65,7 @@ export function showContextMenu(
   event: MouseEvent | globalThis.MouseEvent,
   place?: { readonly x: number; readonly y: number },
 ): void {
-  lastShown = { id, previousFocus: document.activeElement };
+  lastShown = { id, giveFocusBack: rememberFocus() };
   // The menu reckons in the window's pixels, which aren't those of the zoomed page.
   const root = document.documentElement;
   root.style.setProperty('--window-zoom', String(getWindowZoom()));
@@ -89,7 +90,7 @@ function giveFocusBack(): void {
   // A dialog that the menu opened has it already.
   const focused = document.activeElement;
   if (focused === document.body || focused?.closest('.contexify')) {
-    (lastShown?.previousFocus as HTMLElement | null | undefined)?.focus();
+    lastShown?.giveFocusBack();
   }
 }
 
