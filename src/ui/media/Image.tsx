@@ -66,7 +66,8 @@ export function Image<Attachment extends Picture>({
         <img
           className="picture"
           src={urlToLoad}
-          alt={alt}
+          // The button over it has the name.
+          alt={onClick ? '' : alt}
           onDragStart={disableDrag}
           onError={onError}
         />

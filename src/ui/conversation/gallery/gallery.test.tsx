@@ -28,7 +28,7 @@ test('a picture opens with all others beside it', () => {
 
 test('a picture that does not load can be opened still', () => {
   const { store } = render(<MediaGallery media={makeItems(1, 'image/png')} documents={[]} />);
-  fireEvent.error(screen.getByRole('img'));
+  fireEvent.error(screen.getByRole('presentation'));
   fireEvent.click(screen.getByRole('button'));
   expect(getLightBoxOptions(store.getState())).toBeDefined();
 });

@@ -95,7 +95,7 @@ test('a picture opens over the window, with all others of its message', () => {
 
 test('a picture that fails to load becomes a file, and a click saves that', () => {
   show([{ ...photo, fileName: 'a.jpg' }]);
-  fireEvent.error(screen.getByRole('img', { name: PICTURE }));
+  fireEvent.error(screen.getByRole('presentation'));
   fireEvent.click(screen.getByText('a.jpg'));
   expect(saveOrFetchAttachment).toHaveBeenCalledWith(
     expect.objectContaining({ messageId: 'm' }),
