@@ -11,7 +11,7 @@ const start = (...options: string[]) =>
 test('the command says where the network is, obeys its control address and ends by itself', async () => {
   const folder = await mkdtemp(path.join(tmpdir(), 'localnet-'));
   const file = path.join(folder, 'network.json');
-  const localnet = start('--write', file, '--linger', '1');
+  const localnet = start('--write', file, '--linger', '3');
   const ended = once(localnet, 'exit');
   let output = '';
   for await (const chunk of localnet.stdout ?? []) {
