@@ -96,7 +96,7 @@ function describe(
   { title, message, iconUrl }: DesktopNotification,
   count: number,
 ): { title: string; body: string; icon?: string } {
-  const countLabel = `${count} ${i18n(count === 1 ? 'newMessage' : 'newMessages')}`;
+  const countLabel = count === 1 ? `1 ${i18n('newMessage')}` : i18n('newMessages', String(count));
   const isOnly = count === 1;
   switch (setting) {
     case 'count':
