@@ -28,23 +28,14 @@ export class Connection {
   localDescription?: { readonly sdp: string };
   remoteDescription?: { readonly sdp: string };
   readonly candidates: (string | undefined)[] = [];
-  readonly senders: { track: Track; replaceTrack(track: Track): Promise<void> }[] = [];
   onconnectionstatechange?: (() => void) | null;
 
   constructor() {
     browser.connections.push(this);
   }
   createDataChannel = () => ({ readyState: 'connecting', close() {} });
-  addTrack(track: Track) {
-    const sender = {
-      track,
-      async replaceTrack(next: Track) {
-        sender.track = next;
-      },
-    };
-    this.senders.push(sender);
-    return sender;
-  }
+  getTransceivers = () => [];
+  addTransceiver = () => ({ sender: { setStreams() {}, async replaceTrack() {} } });
   async setLocalDescription() {
     this.localDescription = { sdp: 'v=0\r\na=fmtp:111 minptime=10;useinbandfec=1\r\n' };
   }

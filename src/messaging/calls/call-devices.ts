@@ -45,8 +45,8 @@ export async function updateConnectedDevices(): Promise<void> {
 }
 
 /**
- * Gives the connection something to send from the beginning, so that camera and microphone need no new negotiation
- * later. Without a microphone it sends nothing at all.
+ * Prepares the connection for our voice and picture, so that camera and microphone need no new negotiation later. Without
+ * a microphone it sends nothing at all.
  */
 export async function openMediaDevicesAndAddTracks(call: CurrentCall): Promise<void> {
   // Mostly they were asked for while it rang. Without a permission they have no ids yet.
@@ -60,14 +60,27 @@ export async function openMediaDevicesAndAddTracks(call: CurrentCall): Promise<v
     ToastUtils.pushNoAudioInputFound();
     return;
   }
-  const placeholders = { audio: createSilence(), video: createBlackPicture() };
-  const stream = new MediaStream([placeholders.audio.track, placeholders.video.track]);
+  const { peerConnection } = call;
+  const stream = new MediaStream();
   for (const kind of ['audio', 'video'] as const) {
-    const placeholder = placeholders[kind];
-    const sender = call.peerConnection.addTrack(placeholder.track, stream);
-    call.outlets[kind] = { sender, placeholder };
+    const offered = peerConnection.getTransceivers().find(it => it.receiver.track.kind === kind);
+    const transceiver = offered ?? peerConnection.addTransceiver(kind);
+    transceiver.direction = 'sendrecv';
+    transceiver.sender.setStreams(stream);
+    call.outlets[kind] = { sender: transceiver.sender };
   }
+}
+
+/** Takes a moment, so it comes after all that the other side waits for. */
+export async function sendPlaceholders(call: CurrentCall): Promise<void> {
+  const { audio, video } = call.outlets;
+  if (!audio || !video) {
+    return;
+  }
+  audio.placeholder = createSilence();
+  video.placeholder = createBlackPicture();
   showOwnPicture(call);
+  await Promise.all([audio, video].map(outlet => send(outlet, outlet.device)));
 }
 
 export async function selectCameraByDeviceId(deviceId: string): Promise<void> {
@@ -157,16 +170,17 @@ async function openDevice(
 }
 
 async function send(outlet: Outlet, device: MediaStreamTrack | undefined): Promise<void> {
-  outlet.device?.stop();
-  outlet.device = device;
-  await outlet.sender.replaceTrack(device ?? outlet.placeholder.track);
+  if (device !== outlet.device) {
+    outlet.device?.stop();
+    outlet.device = device;
+  }
+  await outlet.sender.replaceTrack(device ?? outlet.placeholder?.track ?? null);
 }
 
 /** Without our voice: views may play it. */
 function showOwnPicture({ outlets: { video } }: CurrentCall): void {
-  changeCallMedia({
-    localStream: video ? new MediaStream([video.device ?? video.placeholder.track]) : null,
-  });
+  const track = video?.device ?? video?.placeholder?.track;
+  changeCallMedia({ localStream: track ? new MediaStream([track]) : null });
 }
 
 const PICTURE = { width: 1920, height: 1080 };

@@ -17,6 +17,7 @@ import {
   selectAudioInputByDeviceId,
   selectAudioOutputByDeviceId,
   selectCameraByDeviceId,
+  sendPlaceholders,
 } from './call-devices';
 import {
   addVideoEventsListener,
@@ -86,6 +87,7 @@ async function USER_callRecipient(recipient: string): Promise<void> {
     () => sendPreOffer(call),
     () => openMediaDevicesAndAddTracks(call),
     () => createOfferAndSendIt(call),
+    () => sendPlaceholders(call),
   ]);
   if (isCurrent(call) && call.connectedAt === undefined) {
     expectConnection(call, callTimeoutMs);
@@ -112,20 +114,23 @@ async function USER_acceptIncomingCallRequest(caller: string): Promise<void> {
     return;
   }
   const call = startCall({ peer: caller, uuid: offer.uuid, weAreCaller: false });
-  const opening = openConversationWithMessages({ conversationKey: caller });
-  await runOrHangUp(call, [
-    () => openMediaDevicesAndAddTracks(call),
+  const isAnswered = await runOrHangUp(call, [
     () => applyOffer(call, offer),
-    () => addReceivedIceCandidates(call),
+    () => openMediaDevicesAndAddTracks(call),
     () => buildAnswerAndSendIt(call),
   ]);
-  const isAnswered = isCurrent(call);
-  await logFailure(opening);
-  if (isAnswered) {
-    await logFailure(addAnsweredCallMessage(caller));
-    await logFailure(getConversationController().getOrThrow(caller).setDidApproveMe(true));
-    await logFailure(approveConvoAndSendResponse(caller, true));
+  if (!isAnswered) {
+    return;
   }
+  // All this would only have kept the caller waiting.
+  await Promise.all([
+    logFailure(addReceivedIceCandidates(call)),
+    logFailure(sendPlaceholders(call)),
+    logFailure(openConversationWithMessages({ conversationKey: caller })),
+  ]);
+  await logFailure(addAnsweredCallMessage(caller));
+  await logFailure(getConversationController().getOrThrow(caller).setDidApproveMe(true));
+  await logFailure(approveConvoAndSendResponse(caller, true));
 }
 
 async function applyOffer(
@@ -175,23 +180,28 @@ function show(action: UnknownAction, peer: string, status: CallStatus): boolean 
   return ongoingWith === peer && ongoingCallStatus === status;
 }
 
-/** Stops as soon as the call has ended meanwhile. A call that cannot be set up ends on both sides. */
+/**
+ * Stops as soon as the call has ended meanwhile, and answers whether it still stands. One that cannot be set up ends on
+ * both sides.
+ */
 async function runOrHangUp(
   call: CurrentCall,
   steps: readonly (() => Promise<unknown>)[],
-): Promise<void> {
+): Promise<boolean> {
   try {
     for (const step of steps) {
       await step();
       if (!isCurrent(call)) {
-        return;
+        return false;
       }
     }
+    return true;
   } catch (error) {
     log.error('The call could not be set up:', error);
     if (isCurrent(call)) {
       hangUp(call);
     }
+    return false;
   }
 }
 

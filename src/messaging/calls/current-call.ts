@@ -13,8 +13,8 @@ export type MediaKind = 'audio' | 'video';
 /** One of our tracks to the other side. What it carries changes without a new negotiation. */
 export interface Outlet {
   readonly sender: RTCRtpSender;
-  /** Silence or a black picture, for as long as the device is off. */
-  readonly placeholder: Placeholder;
+  /** Silence or a black picture, for as long as the device is off. It comes a moment after the call has begun. */
+  placeholder?: Placeholder;
   device?: MediaStreamTrack;
 }
 
@@ -98,7 +98,7 @@ function release(call: CurrentCall): void {
   Object.assign(dataChannel, { onopen: null, onmessage: null, onclose: null });
   for (const { device, placeholder } of Object.values(outlets)) {
     device?.stop();
-    placeholder.release();
+    placeholder?.release();
   }
   for (const track of remoteStream.getTracks()) {
     track.stop();

@@ -40,12 +40,12 @@ const DATA_CHANNEL_ID = 548;
 const ICE_SERVERS_PER_CALL = 2;
 
 /** Whoever answers waits to be heard. */
-const ANSWER_POLLING_MS = 50;
+const ANSWER_POLLING_MS = 20;
 const ICE_BATCH_PAUSE_MS = 2000;
 const ICE_RESTART_DELAY_MS = 2000;
 /** An offer that has no answer by then is given up. */
 const ANSWER_PATIENCE_MS = 8000;
-/** Candidates of this machine are there by then, and mostly those of the servers: the other side can begin at once. */
+/** Mostly the servers have answered by then, and the other side can begin at once. */
 const GATHERING_MS = 200;
 
 /** From now on it is the current call. */
@@ -213,7 +213,7 @@ async function restartIce(call: CurrentCall): Promise<void> {
 export async function createOfferAndSendIt(call: CurrentCall): Promise<boolean> {
   try {
     call.makingOffer = true;
-    const sdp = await describeOurSide(call);
+    const sdp = await describeOurSide(call, GATHERING_MS);
     if (!sdp) {
       throw new Error('Could not create an offer');
     }
@@ -232,7 +232,9 @@ export async function createOfferAndSendIt(call: CurrentCall): Promise<boolean> 
 }
 
 export async function buildAnswerAndSendIt(call: CurrentCall): Promise<void> {
-  const sdp = await describeOurSide(call);
+  // The caller learns our own addresses by our first packets, but not those that a server lends us.
+  const hasServers = callsSurroundings.get().iceServers.length > 0;
+  const sdp = await describeOurSide(call, hasServers ? GATHERING_MS : 0);
   if (!sdp) {
     log.warn('failed to create answer');
     return;
@@ -241,11 +243,14 @@ export async function buildAnswerAndSendIt(call: CurrentCall): Promise<void> {
   await sendCallMessageAndSync(peer, { type: ANSWER, uuid, sdps: [sdp] });
 }
 
-/** An offer or an answer, whichever is due. Nothing when the call ended meanwhile. */
-async function describeOurSide(call: CurrentCall): Promise<string | undefined> {
+/**
+ * An offer or an answer, whichever is due, with the addresses that are found in time. Nothing when the call ended
+ * meanwhile.
+ */
+async function describeOurSide(call: CurrentCall, patienceMs: number): Promise<string | undefined> {
   const { peerConnection } = call;
   await peerConnection.setLocalDescription();
-  const end = performance.now() + GATHERING_MS;
+  const end = performance.now() + patienceMs;
   while (peerConnection.iceGatheringState !== 'complete' && performance.now() < end) {
     await sleepFor(GATHERING_MS / 20);
   }

@@ -42,14 +42,13 @@ export async function acceptAndListen(callerId: string): Promise<Measured> {
 }
 
 export async function acceptBareAndListen(): Promise<Measured> {
-  const offer = ask('offer');
-  const connection = new RTCPeerConnection();
+  const offer = await ask('offer');
   const ear = new Ear();
-  const description = await offer;
   const start = performance.now();
+  const connection = new RTCPeerConnection();
   connection.ontrack = ({ track }) => ear.follow(new MediaStream([track]));
   connection.onicecandidate = ({ candidate }) => otherPage.postMessage(candidate?.toJSON());
-  await connection.setRemoteDescription(description);
+  await connection.setRemoteDescription(offer);
   // Like the caller's, our microphone opens once there is a connection.
   const [transceiver] = connection.getTransceivers();
   connection.onconnectionstatechange = async () => {
