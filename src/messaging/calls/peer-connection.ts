@@ -58,8 +58,6 @@ export function startCall({
     bundlePolicy: 'max-bundle',
     rtcpMuxPolicy: 'require',
     iceServers: pickIceServers(),
-    // The search for ways begins at once, while descriptions are still being made.
-    iceCandidatePoolSize: 1,
   });
   const call: CurrentCall = {
     uuid,
