@@ -77,7 +77,7 @@ async function ring(caller: User, ...called: User[]): Promise<void> {
 
 async function talk(caller: User, called: User): Promise<void> {
   await ring(caller, called);
-  await at(called, ({ calls }, id) => calls.CallManager.USER_acceptIncomingCallRequest(id));
+  await at(called, ({ calls }, id) => void calls.CallManager.USER_acceptIncomingCallRequest(id));
   await expectStatus('ongoing', caller, called);
 }
 
@@ -151,6 +151,9 @@ test('a call that is declined on one device rings on none, and the next one work
   expect(await at(alice, ({ calls }, id) => calls.readNotice(id))).toBe('started-call');
 
   await talk(bob, alice);
+  await eventually(async () =>
+    expect(await at(alice, ({ calls }, id) => calls.readNotice(id))).toBe('answered-a-call'),
+  );
   await hangUp(bob);
   await expectEnd(alice, bob);
 });

@@ -122,12 +122,10 @@ async function USER_acceptIncomingCallRequest(caller: string): Promise<void> {
   if (!isAnswered) {
     return;
   }
-  // All this would only have kept the caller waiting.
-  await Promise.all([
-    logFailure(addReceivedIceCandidates(call)),
-    logFailure(sendPlaceholders(call)),
-    logFailure(openConversationWithMessages({ conversationKey: caller })),
-  ]);
+  // All this would only have kept the caller waiting. What a connection is asked as it closes never ends.
+  void logFailure(addReceivedIceCandidates(call));
+  void logFailure(sendPlaceholders(call));
+  await logFailure(openConversationWithMessages({ conversationKey: caller }));
   await logFailure(addAnsweredCallMessage(caller));
   await logFailure(getConversationController().getOrThrow(caller).setDidApproveMe(true));
   await logFailure(approveConvoAndSendResponse(caller, true));

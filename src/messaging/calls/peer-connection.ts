@@ -39,7 +39,7 @@ const DATA_CHANNEL = 'corvain-datachannel';
 const DATA_CHANNEL_ID = 548;
 const ICE_SERVERS_PER_CALL = 2;
 
-/** Whoever answers waits to be heard. */
+/** Between the caller's polls, which take longer than that themselves: whoever answers waits to be heard. */
 const ANSWER_POLLING_MS = 20;
 const ICE_BATCH_PAUSE_MS = 2000;
 const ICE_RESTART_DELAY_MS = 2000;
