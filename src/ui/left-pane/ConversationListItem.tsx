@@ -148,7 +148,14 @@ const Row = styled.div`
   &.unread {
     background: var(--color-conversation-item-has-unread);
   }
-  &:hover,
+  /* Between an unread one and the open one. */
+  &:hover {
+    background: color-mix(
+      in srgb,
+      var(--color-conversation-item-has-unread),
+      var(--color-conversation-item-selected)
+    );
+  }
   &.selected {
     background: var(--color-conversation-item-selected);
   }
