@@ -25,6 +25,7 @@ import { processNewAttachment } from '../attachments/new-attachment';
 import { BlockedNumberController } from '../conversations/blocked-contacts';
 import { saveMessages } from '../conversations/save-messages';
 import { blockConvoById, unblockConvoById } from './blocking';
+import { conversationOperations } from './conversation-operations';
 import {
   markAllReadByConvoId,
   setDisappearingMessagesByConvoId,
@@ -144,6 +145,16 @@ test('a group name with markup is text in the question', () => {
   showLeaveGroupByConvoId(group);
   expect(store.getState().modals.confirmModal?.message).toContain('&lt;b&gt;quay&lt;/b&gt;');
   expect(() => showLeaveGroupByConvoId(alice)).toThrow('non group');
+});
+
+test('whoever has left a group is asked whether to delete it', () => {
+  get(group).set({ left: true });
+  const props = get(group).getConversationModelProps();
+  conversationOperations.deleteContact.run(props);
+  expect(store.getState().modals.confirmModal).toMatchObject({
+    conversationId: group,
+    message: expect.stringContaining('delete this group'),
+  });
 });
 
 test('an admin who leaves a group has a dialog of their own', () => {

@@ -66,6 +66,11 @@ describe('a message in one line', () => {
     ['2.5 ZQV Send', { payment: { amount: '2.5' }, type: 'outgoing' }],
     ['Alice took a screenshot', { dataExtractionNotification: extraction(1) }],
     ['Media saved by Alice', { dataExtractionNotification: extraction(2) }],
+    ['Your message request has been accepted', { messageRequestResponse: { isApproved: 1 } }],
+    [
+      "Message request from Alice's was accepted.",
+      { messageRequestResponse: { isApproved: 1 }, type: 'outgoing' },
+    ],
     ['Missed call', { callNotificationType: 'missed-call' }],
     ['Outgoing call', { callNotificationType: 'started-call' }],
     ['Incoming call', { callNotificationType: 'answered-a-call' }],
