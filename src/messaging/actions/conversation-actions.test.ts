@@ -150,7 +150,7 @@ test('a group name with markup is text in the question', () => {
 test('whoever has left a group is asked whether to delete it', () => {
   get(group).set({ left: true });
   const props = get(group).getConversationModelProps();
-  conversationOperations.deleteContact.run(props);
+  conversationOperations.deleteContact.run?.(props);
   expect(store.getState().modals.confirmModal).toMatchObject({
     conversationId: group,
     message: expect.stringContaining('delete this group'),

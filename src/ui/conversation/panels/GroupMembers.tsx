@@ -15,6 +15,7 @@ export function GroupMembers({ id, weAreAdmin }: ConversationModelProps) {
   const [task, setTask] = useState<'add' | 'remove'>();
   const removal = useRemoval(id);
   const picker = useRef<InviteContactHandle>(null);
+  const [isAnybodyToAdd, setIsAnybodyToAdd] = useState(false);
 
   function askToRemove() {
     askToConfirm({
@@ -59,6 +60,7 @@ export function GroupMembers({ id, weAreAdmin }: ConversationModelProps) {
                 iconType: 'circleWithTick',
                 iconSize: 24,
                 'aria-label': i18n(task),
+                disabled: task === 'add' ? !isAnybodyToAdd : removal.removed.length === 0,
                 onClick: task === 'add' ? add : askToRemove,
               }
             : { text: `${i18n('add')} +`, onClick: () => setTask('add') })}
@@ -66,7 +68,7 @@ export function GroupMembers({ id, weAreAdmin }: ConversationModelProps) {
       </BoxHead>
       <List>
         {task === 'add' ? (
-          <InviteContact ref={picker} conversationId={id} />
+          <InviteContact ref={picker} conversationId={id} onChoice={setIsAnybodyToAdd} />
         ) : (
           <ClassicMemberList removal={removal} removeMem={task === 'remove'} />
         )}

@@ -1,5 +1,5 @@
 /** Picks contacts for a group. The panel around it invites them through its handle, Enter inside it does, too. */
-import { type Ref, useImperativeHandle } from 'react';
+import { type Ref, useEffect, useImperativeHandle } from 'react';
 import { inviteContacts } from '../../../messaging/actions/invite-contacts';
 import { useSet } from '../../../state/view-hooks';
 import { ContactChoice } from '../../dialogs/ContactChoice';
@@ -11,10 +11,13 @@ export interface InviteContactHandle {
 interface Props {
   readonly conversationId: string;
   readonly ref?: Ref<InviteContactHandle>;
+  readonly onChoice: (isAnybodyChosen: boolean) => void;
 }
 
-export function InviteContact({ conversationId, ref }: Props) {
+export function InviteContact({ conversationId, ref, onChoice }: Props) {
   const chosen = useSet();
+  const isAnybodyChosen = chosen.uniqueValues.length > 0;
+  useEffect(() => onChoice(isAnybodyChosen), [onChoice, isAnybodyChosen]);
   function invite() {
     inviteContacts(conversationId, chosen.uniqueValues);
     // Another press must not invite them once more.

@@ -136,6 +136,8 @@ test('whoever chooses by keyboard stays where it was', async () => {
 
   find('Add +').focus();
   await userEvent.keyboard('{Enter}{Enter}');
+  expect(document.activeElement).toBe(find('Add'));
+  press('Cancel');
   expect(document.activeElement).toBe(find('Add +'));
 
   find('Media, docs').focus();
