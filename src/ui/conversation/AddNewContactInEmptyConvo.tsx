@@ -11,6 +11,7 @@ import { EmptyChatPicture, EmptyPanel } from './MessageView';
 
 export function AddNewContactInEmptyConvo() {
   const [text, setText] = useState('');
+  const [isWrong, setIsWrong] = useState(false);
   return (
     <EmptyPanel>
       <EmptyChatPicture />
@@ -24,22 +25,34 @@ export function AddNewContactInEmptyConvo() {
           placeholder="Enter Mivra ID or VYN"
           editable
           maxLength={PubKey.PUBKEY_LEN}
-          onChange={setText}
+          isWrong={isWrong}
+          onChange={typed => {
+            setText(typed);
+            setIsWrong(false);
+          }}
         />
-        <MivraButton text="Let’s Mivra" onClick={() => start(text.trim())} />
+        <MivraButton
+          text="Let’s Mivra"
+          onClick={async () => {
+            setIsWrong(false);
+            setIsWrong(!(await start(text.trim())));
+          }}
+        />
       </Form>
     </EmptyPanel>
   );
 }
 
-function start(text: string): void {
+/** Gives whether the chat is open. */
+async function start(text: string): Promise<boolean> {
   if (!text) {
     ToastUtils.pushToastError('invalidPubKey', 'Please enter the Id or VYN');
   } else if (text.length !== PubKey.PUBKEY_LEN && !isVynName(text)) {
     ToastUtils.pushToastError('invalidPubKey', i18n('invalidNumberError'));
   } else {
-    startChat(text);
+    return startChat(text);
   }
+  return false;
 }
 
 const Form = styled.div`
