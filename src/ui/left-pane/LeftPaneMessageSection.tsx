@@ -16,7 +16,7 @@ import { OverlayClosedGroup } from './OverlayClosedGroup';
 import { OverlayMessage } from './OverlayMessage';
 import { MessageRequests, OverlayMessageRequest } from './OverlayMessageRequest';
 import { OverlayOpenGroup } from './OverlayOpenGroup';
-import { Panel } from './Panel';
+import { ListHeading, Panel } from './Panel';
 import { SearchResults } from './SearchResults';
 
 export function LeftPaneMessageSection() {
@@ -70,7 +70,12 @@ function Chats({ conversationIds }: { readonly conversationIds: readonly string[
   }
   if (rows.length === 0) {
     // Whoever is new finds those who wrote in the place of the chats.
-    return <MessageRequests />;
+    return (
+      <>
+        <ListHeading>{i18n('messageRequests')}</ListHeading>
+        <MessageRequests />
+      </>
+    );
   }
   return (
     <>

@@ -44,3 +44,14 @@ export const PanelForm = styled.div`
     margin: 16px 0 0;
   }
 `;
+
+export const LIST_HEADING_HEIGHT = 40;
+
+/** Over a part of a list. */
+export const ListHeading = styled.h3`
+  color: var(--color-text-subtle);
+  font: 500 13px / ${LIST_HEADING_HEIGHT}px var(--font-default), OpenSans, sans-serif;
+  letter-spacing: 0;
+  margin: 0;
+  padding: 0 14px;
+`;

@@ -7,8 +7,7 @@ import { comeLate } from '../kit/motion';
 import { type VirtualRow, VirtualRows } from '../kit/VirtualRows';
 import { CONVERSATION_ROW_HEIGHT, ConversationListItem } from './ConversationListItem';
 import { MessageSearchResult } from './MessageSearchResult';
-
-const HEADING_HEIGHT = 40;
+import { LIST_HEADING_HEIGHT, ListHeading } from './Panel';
 
 type Row = VirtualRow &
   (
@@ -38,7 +37,7 @@ export function SearchResults({ contactsAndGroups, messages, searchTerm }: Found
     <VirtualRows rows={rows}>
       {(row, tabIndex) => {
         if ('heading' in row) {
-          return <Heading>{row.heading}</Heading>;
+          return <ListHeading>{row.heading}</ListHeading>;
         }
         return 'message' in row ? (
           <MessageSearchResult message={row.message} tabIndex={tabIndex} />
@@ -55,7 +54,7 @@ export function SearchResults({ contactsAndGroups, messages, searchTerm }: Found
 }
 
 const headingOf = (heading: string, found: readonly unknown[]): Row[] =>
-  found.length > 0 ? [{ id: heading, heading, isHeading: true, height: HEADING_HEIGHT }] : [];
+  found.length > 0 ? [{ id: heading, heading, isHeading: true, height: LIST_HEADING_HEIGHT }] : [];
 
 /** Waits a moment: the first results may be on their way. */
 const NothingFound = styled.p`
@@ -65,12 +64,4 @@ const NothingFound = styled.p`
   overflow-wrap: anywhere;
   padding: 20px 14px;
   text-align: center;
-`;
-
-const Heading = styled.h3`
-  color: var(--color-text-subtle);
-  font: 500 13px / ${HEADING_HEIGHT}px var(--font-default), OpenSans, sans-serif;
-  letter-spacing: 0;
-  margin: 0;
-  padding: 0 14px;
 `;
