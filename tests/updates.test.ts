@@ -3,6 +3,7 @@ import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import {
   appendFileSync,
+  copyFileSync,
   existsSync,
   mkdtempSync,
   readdirSync,
@@ -71,6 +72,23 @@ describe.runIf(process.platform === 'linux')('an installed copy', () => {
     await updated.confirmStart();
     expect(versions()).toEqual(['1.1.0']);
     expect(updated.takeFailure()).toBe(false);
+    expect(launch(folder)).toBe('1.1.0');
+  });
+
+  test('unpacks the archive that was checked, not one that took its place', async () => {
+    releases.publish('1.1.0');
+    const others = new Releases(path.join(folder, 'others'));
+    others.publish('1.1.0', 'echo swapped');
+    const installation = findCopy();
+    const unpack: Installation['unpack'] = (...release) => {
+      const place = path.join(folder, 'mivra/versions/.archive');
+      copyFileSync(path.join(others.folder, 'archive.tar.gz'), place);
+      return installation.unpack(...release);
+    };
+    const { publicKey } = releases;
+    const client = createUpdateClient({ feed, publicKey }, { ...installation, unpack }, INSTALLED);
+    await client.downloadUpdate(await client.checkForUpdates());
+    installation.changeOver();
     expect(launch(folder)).toBe('1.1.0');
   });
 

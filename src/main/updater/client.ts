@@ -1,8 +1,6 @@
 /** Fetches new versions from the release server. Nothing is unpacked before it proved to be what was released. */
 import { createHash } from 'node:crypto';
-import { createWriteStream } from 'node:fs';
-import { rm } from 'node:fs/promises';
-import { pipeline } from 'node:stream/promises';
+import type { FileHandle } from 'node:fs/promises';
 import isNewer from 'semver/functions/gt.js';
 import type { NetworkFile } from '../../core/network-file';
 import { nodeHttpClient, openNodeHttpStream } from '../../shell/main/http-client';
@@ -23,7 +21,7 @@ export interface UpdateClient {
 
 export function createUpdateClient(
   { feed, publicKey }: NonNullable<NetworkFile['releases']>,
-  installation: Pick<Installation, 'archivePath' | 'unpack'>,
+  installation: Pick<Installation, 'createArchive' | 'unpack'>,
   currentVersion: string,
 ): UpdateClient {
   const feedUrl = new URL(`${PLATFORM}.json`, feed.endsWith('/') ? feed : `${feed}/`);
@@ -49,19 +47,19 @@ export function createUpdateClient(
       if (release.sha256 === downloaded) {
         return;
       }
-      const { archivePath } = installation;
+      const archive = await installation.createArchive();
       try {
-        await download(new URL(release.archive, feedUrl), archivePath, release);
-        await installation.unpack(release.version);
+        await download(new URL(release.archive, feedUrl), archive, release);
+        await installation.unpack(release.version, archive);
         downloaded = release.sha256;
       } finally {
-        await rm(archivePath, { force: true });
+        await archive.close();
       }
     },
   };
 }
 
-async function download(url: URL, file: string, { size, sha256 }: Release): Promise<void> {
+async function download(url: URL, file: FileHandle, { size, sha256 }: Release): Promise<void> {
   const reply = await openNodeHttpStream({
     url: url.href,
     timeoutMs: ANSWER_TIMEOUT_MS,
@@ -70,16 +68,10 @@ async function download(url: URL, file: string, { size, sha256 }: Release): Prom
   const hash = createHash('sha256');
   try {
     checkStatus(reply.status, url);
-    await pipeline(
-      reply.body,
-      async function* (chunks) {
-        for await (const chunk of chunks) {
-          hash.update(chunk);
-          yield chunk;
-        }
-      },
-      createWriteStream(file, { mode: 0o600 }),
-    );
+    for await (const chunk of reply.body) {
+      hash.update(chunk);
+      await file.appendFile(chunk);
+    }
   } finally {
     reply.close();
   }

@@ -16,7 +16,7 @@ import {
   symlinkSync,
   writeFileSync,
 } from 'node:fs';
-import { rm } from 'node:fs/promises';
+import { type FileHandle, open, rm } from 'node:fs/promises';
 import path from 'node:path';
 import { promisify } from 'node:util';
 import { getAppRootPath } from '../paths';
@@ -27,10 +27,10 @@ export interface Installation {
   readonly launcher: string;
   /** Some copies belong to the system, which then brings new versions itself. */
   readonly isWritable: boolean;
-  /** Where an archive may lie until it is unpacked. */
-  readonly archivePath: string;
+  /** An empty file without a name: nobody can swap what was checked, and it is gone once it is closed. */
+  createArchive(): Promise<FileHandle>;
   /** Puts the version beside this one. It starts in its place once `changeOver` was called. */
-  unpack(version: string): Promise<void>;
+  unpack(version: string, archive: FileHandle): Promise<void>;
   /** For the end of the program. Without a new version it does nothing. */
   changeOver(): void;
   /** This version runs: no older one has to stand in for it any more. */
@@ -50,22 +50,29 @@ export function findInstallation(programPath: string): Installation | undefined 
   }
   const ownName = path.basename(programPath);
   const isWritable = [folder, versions].every(canWrite);
-  const archivePath = path.join(versions, '.archive');
   let next: string | undefined;
 
   return {
     launcher: inFolder('mivra'),
     isWritable,
-    archivePath,
 
-    async unpack(version) {
+    async createArchive() {
+      const file = path.join(versions, '.archive');
+      const archive = await open(file, 'w+', 0o600);
+      await rm(file);
+      return archive;
+    },
+
+    async unpack(version, archive) {
       const incoming = path.join(versions, '.incoming');
       await rm(incoming, { recursive: true, force: true });
       mkdirSync(incoming);
       const from = `mivra/versions/${version}`;
       const options = ['--no-same-owner', '--strip-components=3', '-C', incoming];
       try {
-        await run('tar', ['-xzf', archivePath, ...options, from]);
+        await run('tar', ['-xzf', `/proc/${process.pid}/fd/${archive.fd}`, ...options, from]);
+        // A power cut must not leave a new version with holes, which may show only once the old one is gone.
+        await run('sync', ['-f', incoming]);
         const place = path.join(versions, version);
         await rm(place, { recursive: true, force: true });
         renameSync(incoming, place);
@@ -95,10 +102,6 @@ export function findInstallation(programPath: string): Installation | undefined 
       }
       rmSync(trial, { force: true });
       const others = readdirSync(versions).filter(name => name !== ownName);
-      if (others.length > 0) {
-        // A power cut must not take the new version once the old one is gone.
-        await run('sync', ['-f', versions]);
-      }
       await Promise.all(
         others.map(name => rm(path.join(versions, name), { recursive: true, force: true })),
       );
