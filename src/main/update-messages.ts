@@ -30,7 +30,7 @@ export function answerUpdateMessages(shell: Shell, locale: Locale, network: Netw
   });
 }
 
-function startUpdater(shell: Shell, locale: Locale, network: NetworkFile): Promise<void> {
+async function startUpdater(shell: Shell, locale: Locale, network: NetworkFile): Promise<void> {
   const { releases, links } = network;
   const client =
     ownInstallation?.isWritable && releases
