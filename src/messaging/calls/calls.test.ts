@@ -124,6 +124,16 @@ test('the late end of an earlier call does not hide the one that rings', async (
 });
 
 test.each([
+  ['answered', ANSWER],
+  ['declined', END_CALL],
+])('a call that another device of ours %s does not ring when it comes late', async (_, type) => {
+  const id = newId();
+  await receive(us, type, id);
+  await receive(alice, OFFER, id);
+  expect(getStatus()).toBeUndefined();
+});
+
+test.each([
   ['calls are off', alice, false],
   ['the caller is a stranger', bob, true],
 ])('a call is missed when %s', async (_, caller, areCallsOn) => {

@@ -250,6 +250,9 @@ function endOnOtherDevice(uuid: string): void {
   const owner = getCachedMessages().find(message => message.uuid === uuid)?.sender;
   if (owner) {
     stopRinging(owner, uuid);
+  } else {
+    // The offer comes later, and must not ring: whoever declined it here would end the call there.
+    rejectCall(uuid);
   }
 }
 
