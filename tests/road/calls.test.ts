@@ -182,5 +182,5 @@ test('a call ends when the other program is gone', async () => {
   await bob.program.ended;
   bob = await start('Bob');
   await talk(bob, alice);
-  expect(await hears(bob)).toBe(true);
+  await eventually(async () => expect(await hears(bob)).toBe(true));
 });

@@ -151,7 +151,8 @@ async function USER_rejectIncomingCallRequest(caller: string): Promise<void> {
   if (offer) {
     const { uuid } = offer;
     rejectCall(uuid);
-    await sendCallMessageAndSync(caller, { type: END_CALL, uuid });
+    // The notice does not wait for the network.
+    void logFailure(sendCallMessageAndSync(caller, { type: END_CALL, uuid }));
   }
   await addMissedCallMessage(caller, Date.now());
 }
