@@ -49,6 +49,13 @@ test.each([
   ]);
 });
 
+test('a message is told whatever signs its sender put into it', async () => {
+  const { shown } = await startNotificationService(desktop.bus, []);
+  const body = 'H\0i \ud800 \uffff \u0007';
+  await createNotifications(() => bus).show({ ...MESSAGE, title: 'Al\0ice', body });
+  expect(shown).toMatchObject([{ title: 'Alice', body: 'Hi \ufffd \uffff \u0007' }]);
+});
+
 test('a notification tells of the click on it, and goes when it is closed', async () => {
   const { click, close } = await startNotificationService(desktop.bus, []);
   const notifications = createNotifications(() => bus);

@@ -78,6 +78,8 @@ async function notify(
 ): Promise<number> {
   const capabilities = (await callService(bus, SERVICE, 'GetCapabilities')) as string[];
   const text = capabilities.includes('body-markup') ? escapeMarkup(body) : body;
+  // The bus takes no text with a null in it, and others choose their names and words.
+  const [summary, details] = [title, text].map(part => part.replaceAll('\0', ''));
   const hints = {
     category: ['s', 'im.received'],
     'desktop-entry': ['s', 'mivra'],
@@ -86,7 +88,7 @@ async function notify(
       ? { 'suppress-sound': ['b', true] }
       : { 'sound-name': ['s', 'message-new-instant'] }),
   };
-  const args = ['Mivra', 0, '', title, text, [CLICK, ''], Object.entries(hints), NO_TIMEOUT];
+  const args = ['Mivra', 0, '', summary, details, [CLICK, ''], Object.entries(hints), NO_TIMEOUT];
   return (await callService(bus, SERVICE, 'Notify', 'susssasa{sv}i', args)) as number;
 }
 
