@@ -7,7 +7,6 @@ import { MivraButtonColor, type MivraIconType } from '../../state/look';
 import type { StoreState } from '../../state/store';
 import { ToastUtils } from '../../state/toasts';
 import { toggleAudioAutoplay, toggleMessageRequests } from '../../state/user-config';
-import { CallManager } from '../calls/call-manager';
 import {
   setTheme,
   toggleCallMediaPermissionsTo,
@@ -123,10 +122,7 @@ const calls: ToggleRow = {
       iconShow: true,
       mivraIcon: 'videoCall',
       iconSize: 30,
-      async onClickOk() {
-        await toggleCallMediaPermissionsTo(true);
-        CallManager.onTurnedOnCallMediaPermissions();
-      },
+      onClickOk: () => toggleCallMediaPermissionsTo(true),
     });
   },
 };
