@@ -39,7 +39,8 @@ const Place = styled.div`
     color: var(--red-word);
   }
   &.deleted {
-    align-items: center;
+    /* Of its first line: the time may stand below. */
+    align-items: baseline;
     display: flex;
     gap: 6px;
   }
