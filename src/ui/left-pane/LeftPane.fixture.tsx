@@ -109,7 +109,9 @@ const pastCall = (
 });
 
 const inWindow = (content: ReactNode) => (
-  <div style={{ background: 'var(--color-inbox-background)', height: 700 }}>{content}</div>
+  <div style={{ background: 'var(--color-inbox-background)', display: 'flex', height: 700 }}>
+    {content}
+  </div>
 );
 
 export default {
