@@ -165,6 +165,17 @@ describe.runIf(process.platform === 'linux')('an installed copy', () => {
     expect(launches).toEqual(['1.1.0', '1.1.0', '1.1.0', INSTALLED, INSTALLED]);
   });
 
+  test('keeps the new version when the user opens it again and again while it starts', async () => {
+    releases.publish('1.1.0', 'echo 1.1.0; [ -z "$SLOW" ] || sleep 60');
+    await update();
+    const launcher = path.join(folder, 'mivra/mivra');
+    const first = spawn(launcher, { env: { ...process.env, SLOW: 'yes' }, detached: true });
+    await once(first.stdout, 'data');
+    const launches = Array.from({ length: 4 }, () => launch(folder));
+    process.kill(-Number(first.pid), 'SIGKILL');
+    expect(launches).toEqual(['1.1.0', '1.1.0', '1.1.0', '1.1.0']);
+  });
+
   test('starts after its update was killed at any moment', async () => {
     releases.publish('1.1.0');
     const started: string[] = [];
