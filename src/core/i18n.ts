@@ -3,6 +3,9 @@ import { log } from './log';
 import type { TranslationFunction, TranslationKey } from './page-globals';
 import { isolate, isolateDirection, isRightToLeft } from './text-direction';
 
+/** How `Intl` and pages call the language of such a folder as "pt_BR". */
+export const toLanguageTag = (locale: string): string => locale.replace('_', '-');
+
 /** The shortest stretch between two dollar signs that holds something and no line break. */
 const PLACEHOLDER = /\$.+?\$/g;
 

@@ -1,4 +1,5 @@
 /** Dates and times as the user's language writes them. */
+import { toLanguageTag } from './i18n';
 
 const MINUTE = 60;
 const HOUR = 60 * MINUTE;
@@ -67,7 +68,7 @@ const REMAINING = [
 
 /** Whole units of what is left, as in "23 hours". */
 export function formatTimeLeft(seconds: number): string {
-  const locale = i18n.getLocale().replace('_', '-');
+  const locale = toLanguageTag(i18n.getLocale());
   const { unit, length } = REMAINING.find(step => seconds >= step.length) ?? REMAINING[3];
   const format = { style: 'unit', unit, unitDisplay: 'long' } as const;
   return new Intl.NumberFormat(locale, format).format(Math.floor(seconds / length));
@@ -77,7 +78,7 @@ export function formatTimeLeft(seconds: number): string {
 let formatters: ReturnType<typeof createFormatters> | undefined;
 
 function getFormatters() {
-  const locale = i18n.getLocale().replace('_', '-');
+  const locale = toLanguageTag(i18n.getLocale());
   if (formatters?.locale !== locale) {
     formatters = createFormatters(locale);
   }

@@ -1,5 +1,5 @@
 /** What the bridge scripts of all windows share. */
-import { setupi18n } from '../core/i18n';
+import { setupi18n, toLanguageTag } from '../core/i18n';
 import { log } from '../core/log';
 import { configureRedaction } from '../core/redact';
 import { isRightToLeft } from '../core/text-direction';
@@ -24,7 +24,7 @@ export function applyLook(): void {
   const page = document.documentElement;
   page.dataset.theme = setting('theme');
   const locale = setting('locale') ?? 'en';
-  page.lang = locale.replace('_', '-');
+  page.lang = toLanguageTag(locale);
   page.dir = isRightToLeft(locale) ? 'rtl' : 'ltr';
 }
 

@@ -1,5 +1,6 @@
 /** The conversations as a whole: in order, counted, and the open one. */
 import { weakMapMemoize } from '@reduxjs/toolkit';
+import { toLanguageTag } from '../core/i18n';
 import type { TranslationFunction } from '../core/page-globals';
 import {
   type ConversationModelProps,
@@ -29,11 +30,10 @@ export interface LeftPaneLists {
   readonly unreadCount: number;
 }
 
-const collator = new Intl.Collator();
-
 export function _getConversationComparator(i18n: TranslationFunction): Comparator {
   const titleOf = ({ name, type, id }: ConversationModelProps) =>
     (name || (type === 'group' ? i18n('unknown') : id)).toLowerCase();
+  const collator = new Intl.Collator(toLanguageTag(i18n.getLocale()));
   return (left, right) =>
     Number(Boolean(right.isPinned)) - Number(Boolean(left.isPinned)) ||
     (right.activeAt || 0) - (left.activeAt || 0) ||
