@@ -9,7 +9,6 @@ import {
 } from '../../state/section';
 import { hideMultipleSelection } from '../../state/user-config';
 import { MivraIcon, type MivraIconType } from '../icons';
-import { oneLine } from '../kit/Text';
 import { Panel } from './Panel';
 
 interface Category {
@@ -113,8 +112,9 @@ const Entry = styled.button`
   font: inherit;
   font-size: 15px;
   gap: 16px;
-  height: 54px;
-  padding: 0 16px;
+  line-height: 1.25;
+  min-height: 54px;
+  padding: 4px 16px;
   text-align: start;
   transition: background-color var(--default-duration);
 
@@ -122,7 +122,8 @@ const Entry = styled.button`
     flex: none;
   }
   > span {
-    ${oneLine}
+    min-width: 0;
+    overflow-wrap: anywhere;
   }
   &:hover,
   &[aria-current] {
