@@ -20,6 +20,31 @@ test('whoever is not connected can begin to write: nothing covers the first chat
   expect(isOnTop).toBe(true);
 });
 
+test('languages that run from right to left show the mirror image of the window', async ({
+  user: { page },
+}) => {
+  const measure = (direction: string) =>
+    page.evaluate(direction => {
+      document.dir = direction;
+      return [...document.querySelectorAll('button, svg')].map(element => {
+        const { left, right } = element.getBoundingClientRect();
+        return {
+          element: element.outerHTML,
+          fromStart: direction === 'rtl' ? innerWidth - right : left,
+        };
+      });
+    }, direction);
+  for (const section of ['All Chats', 'Settings']) {
+    await press(page, section);
+    const mirrored = await measure('rtl');
+    const usual = await measure('ltr');
+    const strays = usual.filter(
+      ({ fromStart }, index) => Math.abs(fromStart - (mirrored[index]?.fromStart ?? 0)) > 1,
+    );
+    expect(strays).toEqual([]);
+  }
+});
+
 test('a page has its texts at once, and its log lines are stored without what they must not tell', async ({
   user: { page, program },
 }) => {

@@ -126,6 +126,7 @@ const Controls = styled.div`
     background: var(--color-modal-bg);
     border-radius: 20px;
     box-shadow: 0 12px 32px #00000059;
-    padding: 10px 12px 10px 20px;
+    padding-block: 10px;
+    padding-inline: 20px 12px;
   }
 `;

@@ -1,7 +1,7 @@
 /** What can be added to a message. */
 import { ContactsIcon } from '../icons/pictures/ContactsIcon';
 import { MediaFileIcon } from '../icons/pictures/MediaFileIcon';
-import { ContextMenu, showContextMenu } from '../kit/ContextMenu';
+import { ContextMenu, findPlaceBelow, showContextMenu } from '../kit/ContextMenu';
 import { AddStagedAttachmentButton } from './CompositionButtons';
 
 const ID = 'attachment-menu';
@@ -16,8 +16,8 @@ export const AttachmentMenu = ({ onChooseFiles, onChooseContacts }: Props) => (
   <>
     <AddStagedAttachmentButton
       onClick={event => {
-        const { left: x, top } = event.currentTarget.getBoundingClientRect();
-        showContextMenu(ID, event, { x, y: top - GAP });
+        const { top } = event.currentTarget.getBoundingClientRect();
+        showContextMenu(ID, event, { ...findPlaceBelow(event.currentTarget), y: top - GAP });
       }}
     />
     <ContextMenu

@@ -6,7 +6,9 @@ import type { ConversationModelProps } from '../../state/conversation-props';
 import { MivraButton, MivraButtonColor } from '../kit/MivraButton';
 
 export const LeftGroupNotice = () => (
-  <Strip>You can’t send message to this group because you’re not a member of this group!</Strip>
+  <Strip dir="auto">
+    You can’t send message to this group because you’re not a member of this group!
+  </Strip>
 );
 
 export const BlockedStrip = ({

@@ -179,7 +179,8 @@ const Row = styled.div`
   display: flex;
   gap: 4px;
   min-height: 60px;
-  padding: 10px 16px 10px 8px;
+  padding-block: 10px;
+  padding-inline: 8px 16px;
 
   > [contenteditable]:first-child {
     margin-inline-start: 8px;

@@ -32,7 +32,8 @@ export const RecorderRow = styled.div`
   display: flex;
   gap: 12px;
   height: 60px;
-  padding: 0 8px 0 12px;
+  padding-block: 0;
+  padding-inline: 12px 8px;
 
   time {
     color: var(--color-text);

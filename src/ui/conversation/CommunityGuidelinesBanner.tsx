@@ -31,7 +31,8 @@ const Card = styled.aside`
   flex: none;
   gap: 12px;
   margin: 0 20px 8px;
-  padding: 8px 8px 8px 16px;
+  padding-block: 8px;
+  padding-inline: 16px 8px;
 
   p {
     border-inline-start: 3px solid var(--color-accent);

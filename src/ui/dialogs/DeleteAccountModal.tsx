@@ -127,7 +127,8 @@ const Question = styled.div`
   flex-wrap: wrap;
   gap: 12px 18px;
   margin-top: 14px;
-  padding: 14px 14px 14px 18px;
+  padding-block: 14px;
+  padding-inline: 18px 14px;
 
   > :first-child {
     flex: 1 1 200px;

@@ -5,6 +5,7 @@ import 'react-contexify/ReactContexify.css';
 import { styled } from 'styled-components';
 import { MivraIcon, type MivraIconType } from '../icons';
 import { appear, disappear, grow, shrink } from './motion';
+import { isMirrored } from './reading-direction';
 import { rememberFocus } from './remember-focus';
 import { getWindowZoom } from './window-zoom';
 
@@ -59,7 +60,7 @@ export function ContextMenu({ id, entries, isAbove, onClose }: Props) {
 
 let lastShown: { readonly id: string; readonly giveFocusBack: () => void } | undefined;
 
-/** At the given place of the window, else at the pointer, or at the element that was clicked by keyboard. */
+/** It begins at the given place of the window, else at the pointer, or at the element that was clicked by keyboard. */
 export function showContextMenu(
   id: string,
   event: MouseEvent | globalThis.MouseEvent,
@@ -78,10 +79,15 @@ export function showContextMenu(
 
 function findPlace(event: MouseEvent | globalThis.MouseEvent) {
   if (event.type === 'click' && event.detail === 0 && event.currentTarget instanceof Element) {
-    const { left, bottom } = event.currentTarget.getBoundingClientRect();
-    return { x: left, y: bottom };
+    return findPlaceBelow(event.currentTarget);
   }
   return { x: event.clientX, y: event.clientY };
+}
+
+/** Where a menu begins in line with its opener. */
+export function findPlaceBelow(opener: Element) {
+  const box = opener.getBoundingClientRect();
+  return { x: isMirrored() ? box.right : box.left, y: box.bottom };
 }
 
 export const hideContextMenus = (): void => contextMenu.hideAll();
@@ -154,7 +160,8 @@ function drawMark({ icon, color, isChosen }: MenuEntry) {
 
 const Label = styled.span`
   flex: 1;
-  padding: 0 10px 0 12px;
+  padding-block: 0;
+  padding-inline: 12px 10px;
 
   /* In line with those that have an icon before them. */
   &.unmarked {
@@ -185,7 +192,8 @@ const StyledMenu = styled(Menu)`
   --contexify-activeArrow-color: var(--color-text);
 
   /* Never at the very edge of the window. */
-  translate: max(8px, min(var(--menu-x), 100vw - 100% - 8px)) max(8px, min(var(--menu-y), 100vh - 100% - 8px));
+  --menu-left: var(--menu-x);
+  translate: max(8px, min(var(--menu-left), 100vw - 100% - 8px)) max(8px, min(var(--menu-y), 100vh - 100% - 8px));
   zoom: calc(1 / var(--window-zoom, 1));
 
   > * {
@@ -193,7 +201,10 @@ const StyledMenu = styled(Menu)`
   }
 
   &.above {
-    translate: var(--menu-x) calc(var(--menu-y) - 100%);
+    translate: var(--menu-left) calc(var(--menu-y) - 100%);
+  }
+  [dir='rtl'] & {
+    --menu-left: calc(var(--menu-x) - 100%);
   }
 
   &.contexify_willEnter-grow {

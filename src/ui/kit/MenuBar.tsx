@@ -5,11 +5,16 @@ import { settings } from '../../data/settings';
 import type { DrawnMenu, DrawnMenuItem } from '../../shell/menu';
 import { runMenuItem } from '../../shell/page/application-menu';
 import { useSetting } from '../../state/use-setting';
-import { ContextMenu, hideContextMenus, type MenuEntry, showContextMenu } from './ContextMenu';
+import {
+  ContextMenu,
+  findPlaceBelow,
+  hideContextMenus,
+  type MenuEntry,
+  showContextMenu,
+} from './ContextMenu';
+import { findStep } from './reading-direction';
 import { useAltKey } from './use-alt-key';
 import { useWindowKey } from './use-window-key';
-
-const STEPS: Readonly<Record<string, number>> = { ArrowLeft: -1, ArrowRight: 1 };
 
 const idOf = (index: number) => `application-menu-${index}`;
 
@@ -74,7 +79,7 @@ export function MenuBar({ menus, children }: Props) {
   );
 
   useWindowKey(event => {
-    const step = STEPS[event.key];
+    const step = findStep(event.key);
     if (step && openIndex !== undefined) {
       // The open menu would take the key for one of its own.
       event.stopImmediatePropagation();
@@ -85,7 +90,7 @@ export function MenuBar({ menus, children }: Props) {
   });
 
   function moveAlong(event: KeyboardEvent): void {
-    const step = STEPS[event.key];
+    const step = findStep(event.key);
     const index = [...(bar.current?.querySelectorAll('button') ?? [])].indexOf(
       document.activeElement as HTMLButtonElement,
     );
@@ -124,8 +129,7 @@ export function MenuBar({ menus, children }: Props) {
               onClick={event => {
                 rememberFocus();
                 setOpenIndex(index);
-                const { left, bottom } = event.currentTarget.getBoundingClientRect();
-                showContextMenu(idOf(index), event, { x: left, y: bottom });
+                showContextMenu(idOf(index), event, findPlaceBelow(event.currentTarget));
               }}
               onMouseEnter={event => openIndex !== undefined && event.currentTarget.click()}
             >

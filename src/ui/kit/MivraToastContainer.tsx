@@ -105,10 +105,11 @@ const Stack = styled.div`
 `;
 
 const comeIn = keyframes`
-  from { opacity: 0; translate: calc(100% + 20px); }
+  from { opacity: 0; translate: var(--outside); }
 `;
 
 const Item = styled.div`
+  --outside: calc(100% + 20px);
   align-items: center;
   animation: ${comeIn} 0.25s cubic-bezier(0.2, 0.8, 0.2, 1);
   background: var(--color-toast-bg);
@@ -120,7 +121,8 @@ const Item = styled.div`
   gap: 14px;
   min-height: 58px;
   overflow: hidden;
-  padding: 8px 16px 8px 20px;
+  padding-block: 8px;
+  padding-inline: 20px 16px;
   pointer-events: auto;
   position: relative;
   transition: opacity ${LEAVE_MS}ms, translate ${LEAVE_MS}ms;
@@ -148,7 +150,11 @@ const Item = styled.div`
 
   &.leaving {
     opacity: 0;
-    translate: calc(100% + 20px);
+    translate: var(--outside);
+  }
+
+  [dir='rtl'] & {
+    --outside: calc(-100% - 20px);
   }
 
   @media (prefers-reduced-motion: reduce) {

@@ -239,7 +239,8 @@ export const Header = styled.div`
 
 const ExitButton = styled.span`
   color: var(--color-profile-close);
-  margin: -2px -4px 0 auto;
+  margin-block: -2px 0;
+  margin-inline: auto -4px;
 `;
 
 const Body = styled.div`

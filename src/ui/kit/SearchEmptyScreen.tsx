@@ -9,7 +9,7 @@ export function SearchEmptyScreen() {
   return (
     <Nobody>
       <ContactEmptyIcon isDark={isDark} />
-      No Contact Found!
+      <span dir="auto">No Contact Found!</span>
     </Nobody>
   );
 }

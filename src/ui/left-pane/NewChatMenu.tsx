@@ -141,7 +141,8 @@ const Box = styled.div`
     font: inherit;
     gap: 12px;
     height: 48px;
-    padding: 0 16px 0 10px;
+    padding-block: 0;
+    padding-inline: 10px 16px;
     white-space: nowrap;
     width: 168px;
 

@@ -49,7 +49,7 @@ export function OverlayOpenGroup() {
           }}
           onPressEnter={join}
         />
-        <Hint>
+        <Hint dir="auto">
           Social groups are similar to public groups. however, you need an invite link to join. Join
           a social group using the group's URL.
         </Hint>

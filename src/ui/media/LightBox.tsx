@@ -10,6 +10,7 @@ import {
   showLightBox,
 } from '../../state/conversations';
 import { MivraIconButton } from '../icons';
+import { findStep } from '../kit/reading-direction';
 import { useDialog } from '../kit/use-dialog';
 import { useWindowKey } from '../kit/use-window-key';
 import { LightBoxObject } from './LightBoxObject';
@@ -32,13 +33,7 @@ function OpenLightBox({ media, attachment }: LightBoxOptions) {
   const step = (by: number) => setIndex(before => Math.min(Math.max(before + by, 0), last));
   const close = () => dispatch(showLightBox(undefined));
   const dialog = useDialog(close);
-  useWindowKey(event => {
-    if (event.key === 'ArrowLeft') {
-      step(-1);
-    } else if (event.key === 'ArrowRight') {
-      step(1);
-    }
-  });
+  useWindowKey(event => step(findStep(event.key)));
 
   const item = media[index];
   if (!item) {

@@ -150,7 +150,8 @@ const Pictures = styled.div`
   aspect-ratio: 5 / 7;
   flex: 0 1 auto;
   height: calc(100% - 24px);
-  margin: 12px 0 12px 12px;
+  margin-block: 12px;
+  margin-inline: 12px 0;
   max-width: 52%;
   position: relative;
 

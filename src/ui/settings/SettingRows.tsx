@@ -70,7 +70,8 @@ const Value = styled.button`
   font-weight: 500;
   gap: 10px;
   height: 40px;
-  padding: 0 12px 0 16px;
+  padding-block: 0;
+  padding-inline: 16px 12px;
 
   &:hover {
     background: var(--color-conversation-item-selected);

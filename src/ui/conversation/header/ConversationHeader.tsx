@@ -11,6 +11,7 @@ import { closeShareContact, openRightPanel } from '../../../state/conversations'
 import { MivraIcon, MivraIconButton } from '../../icons';
 import { Avatar, AvatarSize } from '../../kit/Avatar';
 import { showContextMenu } from '../../kit/ContextMenu';
+import { isMirrored } from '../../kit/reading-direction';
 import { ConversationHeaderMenu } from '../../left-pane/ConversationMenus';
 import { ConversationHeaderTitle } from './ConversationHeaderTitle';
 
@@ -79,10 +80,13 @@ function ExpirationLength({ expireTimer }: Pick<ConversationModelProps, 'expireT
   );
 }
 
+const MENU_WIDTH = 284;
+
 /** Always in the same place: under the button, and clear of the window's edge. */
 function openMenu(event: MouseEvent<HTMLElement>): void {
-  const { bottom, right } = event.currentTarget.getBoundingClientRect();
-  showContextMenu(MENU_ID, event, { x: right - 284, y: bottom + 8 });
+  const { left, right, bottom } = event.currentTarget.getBoundingClientRect();
+  const x = isMirrored() ? left + MENU_WIDTH : right - MENU_WIDTH;
+  showContextMenu(MENU_ID, event, { x, y: bottom + 8 });
 }
 
 const Header = styled.header`
@@ -91,7 +95,8 @@ const Header = styled.header`
   flex: none;
   gap: 8px;
   height: 80px;
-  padding: 0 16px 0 20px;
+  padding-block: 0;
+  padding-inline: 20px 16px;
 `;
 
 const HeaderButton = styled.span`

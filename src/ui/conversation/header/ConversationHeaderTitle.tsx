@@ -61,7 +61,8 @@ const Title = styled.div`
   color: inherit;
   font: inherit;
   line-height: 1.35;
-  margin: 0 auto 0 2px;
+  margin-block: 0;
+  margin-inline: 2px auto;
   min-width: 0;
   padding: 0 4px;
   text-align: start;

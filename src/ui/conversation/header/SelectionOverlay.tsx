@@ -97,7 +97,8 @@ const Bar = styled.div`
   justify-content: flex-end;
   margin: 0 16px;
   min-height: 60px;
-  padding: 10px 10px 10px 14px;
+  padding-block: 10px;
+  padding-inline: 14px 10px;
 
   > span {
     flex: 1;

@@ -104,7 +104,8 @@ const Messages = styled.div`
   overflow-x: hidden;
   overflow-y: auto;
   /* With the scroll bar's place, which is kept free in short conversations, it is the same on both sides. */
-  padding: 0 10px ${END_SPACE}px 20px;
+  padding-block: 0 ${END_SPACE}px;
+  padding-inline: 20px 10px;
   scrollbar-gutter: stable;
   /* The mask would have every row painted anew at each step. */
   will-change: scroll-position;

@@ -63,7 +63,8 @@ const Panel = styled.aside`
   display: flex;
   flex: none;
   flex-direction: column;
-  margin: 10px 10px 10px 0;
+  margin-block: 10px;
+  margin-inline: 0 10px;
   outline: 0;
   overflow-y: auto;
   width: clamp(300px, 25cqw, 420px);

@@ -54,7 +54,8 @@ function describeKind(contentType: string | undefined): { icon: MivraIconType; l
 const Panel = styled(FileLine)`
   background: #00000026;
   border-radius: 10px;
-  padding: 8px 14px 8px 8px;
+  padding-block: 8px;
+  padding-inline: 8px 14px;
 
   :root[data-theme='light'] & {
     background: var(--color-input-background);

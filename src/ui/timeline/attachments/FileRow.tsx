@@ -44,7 +44,8 @@ const Row = styled(FileLine)`
   border-radius: 12px;
   justify-self: start;
   max-width: 100%;
-  padding: 0 10px 0 0;
+  padding-block: 0;
+  padding-inline: 0 10px;
 
   .name {
     font-size: 14px;

@@ -53,7 +53,8 @@ const Card = styled.div`
   display: flex;
   gap: 10px;
   margin: 0 -7px 8px;
-  padding: 6px 12px 6px 6px;
+  padding-block: 6px;
+  padding-inline: 6px 12px;
 
   :root[data-theme='light'] .incoming & {
     --shade: #0000000f;

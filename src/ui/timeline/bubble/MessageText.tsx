@@ -51,8 +51,9 @@ const Place = styled.div`
     display: inline-block;
     width: 62px;
   }
-  /* There the last line begins where the time stands. */
-  > .text-selectable:dir(rtl)::after {
+  /* Text that runs against the window: its last line begins where the time stands. */
+  [dir='ltr'] & > .text-selectable:dir(rtl)::after,
+  [dir='rtl'] & > .text-selectable:dir(ltr)::after {
     display: block;
     height: 14px;
   }

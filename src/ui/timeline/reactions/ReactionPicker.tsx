@@ -3,6 +3,7 @@ import { createPortal } from 'react-dom';
 import { styled } from 'styled-components';
 import { sendMessageReaction } from '../../../messaging/conversations/reactions';
 import { MivraEmojiPanel } from '../../kit/emoji-panel/MivraEmojiPanel';
+import { isMirrored } from '../../kit/reading-direction';
 import { useDialog } from '../../kit/use-dialog';
 import { isEscape } from '../../kit/use-window-key';
 
@@ -63,7 +64,8 @@ export function findPickerPlace(button: Element, isIncoming: boolean): Place {
   // The button's place is told in the window's pixels, which aren't those of the zoomed page.
   const zoom = document.documentElement.currentCSSZoom ?? 1;
   const { left, right, top, bottom } = button.getBoundingClientRect();
-  const x = (left + right) / 2 / zoom - (isIncoming ? 240 : 150);
+  const before = isIncoming ? 240 : 150;
+  const x = (left + right) / 2 / zoom - (isMirrored() ? WIDTH - before : before);
   const y = (top + bottom) / 2 / zoom - 39;
   const height = innerHeight / zoom;
   return {
