@@ -97,7 +97,8 @@ function BlockedMemberList(props: RowProps) {
     );
   }
   return (
-    <Person>
+    // Whoever clicks on some first, and then finds how to choose several, has them ticked already.
+    <Person onClick={() => onSelect(pubkey)}>
       {who}
       <MivraButton
         buttonType={MivraButtonType.Brand}
