@@ -2,7 +2,7 @@
  * Every setting once: its name, what holds until the user chooses, and where it is kept. That is the item store, the
  * main process, or both, where the main process needs it while there is no page. Whoever listens hears of each change.
  */
-import { requestSync, send } from '../shell/page/connection';
+import { request, requestSync, send } from '../shell/page/connection';
 import { setOpengroupPruning, setStartInTray } from '../shell/page/window-calls';
 import { Storage } from './item-store';
 
@@ -36,15 +36,15 @@ const keptByMainProcess = {
   /** Camera and microphone. */
   mediaPermissions: inMainProcess('media-permissions', {
     read: () => requestSync('getMediaPermissions'),
-    write: isAllowed => send('setMediaPermissions', isAllowed),
+    write: isAllowed => request('setMediaPermissions', isAllowed),
   }),
   callMediaPermissions: inMainProcess('call-media-permissions', {
     read: () => requestSync('getCallMediaPermissions'),
-    write: isAllowed => send('setCallMediaPermissions', isAllowed),
+    write: isAllowed => request('setCallMediaPermissions', isAllowed),
   }),
   autoUpdate: inMainProcess(SettingsKey.settingsAutoUpdate, {
     read: () => requestSync('getAutoUpdateEnabled'),
-    write: isEnabled => send('setAutoUpdateEnabled', isEnabled),
+    write: isEnabled => request('setAutoUpdateEnabled', isEnabled),
   }),
 };
 
@@ -97,9 +97,9 @@ function inItemStore<Value>(id: string, initialValue: Value): Setting<Value> {
 
 function inMainProcess(
   id: string,
-  { read, write }: { read: () => boolean; write: (value: boolean) => void },
+  { read, write }: { read: () => boolean; write: (value: boolean) => Promise<void> },
 ): Setting<boolean> {
-  return announced({ id, get: read, set: async value => write(value) });
+  return announced({ id, get: read, set: write });
 }
 
 function inBoth<Value>(

@@ -6,16 +6,18 @@ import { userConfig } from './user-config';
 export function answerSettingsMessages(shell: Shell): void {
   shell.onSend('noteTheme', (_window, theme) => ephemeralConfig.set('theme', theme));
   shell.onSyncRequest('getMediaPermissions', () => isSet('mediaPermissions'));
-  shell.onSend('setMediaPermissions', async (_window, allowed) => {
+  shell.onRequest('setMediaPermissions', async (_window, allowed) => {
     userConfig.set('mediaPermissions', allowed);
     await applyMediaPermissions(shell);
   });
   shell.onSyncRequest('getCallMediaPermissions', () => isSet('callMediaPermissions'));
-  shell.onSend('setCallMediaPermissions', (_window, allowed) =>
+  shell.onRequest('setCallMediaPermissions', (_window, allowed) =>
     userConfig.set('callMediaPermissions', allowed),
   );
   shell.onSyncRequest('getAutoUpdateEnabled', () => userConfig.get('autoUpdate') !== false);
-  shell.onSend('setAutoUpdateEnabled', (_window, enabled) => userConfig.set('autoUpdate', enabled));
+  shell.onRequest('setAutoUpdateEnabled', (_window, enabled) =>
+    userConfig.set('autoUpdate', enabled),
+  );
   shell.onRequest('getStartInTray', startsInTray);
   shell.onRequest('getOpengroupPruning', () => isSet('opengroupPruning'));
   shell.onRequest('setOpengroupPruning', (_window, value) =>

@@ -37,11 +37,8 @@ export interface Sends {
   openDebugLog(): void;
   closeDebugLog(): void;
   saveDebugLog(text: string): void;
-  setMediaPermissions(allowed: boolean): void;
-  setCallMediaPermissions(allowed: boolean): void;
   /** On macOS. The browser itself asks the system once a page first uses camera or microphone. */
   askForMediaAccess(): void;
-  setAutoUpdateEnabled(enabled: boolean): void;
   noteTheme(theme: string): void;
   readyForShutdown(error?: string): void;
   abortHttp(abortId: number): void;
@@ -59,6 +56,10 @@ export interface Requests {
   deleteAllLogs(): void;
   login(passPhrase: string): void;
   setPassword(newPassword: string | null, oldPassword: string | null): void;
+  // Synchronous requests come by another way than these messages: who waits for the answer reads the new value.
+  setMediaPermissions(allowed: boolean): void;
+  setCallMediaPermissions(allowed: boolean): void;
+  setAutoUpdateEnabled(enabled: boolean): void;
   getStartInTray(): boolean;
   setStartInTray(value: boolean): void;
   getOpengroupPruning(): boolean;
