@@ -49,6 +49,9 @@ import { onTurnedOnCallMediaPermissions } from './received-call-messages';
 
 const { END_CALL, OFFER, PRE_OFFER } = OstrelService.CallMessage.Type;
 
+/** A busy machine declines so much later than it should. */
+const DECLINE_DELAY_MS = 5000;
+
 export const CallManager = {
   callTimeoutMs,
   DEVICE_DISABLED_DEVICE_ID,
@@ -151,8 +154,11 @@ async function USER_rejectIncomingCallRequest(caller: string): Promise<void> {
   if (offer) {
     const { uuid } = offer;
     rejectCall(uuid);
-    // The notice does not wait for the network.
-    void logFailure(sendCallMessageAndSync(caller, { type: END_CALL, uuid }));
+    // After a sleep another device of ours may long have taken the call, and this would end it.
+    if (Date.now() - offer.receivedAt < callTimeoutMs + DECLINE_DELAY_MS) {
+      // The notice does not wait for the network.
+      void logFailure(sendCallMessageAndSync(caller, { type: END_CALL, uuid }));
+    }
   }
   await addMissedCallMessage(caller, Date.now());
 }

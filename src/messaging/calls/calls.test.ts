@@ -133,6 +133,18 @@ test.each([
   expect(getStatus()).toBeUndefined();
 });
 
+test('a machine that slept while it rang does not end what another device took', async () => {
+  const ringFor = async (ms: number) => {
+    await receive(alice, OFFER, newId());
+    vi.setSystemTime(Date.now() + ms);
+    await CallManager.USER_rejectIncomingCallRequest(alice);
+    return sentTo(alice, END_CALL).length;
+  };
+  expect(await ringFor(CallManager.callTimeoutMs)).toBe(1);
+  expect(await ringFor(10 * CallManager.callTimeoutMs)).toBe(1);
+  expect(getStatus()).toBeUndefined();
+});
+
 test.each([
   ['calls are off', alice, false],
   ['the caller is a stranger', bob, true],
