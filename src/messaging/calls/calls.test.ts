@@ -12,6 +12,7 @@ import { createTestStore } from '../../../tests/support/stage';
 import { OstrelService } from '../../core/schema';
 import { Data } from '../../data/data';
 import { settings } from '../../data/settings';
+import { BlockedNumberController } from '../conversations/blocked-contacts';
 import type { ReceivedEnvelope } from '../receiving/envelope';
 import type { CallMessage } from '../sending/messages/control-messages';
 import { CallManager } from './call-manager';
@@ -142,6 +143,13 @@ test('a machine that slept while it rang does not end what another device took',
   };
   expect(await ringFor(CallManager.callTimeoutMs)).toBe(1);
   expect(await ringFor(10 * CallManager.callTimeoutMs)).toBe(1);
+  expect(getStatus()).toBeUndefined();
+});
+
+test('a blocked contact does not ring by way of a group that we share', async () => {
+  await BlockedNumberController.block(alice);
+  await receive(alice, OFFER, newId());
+  await BlockedNumberController.unblock(alice);
   expect(getStatus()).toBeUndefined();
 });
 

@@ -7,6 +7,7 @@ import { Data } from '../../data/data';
 import { settings } from '../../data/settings';
 import { getNowWithNetworkOffset } from '../../network/network-time';
 import { incomingCall } from '../../state/calls';
+import { BlockedNumberController } from '../conversations/blocked-contacts';
 import { getConversationController } from '../conversations/controller';
 import { getSender, type ReceivedEnvelope } from '../receiving/envelope';
 import { removeFromCache } from '../receiving/envelope-cache';
@@ -53,6 +54,9 @@ async function sift(
   const { type, uuid } = message;
   if (isUsFromCache(sender) && type !== ANSWER && type !== END_CALL) {
     log.info('Dropping incoming call from ourself');
+  } else if (BlockedNumberController.isBlocked(sender)) {
+    // It came through a group that we share. What they send to us alone is dropped before.
+    log.info('Dropping a call message of a blocked contact');
   } else if (isCallRejected(uuid)) {
     log.info('Dropping already rejected call from this device ', uuid);
   } else if (type === PROVISIONAL_ANSWER || type === PRE_OFFER) {
