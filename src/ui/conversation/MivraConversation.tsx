@@ -42,10 +42,16 @@ export function MivraConversation({ conversationKey }: { readonly conversationKe
   const isPublic = useIsPublic(conversationKey);
   useMentionMembers(conversationKey);
 
-  // There Escape ends the selection.
+  // There Escape ends the selection. Its bar goes with it, and so may the question that deleted what was selected.
   useEffect(() => {
     if (isSelecting) {
-      content.current?.focus({ preventScroll: true });
+      const focus = () => content.current?.focus({ preventScroll: true });
+      focus();
+      return () => {
+        if (document.activeElement?.matches('body, [role="dialog"], [role="dialog"] *')) {
+          focus();
+        }
+      };
     }
   }, [isSelecting]);
 
