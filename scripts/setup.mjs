@@ -1,7 +1,7 @@
 /** Installs what the program needs and this machine lacks. Runs before any package is there. */
 import { spawn, spawnSync } from 'node:child_process';
 import { createHash, randomBytes } from 'node:crypto';
-import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -11,6 +11,8 @@ export const root = path.resolve(path.dirname(fileURLToPath(import.meta.url)), '
 const LOCK_FILE = path.join(root, 'package-lock.json');
 /** The lock file's digest at the last installation, and which compiled modules that Node.js takes. It goes with the packages. */
 const STAMP_FILE = path.join(root, 'node_modules', '.mivra-installed');
+/** Names the process that installs. Two accounts may start at the same time, and npm would take the one's packages away. */
+const CLAIM_FILE = path.join(root, 'node_modules', '.mivra-installing');
 
 /** How each package manager installs, and its names for what we need. */
 const PACKAGE_MANAGERS = {
@@ -45,20 +47,62 @@ const PACKAGE_MANAGERS = {
 export function installPackages() {
   const digest = createHash('sha256').update(readFileSync(LOCK_FILE)).digest('hex');
   const { modules } = process.versions;
-  const stamp = read(STAMP_FILE);
-  if (stamp === `${digest} ${modules}`) {
+  const isInstalled = () => read(STAMP_FILE) === `${digest} ${modules}`;
+  if (isInstalled()) {
     return;
   }
-  const [oldDigest, oldModules = modules] = stamp?.split(' ') ?? [];
-  if (oldDigest !== digest) {
-    console.log('Installing packages...');
-    runNpm(['install', '--include=dev', '--no-save', '--no-audit', '--no-fund']);
+  claimInstallation();
+  if (!isInstalled()) {
+    const [oldDigest, oldModules = modules] = read(STAMP_FILE)?.split(' ') ?? [];
+    if (oldDigest !== digest) {
+      console.log('Installing packages. This may take some minutes...');
+      runNpm(['install', '--include=dev', '--no-save', '--no-audit', '--no-fund']);
+    }
+    if (oldModules !== modules) {
+      console.log('Building packages anew for this version of Node.js...');
+      runNpm(['rebuild']);
+    }
+    writeFileSync(STAMP_FILE, `${digest} ${modules}`);
   }
-  if (oldModules !== modules) {
-    console.log('Building packages anew for this version of Node.js...');
-    runNpm(['rebuild']);
+  rmSync(CLAIM_FILE);
+}
+
+/** Waits while another process installs. */
+function claimInstallation() {
+  mkdirSync(path.dirname(CLAIM_FILE), { recursive: true });
+  for (let tries = 0; !writeNew(CLAIM_FILE, String(process.pid)); tries += 1) {
+    const owner = read(CLAIM_FILE);
+    if (owner && !isRunning(Number(owner))) {
+      rmSync(CLAIM_FILE, { force: true });
+      continue;
+    }
+    if (tries === 0) {
+      console.log(`Waiting for process ${owner}, which installs packages...`);
+    }
+    Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 200);
   }
-  writeFileSync(STAMP_FILE, `${digest} ${modules}`);
+}
+
+/** Answers whether the file was missing. */
+function writeNew(file, content) {
+  try {
+    writeFileSync(file, content, { flag: 'wx' });
+    return true;
+  } catch (error) {
+    if (error.code === 'EEXIST') {
+      return false;
+    }
+    throw error;
+  }
+}
+
+function isRunning(pid) {
+  try {
+    process.kill(pid, 0);
+    return true;
+  } catch (error) {
+    return error.code === 'EPERM';
+  }
 }
 
 export function runNpm(args, cwd = root) {
