@@ -151,6 +151,7 @@ export const ToastUtils = {
   pushCannotMixError: fixed(pushToastError, 'oneNonImageAtATimeToast'),
   pushMaximumAttachmentsError: fixed(pushToastError, 'maximumAttachments'),
   pushMessageBodyMissing: fixed(pushToastError, 'messageBodyMissing'),
+  pushMessageNotSaved: fixed(pushToastError, 'messageNotSaved'),
   pushRecordingFailed: fixed(pushToastError, 'recordingFailed'),
   pushUserBanFailure: fixed(pushToastError, 'userBanFailed'),
   pushUserUnbanFailure: fixed(pushToastError, 'userUnbanFailed'),

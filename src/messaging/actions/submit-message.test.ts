@@ -4,6 +4,7 @@ import { createTestStore } from '../../../tests/support/stage';
 import { Storage } from '../../data/item-store';
 import { openConversationExternal, quoteMessage } from '../../state/conversations';
 import type { MivraStore } from '../../state/store';
+import { getToasts } from '../../state/toasts';
 import { submitMessage } from './submit-message';
 
 let store: MivraStore;
@@ -40,11 +41,12 @@ test('a message goes where it was written, and the quote that it took ends', () 
   expect(getQuote()).toBeUndefined();
 });
 
-test('who sends learns when a message could not be kept', async () => {
+test('the user and who sends learn when a message could not be kept', async () => {
   vi.spyOn(get(alice), 'sendMessage').mockRejectedValue(new Error('disk full'));
   const onSending = vi.fn();
   submitMessage(alice, { body: 'Hello Alice' }, onSending);
   await expect(onSending.mock.lastCall?.[0]).rejects.toThrow('disk full');
+  expect(getToasts()).toMatchObject([{ id: 'messageNotSaved' }]);
 });
 
 test.each([

@@ -5,6 +5,7 @@ import { askToConfirm } from '../../state/confirmation';
 import { quoteMessage } from '../../state/conversations';
 import { MivraButtonColor } from '../../state/look';
 import { getQuotedMessage } from '../../state/timeline';
+import { ToastUtils } from '../../state/toasts';
 import { getConversationController } from '../conversations/controller';
 import type { OutgoingMessageParams } from '../conversations/outgoing-params';
 
@@ -23,7 +24,10 @@ export function submitMessage(
   }
   const send = () => {
     const sending = conversation.sendMessage(message);
-    sending.catch(error => log.error('A message could not be sent:', error));
+    sending.catch(error => {
+      log.error('A message could not be sent:', error);
+      ToastUtils.pushMessageNotSaved();
+    });
     const state = globalThis.inboxStore?.getState();
     // By now the user may answer another message, or write elsewhere.
     if (state && getQuotedMessage(state)?.id === message.quote?.id) {
