@@ -1,7 +1,7 @@
 /** The stored records of rooms on social-group servers. */
 import { isOpenGroupV2 } from '../core/room-id';
 import { channels } from './channel';
-import type { OpenGroupV2Room } from './records';
+import type { OpenGroupV2Room, RoomChanges } from './records';
 
 async function getV2OpenGroupRoom(conversationId: string): Promise<OpenGroupV2Room | null> {
   if (!isOpenGroupV2(conversationId)) {
@@ -25,6 +25,21 @@ async function saveV2OpenGroupRoom(room: OpenGroupV2Room): Promise<void> {
     throw new Error('Cannot save v2 room, invalid data');
   }
   await channels.saveV2OpenGroupRoom(room);
+}
+
+let changes: [conversationId: string, changes: RoomChanges][] = [];
+let saving: Promise<void> | undefined;
+
+/** A poll brings news of all rooms at once. They are stored together, since each step waits for the disk. */
+function changeV2OpenGroupRoom(conversationId: string, roomChanges: RoomChanges): Promise<void> {
+  changes.push([conversationId, roomChanges]);
+  saving ??= Promise.resolve().then(() => {
+    const job = channels.changeV2OpenGroupRooms(changes);
+    changes = [];
+    saving = undefined;
+    return job;
+  });
+  return saving;
 }
 
 /** By conversation id. */
@@ -52,7 +67,7 @@ export const OpenGroupData = {
   getV2OpenGroupRoom,
   getV2OpenGroupRoomByRoomId,
   saveV2OpenGroupRoom,
-  changeV2OpenGroupRoom: channels.changeV2OpenGroupRoom,
+  changeV2OpenGroupRoom,
   removeV2OpenGroupRoom: channels.removeV2OpenGroupRoom,
   getAllV2OpenGroupRooms,
 };

@@ -113,7 +113,9 @@ export interface ClosedGroupKeyOperations {
 export interface RoomOperations {
   saveV2OpenGroupRoom(room: OpenGroupV2Room): void;
   /** Nothing happens to a room that is not stored. Null removes a field. */
-  changeV2OpenGroupRoom(conversationId: string, changes: RoomChanges): void;
+  changeV2OpenGroupRooms(
+    changes: readonly (readonly [conversationId: string, changes: RoomChanges])[],
+  ): void;
   getV2OpenGroupRoom(conversationId: string): OpenGroupV2Room | null;
   getV2OpenGroupRoomByRoomId(serverUrl: string, roomId: string): OpenGroupV2Room | null;
   getAllV2OpenGroupRooms(): OpenGroupV2Room[];
@@ -284,7 +286,7 @@ const PAGE_OPERATIONS: Record<PageOperationName, true> = {
   removeAllClosedGroupEncryptionKeyPairs: true,
 
   saveV2OpenGroupRoom: true,
-  changeV2OpenGroupRoom: true,
+  changeV2OpenGroupRooms: true,
   getV2OpenGroupRoom: true,
   getV2OpenGroupRoomByRoomId: true,
   getAllV2OpenGroupRooms: true,

@@ -1,6 +1,6 @@
 /** The rooms of social-group servers that we joined. */
 import type { OpenGroupV2Room, RoomChanges } from '../../data/records';
-import { prepare } from './open-instance';
+import { assertGlobalInstance, prepare } from './open-instance';
 import { getRecord, getRecords, objectToJSON } from './stored-records';
 
 export function saveV2OpenGroupRoom(room: OpenGroupV2Room): void {
@@ -11,11 +11,17 @@ export function saveV2OpenGroupRoom(room: OpenGroupV2Room): void {
 }
 
 /** In one step: several parts of the page know something new of a room at the same time. */
-export function changeV2OpenGroupRoom(conversationId: string, changes: RoomChanges): void {
-  prepare('UPDATE openGroupRoomsV2 SET json = json_patch(json, ?) WHERE conversationId = ?').run(
-    objectToJSON(changes),
-    conversationId,
+export function changeV2OpenGroupRooms(
+  changes: readonly (readonly [conversationId: string, changes: RoomChanges])[],
+): void {
+  const change = prepare(
+    'UPDATE openGroupRoomsV2 SET json = json_patch(json, ?) WHERE conversationId = ?',
   );
+  assertGlobalInstance().transaction(() => {
+    for (const [conversationId, roomChanges] of changes) {
+      change.run(objectToJSON(roomChanges), conversationId);
+    }
+  })();
 }
 
 export function getV2OpenGroupRoom(conversationId: string): OpenGroupV2Room | null {

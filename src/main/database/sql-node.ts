@@ -80,7 +80,7 @@ export const pageOperations: PageOperations = {
   removeAllClosedGroupEncryptionKeyPairs: groupKeys.removeAllClosedGroupEncryptionKeyPairs,
 
   saveV2OpenGroupRoom: rooms.saveV2OpenGroupRoom,
-  changeV2OpenGroupRoom: rooms.changeV2OpenGroupRoom,
+  changeV2OpenGroupRooms: rooms.changeV2OpenGroupRooms,
   getV2OpenGroupRoom: rooms.getV2OpenGroupRoom,
   getV2OpenGroupRoomByRoomId: rooms.getV2OpenGroupRoomByRoomId,
   getAllV2OpenGroupRooms: rooms.getAllV2OpenGroupRooms,

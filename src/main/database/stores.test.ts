@@ -73,8 +73,10 @@ test('a room is replaced by server and id', () => {
   rooms.saveV2OpenGroupRoom({ ...room, token: 'new' });
   expect(rooms.getAllV2OpenGroupRooms()).toEqual([{ ...room, token: 'new' }]);
   expect(rooms.getV2OpenGroupRoom(room.conversationId)?.token).toBe('new');
-  rooms.changeV2OpenGroupRoom(room.conversationId, { token: null, roomName: 'Lobby' });
-  rooms.changeV2OpenGroupRoom('another', { roomName: 'Lobby' });
+  rooms.changeV2OpenGroupRooms([
+    [room.conversationId, { token: null, roomName: 'Lobby' }],
+    ['another', { roomName: 'Lobby' }],
+  ]);
   expect(rooms.getV2OpenGroupRoomByRoomId(room.serverUrl, 'lobby')).toEqual({
     ...room,
     roomName: 'Lobby',

@@ -1,6 +1,7 @@
 /** One request for all rooms of a server: what is new, what was deleted, and who moderates. */
 import { DURATION } from '../../core/constants';
 import { log } from '../../core/log';
+import { getOpenGroupV2ConversationId } from '../../core/room-id';
 import { OpenGroupData } from '../../data/open-groups';
 import type { OpenGroupV2Room } from '../../data/records';
 import type { OnionReply } from '../../network/onion-requests';
@@ -80,14 +81,16 @@ async function getAllValidRoomInfos(
   serverUrl: string,
   roomIds: ReadonlySet<string>,
 ): Promise<OpenGroupV2Room[]> {
+  const records = await OpenGroupData.getAllV2OpenGroupRooms();
   const rooms = await Promise.all(
     [...roomIds].map(async roomId => {
       try {
-        const room = await OpenGroupData.getV2OpenGroupRoomByRoomId({ serverUrl, roomId });
+        const room = records.get(getOpenGroupV2ConversationId(serverUrl, roomId));
         if (!room) {
           log.warn('Could not find this room getMessages');
+          return null;
         }
-        return room && { ...room, token: await getAuthToken(room) };
+        return { ...room, token: room.token || (await getAuthToken(room)) };
       } catch (error) {
         log.warn('failed to fetch roominfos for room', roomId, error);
         return null;

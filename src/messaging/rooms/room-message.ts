@@ -29,6 +29,9 @@ export async function parseMessages(
   entries: readonly MessageJson[],
 ): Promise<readonly OpenGroupMessageV2[]> {
   const signed = entries.map(readMessage).filter(message => message !== undefined);
+  if (signed.length === 0) {
+    return [];
+  }
   const isVerified = await verify(signed);
   return signed
     .filter(message => isVerified(message) && !BlockedNumberController.isBlocked(message.sender))
