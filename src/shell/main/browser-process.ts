@@ -46,6 +46,8 @@ const FLAGS = [
   '--disable-backgrounding-occluded-windows',
   // The ring tone plays without a click before it.
   '--autoplay-policy=no-user-gesture-required',
+  // Else a page that was read in for a while holds three times what it uses, until it rests.
+  '--js-flags=--heap-growing-percent=50,--max-semi-space-size=8',
   // The browser has no business of its own.
   '--disable-background-networking',
   '--disable-component-update',
