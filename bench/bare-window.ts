@@ -11,11 +11,28 @@ import type { Measured } from './harness';
 
 /** With a profile that stays, as ours does. */
 export function prepareBareWindow(): () => Promise<Measured> {
+  const open = createBareWindows();
+  return async () => {
+    const startedAt = Date.now();
+    const { browser, end } = await open();
+    const shownAt = await eventually(async () => {
+      const [page] = await browser.pages();
+      return (page as Page).evaluate(() => {
+        const [picture] = performance.getEntriesByName('first-contentful-paint');
+        return performance.timeOrigin + (picture as PerformanceEntry).startTime;
+      });
+    });
+    await end();
+    return { ms: shownAt - startedAt };
+  };
+}
+
+/** One at a time. */
+export function createBareWindows() {
   const folder = mkdtempSync(path.join(tmpdir(), 'mivra-bench-'));
   const document = path.join(folder, 'page.html');
   writeFileSync(document, '<!doctype html><p>A line of text');
   return async () => {
-    const startedAt = Date.now();
     const child = spawn(
       findBrowser(),
       [
@@ -29,15 +46,10 @@ export function prepareBareWindow(): () => Promise<Measured> {
     );
     const ended = once(child, 'exit');
     const browser = await inspectBrowser(folder);
-    const shownAt = await eventually(async () => {
-      const [page] = await browser.pages();
-      return (page as Page).evaluate(() => {
-        const [picture] = performance.getEntriesByName('first-contentful-paint');
-        return performance.timeOrigin + (picture as PerformanceEntry).startTime;
-      });
-    });
-    await browser.close();
-    await ended;
-    return { ms: shownAt - startedAt };
+    const end = async () => {
+      await browser.close();
+      await ended;
+    };
+    return { processId: Number(child.pid), browser, end };
   };
 }

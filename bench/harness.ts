@@ -1,15 +1,17 @@
 /** Measures our work beside the floor of the same work, in turns within one run, so that a busy machine slows both. */
 
 /** What a run gives that measures something else than its own time. */
-export interface Measured {
-  readonly ms: number;
-}
+export type Measured = { readonly ms: number } | { readonly megabytes: number };
 
 export interface BenchCase {
   readonly work: string;
+  /** What the runs give; milliseconds unless told. */
+  readonly unit?: 'MB';
   /** The ratio of our median to the floor's that we accept. */
   readonly aim: number;
   readonly runs?: number;
+  /** Runs that are not counted: the engine compiles, caches fill. */
+  readonly warmUpRuns?: number;
   /** Sets the scene before the first run. */
   readonly prepare?: () => unknown;
   /** Sets the scene for each pair of runs. It is not timed. */
@@ -26,21 +28,22 @@ export interface BenchGroup {
 
 export interface BenchRow {
   readonly work: string;
-  readonly oursMs: number;
-  readonly floorMs: number;
+  readonly unit: 'ms' | 'MB';
+  readonly ours: number;
+  readonly floor: number;
   readonly ratio: number;
   readonly aim: number;
 }
 
 const DEFAULT_RUNS = 30;
-/** Runs that are not counted: the engine compiles, caches fill. */
-const WARM_UP_RUNS = 5;
+const DEFAULT_WARM_UP_RUNS = 5;
 /** A busy machine makes a round miss its aim by chance. A real miss is one in every round, so the best one counts. */
 const MAX_ROUNDS = 5;
 
 export async function measure(benchCase: BenchCase): Promise<BenchRow> {
   await benchCase.prepare?.();
-  for (let run = 0; run < WARM_UP_RUNS; run += 1) {
+  const { warmUpRuns = DEFAULT_WARM_UP_RUNS } = benchCase;
+  for (let run = 0; run < warmUpRuns; run += 1) {
     await benchCase.beforeEach?.();
     await benchCase.ours();
     await benchCase.floor();
@@ -54,28 +57,30 @@ export async function measure(benchCase: BenchCase): Promise<BenchRow> {
 }
 
 async function measureRound(benchCase: BenchCase): Promise<BenchRow> {
-  const { work, aim, runs = DEFAULT_RUNS, beforeEach, ours, floor } = benchCase;
-  const oursTimes: number[] = [];
-  const floorTimes: number[] = [];
+  const { work, aim, unit = 'ms', runs = DEFAULT_RUNS, beforeEach } = benchCase;
+  const allOurs: number[] = [];
+  const allFloors: number[] = [];
   for (let run = 0; run < runs; run += 1) {
     await beforeEach?.();
-    oursTimes.push(await time(ours));
-    floorTimes.push(await time(floor));
+    allOurs.push(await time(benchCase.ours));
+    allFloors.push(await time(benchCase.floor));
   }
-  const oursMs = median(oursTimes);
-  const floorMs = median(floorTimes);
-  return { work, oursMs, floorMs, ratio: oursMs / floorMs, aim };
+  const ours = median(allOurs);
+  const floor = median(allFloors);
+  return { work, unit, ours, floor, ratio: ours / floor, aim };
 }
 
 async function time(work: () => unknown): Promise<number> {
   const start = performance.now();
   const result = await work();
-  return isMeasured(result) ? result.ms : performance.now() - start;
+  return isMeasured(result) ? amountOf(result) : performance.now() - start;
 }
 
 function isMeasured(result: unknown): result is Measured {
-  return typeof result === 'object' && result !== null && 'ms' in result;
+  return typeof result === 'object' && result !== null && ('ms' in result || 'megabytes' in result);
 }
+
+const amountOf = (measured: Measured) => ('ms' in measured ? measured.ms : measured.megabytes);
 
 function median(values: readonly number[]): number {
   const sorted = [...values].sort((a, b) => a - b);

@@ -5,6 +5,7 @@ import { conversations } from './conversations';
 import { crypto } from './crypto';
 import { files } from './files';
 import { type BenchGroup, type BenchRow, measure } from './harness';
+import { idle } from './idle';
 import { jobs } from './jobs';
 import { messages } from './messages';
 import { network } from './network';
@@ -26,6 +27,7 @@ const GROUPS: Record<string, () => Promise<BenchGroup>> = {
   files,
   rooms,
   screens,
+  idle,
   calls,
 };
 
@@ -69,14 +71,15 @@ process.exit(rows.some(row => row.ratio > row.aim) ? 1 : 0);
 function printRow({
   group,
   work,
-  oursMs,
-  floorMs,
+  unit,
+  ours,
+  floor,
   ratio,
   aim,
 }: BenchRow & { group: string }): void {
   const verdict = ratio > aim ? 'MISSED' : 'ok';
   print(
-    `${group}: ${work}: ${oursMs.toFixed(3)} ms, floor ${floorMs.toFixed(3)} ms, ` +
+    `${group}: ${work}: ${ours.toFixed(3)} ${unit}, floor ${floor.toFixed(3)} ${unit}, ` +
       `ratio ${ratio.toFixed(2)} of ${aim} ${verdict}`,
   );
 }

@@ -1,16 +1,10 @@
 /** What the user waits for in the window. */
-import { readFileSync } from 'node:fs';
-import path from 'node:path';
-import { saveConversation } from '../src/main/database/conversations';
-import { saveMessages } from '../src/main/database/messages';
-import { setGlobalInstance } from '../src/main/database/open-instance';
-import { openAndSetUpSQLCipher } from '../src/main/database/opening';
 import { createAccount, startUser, type User } from '../tests/road/support/accounts';
 import { Program } from '../tests/road/support/program';
 import { prepareBareWindow } from './bare-window';
+import { fill } from './full-account';
 import type { BenchCase, BenchGroup, Measured } from './harness';
 import { prepareProgram } from './program';
-import { makeMessages } from './store';
 
 /** No frame may take longer, or the user sees the window halt. */
 const LONGEST_FRAME_MS = 50;
@@ -78,40 +72,6 @@ function talk(start: () => Promise<User>, long: string, short: string): BenchCas
       floor: () => user.program.run(user.page, ({ chats }) => chats.waitForFrame()),
     },
   ];
-}
-
-/** Gives the account chats with so many messages each, and answers their ids. */
-function fill(home: string, messageCounts: readonly number[]): string[] {
-  const userDataPath = path.join(home, 'mivra-development');
-  const { key } = JSON.parse(readFileSync(path.join(userDataPath, 'config.json'), 'utf8'));
-  const connection = openAndSetUpSQLCipher(path.join(userDataPath, 'sql', 'db.sqlite'), { key });
-  setGlobalInstance(connection);
-  let messageCount = 0;
-  const ids = messageCounts.map((count, chat) => {
-    const id = `c7${String(chat).padStart(64, '0')}`;
-    const messages = makeMessages(messageCount, count);
-    messageCount += count;
-    saveMessages(
-      messages.map(message => ({
-        ...message,
-        conversationId: id,
-        ...(message.type === 'incoming' && { source: id }),
-      })),
-    );
-    saveConversation({
-      id,
-      type: 'private',
-      active_at: 1_700_000_000_000 + chat,
-      lastMessage: messages.at(-1)?.body,
-      isApproved: true,
-      didApproveMe: true,
-      profile: { displayName: `Contact ${chat}` },
-    });
-    return id;
-  });
-  setGlobalInstance(null);
-  connection.close();
-  return ids;
 }
 
 /** From the click on the program's icon to the first picture with the conversations. `build` is what `npm start` runs. */

@@ -9,6 +9,7 @@ import { getConversationController } from '../../../src/messaging/conversations/
 import { getLastMessagesByConversation } from '../../../src/messaging/conversations/load-messages';
 import { Notifications } from '../../../src/messaging/desktop-notifications';
 import { whenHandled } from '../../../src/messaging/receiving/intake';
+import { joinOpenGroupV2WithUIEvents } from '../../../src/messaging/rooms/join-room';
 import { getNowWithNetworkOffset } from '../../../src/network/network-time';
 import { getSwarmPollingInstance } from '../../../src/network/polling';
 import { retrieveNextMessages, storeOnNode } from '../../../src/network/storage-calls';
@@ -46,6 +47,12 @@ export async function notifyOf(contactId: string, message: string): Promise<void
     isExpiringMessage: false,
     messageSentAt: Date.now(),
   });
+}
+
+export async function joinRoom(address: string): Promise<void> {
+  if (!(await joinOpenGroupV2WithUIEvents(address, false, false))) {
+    throw new Error(`We did not get into ${address}`);
+  }
 }
 
 /** The least that brings anything to a contact: one call to one node of its swarm. */

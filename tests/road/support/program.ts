@@ -113,6 +113,11 @@ export class Program {
     )) as Awaited<Result>;
   }
 
+  /** The main process's. Its browser's are below it. */
+  get processId(): number {
+    return Number(this.child.pid);
+  }
+
   readLog(): Promise<string> {
     return readFile(path.join(this.userDataPath, 'logs', 'log.log'), 'utf8');
   }
