@@ -60,7 +60,7 @@ function drawBox(
     'style',
     `body { box-sizing: border-box; width: ${width}px; margin: 0; padding: 24px; font: 14px/1.5 system-ui, sans-serif; }
     h1 { margin: 0; font-size: 16px; overflow-wrap: anywhere; }
-    h1::before { content: ''; display: inline-block; width: 10px; height: 10px; margin-right: 10px;
+    h1::before { content: ''; display: inline-block; width: 10px; height: 10px; margin-inline-end: 10px;
       border-radius: 50%; background: #3b82f6; }
     h1.warning::before { background: #f59e0b; }
     h1.error::before { background: #ef4444; }
@@ -70,6 +70,8 @@ function drawBox(
     button { min-width: 80px; padding: 6px 16px; font: inherit; }`,
   );
   const { body } = document;
+  // As the message runs.
+  body.dir = 'auto';
   body.setAttribute('role', 'alertdialog');
   body.setAttribute('aria-labelledby', 'message');
   add(body, 'h1', message, kind).id = 'message';

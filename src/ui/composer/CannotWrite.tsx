@@ -6,8 +6,8 @@ import type { ConversationModelProps } from '../../state/conversation-props';
 import { MivraButton, MivraButtonColor } from '../kit/MivraButton';
 
 export const LeftGroupNotice = () => (
-  <Strip dir="auto">
-    You can’t send message to this group because you’re not a member of this group!
+  <Strip>
+    <bdi>You can’t send message to this group because you’re not a member of this group!</bdi>
   </Strip>
 );
 

@@ -34,7 +34,9 @@ export const RecoveryPhrase = () => (
     <h3>{i18n('recoveryPhrase')}</h3>
     <ThemePicture dark="recovery_seed_dark.svg" light="recovery_seed_white.svg" />
     <Words>{getCurrentRecoveryPhrase()}</Words>
-    <Advice>Copy your Recovery Seed and keep it safe.</Advice>
+    <Advice>
+      <bdi>Copy your Recovery Seed and keep it safe.</bdi>
+    </Advice>
   </>
 );
 

@@ -75,6 +75,16 @@ export function showContextMenu(
   root.style.setProperty('--menu-y', `${y}px`);
   // From there the styles take it to its place.
   contextMenu.show({ id, event, position: { x: 0, y: 0 } });
+  if (isMirrored()) {
+    turnSubmenus();
+  }
+}
+
+/** By themselves they open on the right wherever there is room. */
+function turnSubmenus(): void {
+  const menu = document.querySelector<HTMLElement>('.contexify');
+  const { left = 0, width = 0 } = menu?.getBoundingClientRect() ?? {};
+  menu?.toggleAttribute('data-submenus-left', left > width);
 }
 
 function findPlace(event: MouseEvent | globalThis.MouseEvent) {
@@ -262,6 +272,10 @@ const StyledMenu = styled(Menu)`
       left: auto;
       right: calc(100% - 8px);
     }
+  }
+  &[data-submenus-left] .contexify_submenu {
+    left: auto;
+    right: calc(100% - 8px);
   }
   /* The look of the entry that the submenu belongs to stays off the submenu's own. */
   .contexify_submenu-isOpen {

@@ -9,7 +9,7 @@ export function SearchEmptyScreen() {
   return (
     <Nobody>
       <ContactEmptyIcon isDark={isDark} />
-      <span dir="auto">No Contact Found!</span>
+      <bdi>No Contact Found!</bdi>
     </Nobody>
   );
 }

@@ -30,8 +30,10 @@ export function NetworkBanner() {
   ) : (
     <Banner role="status">
       <MivraIcon iconType="warning" iconSize="huge" iconColor="var(--color-destructive)" />
-      <span dir="auto">
-        You are not connected to the Hop. Check your internet connection or Restart the app!
+      <span>
+        <bdi>
+          You are not connected to the Hop. Check your internet connection or Restart the app!
+        </bdi>
       </span>
     </Banner>
   );
@@ -49,7 +51,9 @@ function Connecting() {
     isSlow && (
       <Banner role="status">
         <MivraIcon iconType="circle" iconSize={10} iconColor="var(--color-warning)" />
-        <span dir="auto">Connecting..</span>
+        <span>
+          <bdi>Connecting..</bdi>
+        </span>
         <img src={`images/mivra/connect_loading_${picture}.gif`} width="30" height="30" alt="" />
       </Banner>
     )

@@ -49,9 +49,11 @@ export function OverlayOpenGroup() {
           }}
           onPressEnter={join}
         />
-        <Hint dir="auto">
-          Social groups are similar to public groups. however, you need an invite link to join. Join
-          a social group using the group's URL.
+        <Hint>
+          <bdi>
+            Social groups are similar to public groups. however, you need an invite link to join.
+            Join a social group using the group's URL.
+          </bdi>
         </Hint>
         {isBusy && (
           <Centre>

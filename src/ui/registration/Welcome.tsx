@@ -38,12 +38,14 @@ function AccentText() {
         <ChatwithTxtIcon />
       </WordMark>
       <h1>
-        Hello,
-        <br />
-        Welcome Back!
+        <bdi>
+          Hello,
+          <br />
+          Welcome Back!
+        </bdi>
       </h1>
       <Paragraph>
-        Welcome to Mivra, your private haven for seamless communication and connection.
+        <bdi>Welcome to Mivra, your private haven for seamless communication and connection.</bdi>
       </Paragraph>
     </>
   );

@@ -41,7 +41,6 @@ const GoBackMainMenuButton = ({ onClick }: { readonly onClick: () => void }) => 
     iconType="KeyboardBackspaceArrow"
     iconSize={24}
     padding="10px"
-    margin="0 0 0 -10px"
     aria-label={i18n('goBack')}
     onClick={onClick}
   />
@@ -51,4 +50,8 @@ const TitleRow = styled.div`
   align-items: center;
   display: flex;
   gap: 14px;
+
+  > button {
+    margin-inline-start: -10px;
+  }
 `;

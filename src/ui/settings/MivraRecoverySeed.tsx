@@ -41,7 +41,9 @@ function SetPasswordFirst({ onSetPassword }: Pick<Props, 'onSetPassword'>) {
         <h3>{i18n('setPassword')}</h3>
         <p>
           Set a Password before accessing the Recovery Phrase. You can set your password from{' '}
-          <b>{'Settings -> Privacy -> Set Account Password.'}</b>
+          <b>
+            <bdi>{'Settings -> Privacy -> Set Account Password.'}</bdi>
+          </b>
         </p>
       </div>
       <Answers>

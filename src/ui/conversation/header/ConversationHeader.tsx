@@ -80,13 +80,10 @@ function ExpirationLength({ expireTimer }: Pick<ConversationModelProps, 'expireT
   );
 }
 
-const MENU_WIDTH = 284;
-
 /** Always in the same place: under the button, and clear of the window's edge. */
 function openMenu(event: MouseEvent<HTMLElement>): void {
-  const { left, right, bottom } = event.currentTarget.getBoundingClientRect();
-  const x = isMirrored() ? left + MENU_WIDTH : right - MENU_WIDTH;
-  showContextMenu(MENU_ID, event, { x, y: bottom + 8 });
+  const { right, bottom } = event.currentTarget.getBoundingClientRect();
+  showContextMenu(MENU_ID, event, { x: isMirrored() ? right : right - 284, y: bottom + 8 });
 }
 
 const Header = styled.header`
