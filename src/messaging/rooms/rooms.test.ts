@@ -299,6 +299,20 @@ test('a server in trouble is asked no more than others, holds up none, and catch
     .toEqual([[peer.id, 'waits']]);
 });
 
+test('what a poll brings of several rooms is stored in one step', async () => {
+  await join('quiet');
+  await join('silence');
+  const change = vi.spyOn(channels, 'changeV2OpenGroupRooms');
+  await pollAgain();
+  const fetched = (id: string) => [locate(id), { lastFetchTimestamp: expect.any(Number) }];
+  await vi.waitFor(() =>
+    expect(change).toHaveBeenCalledWith(
+      expect.arrayContaining([fetched('quiet'), fetched('silence')]),
+    ),
+  );
+  change.mockRestore();
+});
+
 test('a join that broke off can be tried again', async () => {
   await join('broken');
   getOpenGroupManager().stopPolling();
