@@ -191,29 +191,29 @@ export async function startDisplay() {
   const folder = mkdtempSync(path.join(tmpdir(), 'mivra-display-'));
   const keyFile = path.join(folder, 'key');
   writeFileSync(keyFile, displayKey(randomBytes(16)), { mode: 0o600 });
-  // It picks a free number and tells it through the third pipe.
+  // The first pipe closes when this process ends, however it does. The server tells its number through the other one.
   const server = spawn(
-    'Xvfb',
+    'sh',
     [
+      ...['-c', 'Xvfb "$@" & exec 3>&-; read -r _; kill $!; rm -r "$0"', folder],
       ...['-displayfd', '3', '-screen', '0', '1280x1024x24', '-nolisten', 'tcp'],
       // Without a key any user of the machine could watch the windows, and type into them.
       ...['-auth', keyFile],
     ],
     {
-      stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
+      stdio: ['pipe', 'ignore', 'ignore', 'pipe'],
+      // Ctrl+C in the terminal is for the program alone.
+      detached: true,
     },
   );
   const number = await new Promise((resolve, reject) => {
-    server.once('exit', code => reject(new Error(`Xvfb ended with code ${code}`)));
+    server.stdio[3].once('end', () => reject(new Error('Xvfb did not start')));
     server.stdio[3].once('data', data => resolve(String(data).trim()));
   });
   process.env.DISPLAY = `:${number}`;
   process.env.MIVRA_VIRTUAL_DISPLAY = process.env.DISPLAY;
   process.env.XAUTHORITY = keyFile;
-  return () => {
-    server.kill();
-    rmSync(folder, { recursive: true, force: true });
-  };
+  return () => server.stdin.destroy();
 }
 
 /** The form in which X servers and their clients read it: for any machine and any display, a kind of key, the key. */
