@@ -1,8 +1,9 @@
-import { execFileSync } from 'node:child_process';
+import { execFile, execFileSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { cpSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
+import { promisify } from 'node:util';
 import { expect, onTestFinished, test } from 'vitest';
 import { lacksDisplay, startDisplay } from './setup.mjs';
 
@@ -20,7 +21,7 @@ test.runIf(lacksDisplay)('a restarted program has a virtual display of its own',
   expect(String(output).trim()).not.toBe(process.env.DISPLAY);
 });
 
-test('packages that were compiled for another Node.js are built anew, once', () => {
+test('packages that were compiled for another Node.js are built anew, once', async () => {
   const folder = mkdtempSync(path.join(tmpdir(), 'mivra-setup-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
   cpSync(path.join(import.meta.dirname, 'setup.mjs'), path.join(folder, 'scripts/setup.mjs'));
@@ -35,9 +36,11 @@ test('packages that were compiled for another Node.js are built anew, once', () 
   const digest = createHash('sha256').update('').digest('hex');
   writeFileSync(path.join(folder, 'node_modules/.mivra-installed'), `${digest} 1`);
 
-  for (let start = 0; start < 2; start += 1) {
-    const script = "(await import('./scripts/setup.mjs')).installPackages()";
-    execFileSync(process.execPath, ['--input-type=module', '-e', script], { cwd: folder });
-  }
+  const script = "(await import('./scripts/setup.mjs')).installPackages()";
+  const start = () =>
+    promisify(execFile)(process.execPath, ['--input-type=module', '-e', script], { cwd: folder });
+  // The second account may start beside the first one.
+  await Promise.all([start(), start()]);
+  await start();
   expect(readFileSync(path.join(compiled, 'builds'), 'utf8')).toBe('x');
 });
