@@ -7,6 +7,7 @@ import {
   getVersion,
   titleOf,
 } from '../../shell/page/window-info';
+import '../../ui/theme/fonts.css';
 
 fill('.version', `v${getVersion()}`);
 fill('.commitHash', getCommitHash() ?? '');
