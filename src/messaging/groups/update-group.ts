@@ -64,14 +64,14 @@ export async function initiateClosedGroupUpdate(
   }
   if (joiningMembers.length > 0) {
     const common = await notify({ joiningMembers });
-    // Once the group has heard of them, they are invited.
-    await getMessageQueue().sendToGroup(
-      new ClosedGroupAddedMembersMessage({ ...common, addedMembers: joiningMembers }),
-    );
     if (isSomebodyBack && group.isAdmin(getOurPubKeyStrFromCache())) {
       // With the present pair they could read what was written while they were out.
       await generateAndSendNewEncryptionKeyPair(group, group.get('members'));
     }
+    // Once the group has heard of them, they are invited, with the pair that is the newest then.
+    await getMessageQueue().sendToGroup(
+      new ClosedGroupAddedMembersMessage({ ...common, addedMembers: joiningMembers }),
+    );
   }
   if (leavingMembers.length > 0) {
     const common = await notify({ kickedMembers: leavingMembers });

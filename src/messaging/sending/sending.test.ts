@@ -301,4 +301,5 @@ test('a program killed over and over while it sends loses nothing, and sends not
   // By its time the recipient knows a message that comes again.
   const messages = [...new Set(received)];
   expect(messages.map(message => message.replace(/ of .*/, ''))).toEqual(texts);
-});
+  // Seven starts, one after another.
+}, 180_000);

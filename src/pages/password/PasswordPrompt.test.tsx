@@ -1,4 +1,4 @@
-import { render, screen } from '@testing-library/react';
+import { render, screen, waitFor } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { expect, test, vi } from 'vitest';
 import { onLogin } from './bridge';
@@ -15,6 +15,6 @@ test('after a wrong password the field is empty and focused, and shows what it s
   await userEvent.type(field(), ' wrong {Enter}');
   expect((await screen.findByRole('alert')).textContent).toBe('Invalid password');
   expect(onLogin).toHaveBeenCalledWith('wrong');
-  expect(document.activeElement).toBe(field());
+  await waitFor(() => expect(document.activeElement).toBe(field()));
   expect(field()).toMatchObject({ value: '', type: 'text' });
 });
