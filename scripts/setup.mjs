@@ -77,7 +77,7 @@ function claimInstallation() {
       continue;
     }
     if (tries === 0) {
-      console.log(`Waiting for process ${owner}, which installs packages...`);
+      console.log(`Another start installs packages: waiting until ${CLAIM_FILE} is gone...`);
     }
     Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 200);
   }
