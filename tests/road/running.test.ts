@@ -36,12 +36,15 @@ test('languages that run from right to left show the mirror image of the window'
     }, direction);
   for (const section of ['All Chats', 'Settings']) {
     await press(page, section);
-    const mirrored = await measure('rtl');
-    const usual = await measure('ltr');
-    const strays = usual.filter(
-      ({ fromStart }, index) => Math.abs(fromStart - (mirrored[index]?.fromStart ?? 0)) > 1,
-    );
-    expect(strays).toEqual([]);
+    // Something may appear between the two looks at it.
+    await eventually(async () => {
+      const mirrored = await measure('rtl');
+      const usual = await measure('ltr');
+      const strays = usual.filter(
+        ({ fromStart }, index) => Math.abs(fromStart - (mirrored[index]?.fromStart ?? 0)) > 1,
+      );
+      expect(strays).toEqual([]);
+    });
   }
 });
 
