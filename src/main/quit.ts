@@ -76,8 +76,8 @@ function changeOver(): void {
 export async function eraseUserData(shell: Shell): Promise<void> {
   isQuitting = true;
   await shell.quit();
-  // One by one: what cannot be deleted must not keep the rest.
-  for (const entry of readdirSync(userDataPath)) {
+  // One by one, then the folder: what cannot be deleted must not keep the rest.
+  for (const entry of [...readdirSync(userDataPath), '']) {
     try {
       // Helpers of the browser may still write there for a moment.
       rmSync(path.join(userDataPath, entry), { recursive: true, force: true, maxRetries: 10 });

@@ -18,8 +18,8 @@ export async function connectToSessionBus(): Promise<MessageBus | undefined> {
   }
   try {
     // The start of the program need not wait for it.
-    const { sessionBus } = await import('dbus-native');
-    const bus = sessionBus({
+    const { default: dbus } = await import('dbus-native');
+    const bus = dbus.sessionBus({
       busAddress: DBUS_SESSION_BUS_ADDRESS || `unix:path=${XDG_RUNTIME_DIR}/bus`,
       plainValues: true,
       timeout: CALL_TIMEOUT_MS,
