@@ -49,6 +49,15 @@ export const oneLine = css`
   white-space: nowrap;
 `;
 
+/** Ends in an ellipsis where two lines are not enough. */
+export const twoLines = css`
+  -webkit-box-orient: vertical;
+  display: -webkit-box;
+  -webkit-line-clamp: 2;
+  overflow: hidden;
+  overflow-wrap: anywhere;
+`;
+
 const TextBlock = styled.div<{ $isSubtle?: boolean; $isOneLine?: boolean }>`
   color: var(${({ $isSubtle }) => ($isSubtle ? '--color-text-subtle' : '--color-text')});
   transition: color var(--default-duration);

@@ -4,7 +4,7 @@ import { styled } from 'styled-components';
 import { getDomain } from '../../../core/links';
 import { MivraIconButton } from '../../icons';
 import { MivraSpinner } from '../../kit/Spinner';
-import { oneLine } from '../../kit/Text';
+import { oneLine, twoLines } from '../../kit/Text';
 import { Image } from '../../media/Image';
 import { aboveText } from '../layout';
 import type { StagedLinkPreview as Staged } from './use-link-preview';
@@ -82,12 +82,8 @@ const Row = styled.div`
     min-width: 0;
   }
   b {
-    -webkit-box-orient: vertical;
-    display: -webkit-box;
     font-weight: 500;
-    -webkit-line-clamp: 2;
-    overflow: hidden;
-    overflow-wrap: anywhere;
+    ${twoLines}
   }
   small {
     color: var(--color-last-msg-txt);

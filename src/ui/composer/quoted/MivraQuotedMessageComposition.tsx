@@ -7,6 +7,7 @@ import { quoteMessage } from '../../../state/conversations';
 import { getQuotedMessage } from '../../../state/timeline';
 import { MivraIcon, MivraIconButton } from '../../icons';
 import { formatText } from '../../kit/message-body/inline-markup';
+import { twoLines } from '../../kit/Text';
 import { aboveText } from '../layout';
 import { QuotedFile } from './QuotedFile';
 import { QuotedKindCard } from './QuotedKindCard';
@@ -75,13 +76,9 @@ const Row = styled.div`
     background: #0000000f;
   }
   > .text {
-    -webkit-box-orient: vertical;
     color: var(--color-text-subtle);
-    display: -webkit-box;
     flex: 1;
-    -webkit-line-clamp: 2;
     min-width: 0;
-    overflow: hidden;
-    overflow-wrap: anywhere;
+    ${twoLines}
   }
 `;

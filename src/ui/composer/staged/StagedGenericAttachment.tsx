@@ -3,6 +3,7 @@ import { styled } from 'styled-components';
 import { getExtensionForDisplay } from '../../../messaging/attachments/names';
 import type { StagedAttachment } from '../../../state/staged-attachments';
 import { MivraIconButton } from '../../icons';
+import { twoLines } from '../../kit/Text';
 import { FileIcon } from '../../media/FileIcon';
 
 interface Props {
@@ -52,12 +53,8 @@ const Tile = styled.div`
   }
 
   > .name {
-    -webkit-box-orient: vertical;
-    display: -webkit-box;
-    -webkit-line-clamp: 2;
     max-width: 100%;
-    overflow: hidden;
-    overflow-wrap: anywhere;
+    ${twoLines}
   }
   > .close {
     line-height: 0;

@@ -3,7 +3,7 @@ import { styled } from 'styled-components';
 import { isImageTypeSupported } from '../../../messaging/attachments/kinds';
 import type { PropsForPreview } from '../../../state/message-props';
 import { MivraIcon } from '../../icons';
-import { oneLine } from '../../kit/Text';
+import { oneLine, twoLines } from '../../kit/Text';
 import { Image } from '../../media/Image';
 
 /** From this width on, the picture takes the place of the link's icon. */
@@ -64,12 +64,8 @@ const Card = styled.div`
     min-width: 0;
   }
   b {
-    -webkit-box-orient: vertical;
-    display: -webkit-box;
     font-weight: 500;
-    -webkit-line-clamp: 2;
-    overflow: hidden;
-    overflow-wrap: anywhere;
+    ${twoLines}
   }
   small {
     display: block;

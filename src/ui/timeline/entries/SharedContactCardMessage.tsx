@@ -13,6 +13,7 @@ import type { PropsForSharedContact } from '../../../state/message-props';
 import { MivraIcon } from '../../icons';
 import { Avatar, AvatarSize } from '../../kit/Avatar';
 import { FontSizeChanger } from '../../kit/font-size';
+import { twoLines } from '../../kit/Text';
 import { VerticalLine } from '../bubble/VerticalLine';
 import { Message, type MessageProps } from '../Message';
 
@@ -178,13 +179,9 @@ const Name = styled.span`
     flex: none;
   }
   b {
-    -webkit-box-orient: vertical;
-    display: -webkit-box;
     font-weight: 600;
     /* The number of others stands at the end. */
-    -webkit-line-clamp: 2;
-    overflow: hidden;
-    overflow-wrap: anywhere;
+    ${twoLines}
   }
 `;
 
