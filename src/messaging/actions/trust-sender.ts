@@ -27,7 +27,7 @@ export async function fetchFilesOfMessage(messageId: string): Promise<void> {
   const name = sender.getContactProfileNameOrShortenedPubKey();
   askToConfirm({
     title: i18n('trustThisContactDialogTitle', name),
-    message: `${i18n('trustThisContactDialogDescription')}<br>${escapeHtml(name)} ?`,
+    message: i18n('trustThisContactDialogDescription', escapeHtml(name)),
     okText: i18n('autoUpdateDownloadButtonLabel'),
     okTheme: MivraButtonColor.Primary,
     iconShow: true,

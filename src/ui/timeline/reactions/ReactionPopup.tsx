@@ -33,7 +33,7 @@ export function ReactionPopup({ emoji, senders, isIncoming, onClick }: Props) {
 /** As in "You & Bob reacted this". Takes ids, in the order in which they reacted. */
 export function useSendersText(senders: readonly string[]): string {
   const names = useSelector((state: StoreState) => getNames(state, senders), shallowEqual);
-  return `${readableList(names)} ${i18n('reactionTooltip')}`;
+  return i18n('reactionTooltip', readableList(names));
 }
 
 /** Ours comes first. */
