@@ -4,6 +4,7 @@ import { createSlice, type PayloadAction } from '@reduxjs/toolkit';
 export interface UserConfigState {
   /** The next voice note plays by itself. */
   audioAutoplay: boolean;
+  /** Until the recovery phrase was copied. */
   showRecoveryPhrasePrompt: boolean;
   hideMessageRequests: boolean;
   /** The page of blocked contacts lets the user select several. */
@@ -65,6 +66,8 @@ interface WithUserConfig {
 }
 
 export const getAudioAutoplay = (state: WithUserConfig) => state.userConfig.audioAutoplay;
+export const getShowRecoveryPhrasePrompt = (state: WithUserConfig) =>
+  state.userConfig.showRecoveryPhrasePrompt;
 export const getHideMessageRequestBanner = (state: WithUserConfig) =>
   state.userConfig.hideMessageRequests;
 export const getMultipleSelection = (state: WithUserConfig) => state.userConfig.multipleSelection;

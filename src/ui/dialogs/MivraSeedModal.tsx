@@ -1,9 +1,8 @@
 /** The recovery phrase. Whoever has it has the account. */
 import { styled } from 'styled-components';
 import { getCurrentRecoveryPhrase } from '../../data/item-store';
-import { clipboard } from '../../shell/page/clipboard';
+import { copyRecoveryPhrase } from '../../messaging/actions/recovery-phrase';
 import type { Closable } from '../../state/modals';
-import { ToastUtils } from '../../state/toasts';
 import { MivraButtonColor } from '../kit/MivraButton';
 import { MivraWrapperModal } from '../kit/MivraWrapperModal';
 import { SecretPage, ThemePicture } from '../kit/SecretPage';
@@ -39,11 +38,6 @@ export const RecoveryPhrase = () => (
     </Advice>
   </>
 );
-
-export async function copyRecoveryPhrase(): Promise<void> {
-  await clipboard.writeText(getCurrentRecoveryPhrase() ?? '');
-  ToastUtils.pushCopiedToClipBoard();
-}
 
 const Words = styled.p`
   background: var(--color-recovery-seed-bg);

@@ -9,6 +9,7 @@ import { getOverlayMode, setOverlayMode } from '../../state/section';
 import { VirtualRows } from '../kit/VirtualRows';
 import { CONVERSATION_ROW_HEIGHT, ConversationListItem } from './ConversationListItem';
 import { WithConversationMenus } from './ConversationMenus';
+import { LeftPaneBanner } from './LeftPaneBanner';
 import { MessageRequestsBanner } from './MessageRequestsBanner';
 import { MivraSearchInput } from './MivraSearchInput';
 import { OverlayCallHistory } from './OverlayCallHistory';
@@ -37,6 +38,7 @@ export function LeftPaneMessageSection() {
     case undefined:
       return (
         <Panel>
+          <LeftPaneBanner />
           <MivraSearchInput search={search} />
           <WithConversationMenus>
             <Chats conversationIds={conversationIds} />

@@ -1,8 +1,9 @@
 /** The recovery phrase, once a password protects it. */
 import { useDispatch } from 'react-redux';
 import { styled } from 'styled-components';
+import { copyRecoveryPhrase } from '../../messaging/actions/recovery-phrase';
 import { MivraSettingCategory, showSettingsSection } from '../../state/section';
-import { copyRecoveryPhrase, RecoveryPhrase } from '../dialogs/MivraSeedModal';
+import { RecoveryPhrase } from '../dialogs/MivraSeedModal';
 import { MivraIcon } from '../icons';
 import { MivraButton, MivraButtonColor, MivraButtonType } from '../kit/MivraButton';
 import { SecretPage } from '../kit/SecretPage';
