@@ -45,3 +45,25 @@ test('of what lies above each other, only the topmost hears Enter and Escape', a
     'upper closed',
   ]);
 });
+
+test('a dialog that opens below another one leaves it the keys', async () => {
+  const { rerender } = render([<Dialog key="b" title="upper" />]);
+  rerender([<Dialog key="a" title="lower" />, <Dialog key="b" title="upper" />]);
+  heard.mockClear();
+  await userEvent.keyboard('{Enter}{Escape}');
+  expect(heard.mock.calls.flat()).toEqual(['upper answered', 'upper closed']);
+  rerender([<Dialog key="a" title="lower" />]);
+  expect(document.activeElement).toBe(screen.getByRole('dialog'));
+});
+
+test('after several dialogs in turn the focus is back where the first one was opened', () => {
+  const opener = <button key="opener" type="button" />;
+  const { rerender } = render([opener]);
+  screen.getByRole('button').focus();
+  for (const title of ['first', 'second', 'third']) {
+    rerender([opener, <Dialog key={title} title={title} />]);
+    expect(document.activeElement).toBe(screen.getByRole('dialog'));
+  }
+  rerender([opener]);
+  expect(document.activeElement).toBe(screen.getByRole('button'));
+});

@@ -1,5 +1,5 @@
 /** The shell that dialogs draw themselves in. */
-import { type ReactNode, useEffect, useId } from 'react';
+import { type ReactNode, useEffect, useId, useRef } from 'react';
 import { styled } from 'styled-components';
 import { MivraIconButton, type MivraIconType } from '../icons';
 import { Loader } from './Loader';
@@ -65,10 +65,12 @@ export function MivraWrapperModal({
   const dialog = useDialog(onClose);
   const { ref: box } = dialog;
   const id = useId();
+  const lastFocused = useRef<HTMLElement>(null);
   useEffect(() => {
-    // The busy dialog's buttons have lost the focus.
+    // What had the focus has lost it while the dialog was busy.
     if (!isloading && document.activeElement === document.body) {
-      box.current?.focus();
+      const target = lastFocused.current?.isConnected ? lastFocused : box;
+      target.current?.focus();
     }
   }, [isloading, box]);
 
@@ -81,7 +83,12 @@ export function MivraWrapperModal({
         aria-busy={isloading}
         className={[additionalClassName, className].filter(Boolean).join(' ')}
       >
-        <Content inert={isloading}>
+        <Content
+          inert={isloading}
+          onFocus={({ target }) => {
+            lastFocused.current = target;
+          }}
+        >
           <Top>
             {iconShow && <IconTile>{customIcon}</IconTile>}
             <Column>

@@ -9,10 +9,26 @@ import { isEscape, useWindowKey } from './use-window-key';
 const REACHABLE =
   'a[href], button, input, select, textarea, audio[controls], video[controls], [contenteditable="true"], [tabindex]';
 
-/** The open dialogs; the last one lies on top and has the focus. */
+/** The open dialogs, in the order in which they opened. */
 const openBoxes: HTMLElement[] = [];
 
-export const getTopDialog = () => openBoxes.at(-1);
+export const getNewestDialog = () => openBoxes.at(-1);
+
+/** The one that has the focus. They cover each other in their order on the page, whichever opened first. */
+export const getTopDialog = () => [...openBoxes].sort(comparePlaces).at(-1);
+
+const comparePlaces = (one: Node, other: Node) =>
+  one.compareDocumentPosition(other) & Node.DOCUMENT_POSITION_FOLLOWING ? -1 : 1;
+
+/** How each dialog gives the focus back. */
+const waysBack = new WeakMap<HTMLElement, () => void>();
+
+/** A dialog that takes the place of another one leads back to where that one was opened. */
+function rememberPlace(): () => void {
+  const before = getTopDialog();
+  const giveBack = rememberFocus();
+  return () => (before && !before.isConnected ? waysBack.get(before)?.() : giveBack());
+}
 
 export function useDialog(onClose?: () => unknown) {
   const ref = useRef<HTMLDivElement>(null);
@@ -23,28 +39,26 @@ export function useDialog(onClose?: () => unknown) {
 
 function useFocus(box: RefObject<HTMLElement | null>): void {
   // Read before the dialog is on the page: one of its fields may take the focus by itself.
-  const [giveBack] = useState(rememberFocus);
+  const [giveBack] = useState(rememberPlace);
 
   // Before other effects ask which dialog they belong to.
   useLayoutEffect(() => {
     const element = box.current;
     if (element) {
       openBoxes.push(element);
+      waysBack.set(element, giveBack);
       return () => {
         openBoxes.splice(openBoxes.indexOf(element), 1);
       };
     }
-  }, [box]);
+  }, [box, giveBack]);
 
   useEffect(() => {
     const element = box.current;
     if (!element) {
       return;
     }
-    if (!element.contains(document.activeElement)) {
-      // Not a button: Enter still means the dialog's own answer.
-      element.focus();
-    }
+    focusTopDialog();
 
     function keepFocus(event: KeyboardEvent) {
       if (event.key === 'Tab' && getTopDialog() === element) {
@@ -54,9 +68,20 @@ function useFocus(box: RefObject<HTMLElement | null>): void {
     window.addEventListener('keydown', keepFocus);
     return () => {
       window.removeEventListener('keydown', keepFocus);
-      giveBack();
+      if (!getTopDialog()?.contains(document.activeElement)) {
+        giveBack();
+        focusTopDialog();
+      }
     };
   }, [box, giveBack]);
+}
+
+/** Not a button in it: Enter still means the dialog's own answer. */
+function focusTopDialog(): void {
+  const dialog = getTopDialog();
+  if (!dialog?.contains(document.activeElement)) {
+    dialog?.focus();
+  }
 }
 
 /** From the last element to the first one and back; the browser makes all steps between them. */

@@ -3,13 +3,13 @@
  * button; boxes are ticked with the space bar.
  */
 import { useEffect, useRef } from 'react';
-import { getTopDialog } from './use-dialog';
+import { getNewestDialog, getTopDialog } from './use-dialog';
 import { useWindowKey } from './use-window-key';
 
 export function useEnter(confirm: () => void): void {
   const ownDialog = useRef<HTMLElement>(undefined);
   useEffect(() => {
-    ownDialog.current = getTopDialog();
+    ownDialog.current = getNewestDialog();
   }, []);
   useWindowKey(event => {
     const { key, target, repeat } = event;
