@@ -7,10 +7,12 @@ interface Props {
   readonly items: readonly { readonly value: string; readonly label: string }[];
   readonly chosen: string;
   readonly onChoose: (value: string) => void;
+  /** The keyboard begins at the chosen one. */
+  readonly autoFocus?: boolean;
   readonly className?: string;
 }
 
-export function Choices({ label, items, chosen, onChoose, className }: Props) {
+export function Choices({ label, items, chosen, onChoose, autoFocus, className }: Props) {
   const name = useId();
   return (
     <Group role="radiogroup" aria-label={label} className={className}>
@@ -20,6 +22,8 @@ export function Choices({ label, items, chosen, onChoose, className }: Props) {
             type="radio"
             name={name}
             checked={item.value === chosen}
+            // biome-ignore lint/a11y/noAutofocus: a dialog says where choosing begins
+            autoFocus={autoFocus && item.value === chosen}
             onChange={() => onChoose(item.value)}
           />
           {item.label}
