@@ -43,15 +43,17 @@ export function BanOrUnBanUserDialog({
           onValueChanged={text => setTypedId(text.trim())}
         />
         {isBan && (
-          <MivraRadioGroup
-            group={i18n('banUser')}
-            initialItem="ban"
-            items={[
-              { value: 'ban', label: i18n('banUser') },
-              { value: 'banAndDeleteAll', label: i18n('banUserAndDeleteAll') },
-            ]}
-            onClick={choice => setDeletesAll(choice === 'banAndDeleteAll')}
-          />
+          <Ways>
+            <MivraRadioGroup
+              group={i18n('banUser')}
+              initialItem="ban"
+              items={[
+                { value: 'ban', label: i18n('banUser') },
+                { value: 'banAndDeleteAll', label: i18n('banUserAndDeleteAll') },
+              ]}
+              onClick={choice => setDeletesAll(choice === 'banAndDeleteAll')}
+            />
+          </Ways>
         )}
       </Form>
     </FormDialog>
@@ -63,4 +65,44 @@ const Form = styled.div`
   gap: 12px;
   /* Room for the ring around the field. */
   padding: 0 4px 4px;
+`;
+
+/** They look like buttons of which one stays pressed. */
+const Ways = styled.div`
+  > [role='radiogroup'] {
+    display: flex;
+    flex-wrap: wrap;
+    gap: 10px;
+
+    > * {
+      flex: 1 1 150px;
+    }
+  }
+  label {
+    background: var(--color-enable-btn-bg);
+    border-radius: 16px;
+    flex: 1;
+    font-size: 16px;
+    justify-content: center;
+    line-height: 1.2;
+    min-height: 50px;
+    text-align: center;
+
+    &::before {
+      display: none;
+    }
+  }
+  input:checked + label {
+    background: var(--color-secondary-btn-bg);
+    box-shadow: inset 0 0 0 2px var(--red-word);
+    color: var(--red-word);
+
+    &::before {
+      background: currentColor;
+      border: 0;
+      display: block;
+      height: 8px;
+      width: 8px;
+    }
+  }
 `;
