@@ -48,4 +48,11 @@ const Person = styled.div`
     color: var(--color-text-subtle);
     font-size: 13px;
   }
+
+  /* The picture leaves room for the id. */
+  @container (height < 560px) {
+    > :first-child {
+      zoom: 0.4;
+    }
+  }
 `;

@@ -21,6 +21,13 @@ export const SecretPage = styled.div`
   > button {
     margin-top: 16px;
   }
+
+  /* What is to be read or typed matters more. */
+  @container (height < 560px) {
+    > img {
+      display: none;
+    }
+  }
 `;
 
 interface Props {

@@ -1,6 +1,7 @@
 /** Everybody who waits for an answer, also those whose words we have read. */
 import { memo } from 'react';
 import { useDispatch, useSelector } from 'react-redux';
+import { styled } from 'styled-components';
 import {
   acceptMessageRequest,
   declineAllWithConfirm,
@@ -72,18 +73,25 @@ const MemoMessageRequestListSetting = memo(function MessageRequestListSetting(
         }
       />
       <b dir="auto">{userName}</b>
-      <MivraButton
-        buttonType={MivraButtonType.Brand}
-        buttonColor={MivraButtonColor.Danger}
-        text={i18n('decline')}
-        onClick={() => declineConversationWithConfirm(id)}
-      />
-      <MivraButton
-        buttonType={MivraButtonType.Brand}
-        buttonColor={MivraButtonColor.Primary}
-        text={i18n('accept')}
-        onClick={() => acceptMessageRequest(id)}
-      />
+      <Answers>
+        <MivraButton
+          buttonType={MivraButtonType.Brand}
+          buttonColor={MivraButtonColor.Danger}
+          text={i18n('decline')}
+          onClick={() => declineConversationWithConfirm(id)}
+        />
+        <MivraButton
+          buttonType={MivraButtonType.Brand}
+          buttonColor={MivraButtonColor.Primary}
+          text={i18n('accept')}
+          onClick={() => acceptMessageRequest(id)}
+        />
+      </Answers>
     </Person>
   );
 });
+
+const Answers = styled.div`
+  display: flex;
+  gap: 14px;
+`;

@@ -12,21 +12,26 @@ export const People = styled.div`
   padding: 6px;
 `;
 
+/** Where the name would have no room beside them, the buttons go below. */
 export const Person = styled.div`
   align-items: center;
   border-radius: 12px;
   display: flex;
-  gap: 14px;
+  flex-wrap: wrap;
+  gap: 8px 14px;
   min-height: 60px;
   padding: 8px 12px;
 
   > b {
-    flex: 1;
+    flex: 1 1 100px;
     font-size: 15px;
     font-weight: 500;
     ${oneLine}
   }
-  > .brand {
+  > :last-child {
+    margin-inline-start: auto;
+  }
+  .brand {
     border-radius: 14px;
     flex: none;
     font-size: 14px;
