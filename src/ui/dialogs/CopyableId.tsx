@@ -2,17 +2,20 @@
 import { styled } from 'styled-components';
 import { copyBodyToClipboard } from '../../messaging/actions/copy-text';
 import { MivraIconButton } from '../icons';
+import { tooltip } from '../kit/TooltipHost';
 
 export const CopyableId = ({ id }: { readonly id: string }) => (
   <Frame>
     <code>{id}</code>
     {id && (
-      <MivraIconButton
-        iconType="copy"
-        iconSize={20}
-        aria-label={i18n('editMenuCopy')}
-        onClick={() => copyBodyToClipboard(id)}
-      />
+      <span {...tooltip(i18n('editMenuCopy'))}>
+        <MivraIconButton
+          iconType="copy"
+          iconSize={20}
+          aria-label={i18n('editMenuCopy')}
+          onClick={() => copyBodyToClipboard(id)}
+        />
+      </span>
     )}
   </Frame>
 );
