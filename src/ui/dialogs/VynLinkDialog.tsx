@@ -12,6 +12,7 @@ import { VerifyPadgeIcon } from '../icons/pictures/VerifyPadgeIcon';
 import { MivraButton, MivraButtonColor, MivraButtonType } from '../kit/MivraButton';
 import { Field } from '../kit/MivraInput';
 import { MivraWrapperModal } from '../kit/MivraWrapperModal';
+import { useEnter } from '../kit/use-enter';
 
 /** Letters, digits and hyphens, which stand neither first nor last. */
 const NAME = /^(?!-)[A-Za-z0-9-]+(?<!-)\.zqv$/;
@@ -44,22 +45,24 @@ export function VynLinkDialog({ onClose }: Closable) {
           <h3>{i18n('vynLinkedSuccessfully')}</h3>
         </Success>
       ) : (
-        <LinkForm onBusy={setIsBusy} onLinked={() => setIsLinked(true)} />
+        <LinkForm isBusy={isBusy} onBusy={setIsBusy} onLinked={() => setIsLinked(true)} />
       )}
     </MivraWrapperModal>
   );
 }
 
 interface FormProps {
+  readonly isBusy: boolean;
   readonly onBusy: (isBusy: boolean) => void;
   readonly onLinked: () => void;
 }
 
-function LinkForm({ onBusy, onLinked }: FormProps) {
+function LinkForm({ isBusy, onBusy, onLinked }: FormProps) {
   const ourId = useSelector(getOurNumber);
   const [name, setName] = useState('');
   const [answer, setAnswer] = useState<'ours' | 'wrong'>();
   const isVerified = answer === 'ours';
+  const canVerify = NAME.test(name.toLowerCase()) && !isVerified;
 
   async function verify() {
     onBusy(true);
@@ -76,6 +79,14 @@ function LinkForm({ onBusy, onLinked }: FormProps) {
       ToastUtils.pushToastError('linkVyn', (error as Error).message);
     }
   }
+
+  useEnter(() => {
+    if (isVerified) {
+      link();
+    } else if (canVerify && !isBusy) {
+      verify();
+    }
+  });
 
   return (
     <Form>
@@ -111,7 +122,7 @@ function LinkForm({ onBusy, onLinked }: FormProps) {
             buttonType={MivraButtonType.Medium}
             buttonColor={MivraButtonColor.Primary}
             text={i18n('verify')}
-            disabled={!NAME.test(name.toLowerCase())}
+            disabled={!canVerify}
             onClick={verify}
           />
         )}
