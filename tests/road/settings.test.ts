@@ -180,6 +180,14 @@ test('the recovery phrase asks for the password each time, and so does its remov
   await page.locator('::-p-aria(Set Password)').wait();
 });
 
+test('from the list of requests one comes to what somebody wrote', async () => {
+  await openSettings('View Message Requests');
+  await page.locator('main button[aria-label^="Avatar"]').click();
+  await page.locator('[role="dialog"]').wait();
+  await page.keyboard.press('Enter');
+  await see(page, 'Message 1');
+});
+
 test('the hops are those in use, also when they change', async () => {
   await openSettings('Hops');
   const readHops = () =>

@@ -5,6 +5,7 @@ import { PubKey } from '../../core/pubkey';
 import { getMivraIDForWuxName } from '../../network/name-service';
 import { askToConfirm } from '../../state/confirmation';
 import { MivraButtonColor } from '../../state/look';
+import { getFocusedSettingsSection, SectionType, showLeftPaneSection } from '../../state/section';
 import { ToastUtils } from '../../state/toasts';
 import { getConversationController } from '../conversations/controller';
 import { openConversationWithMessages } from '../conversations/open-conversation';
@@ -85,6 +86,11 @@ async function openChat(givenId: string, vyn?: string): Promise<void> {
 export async function openChatOf(conversationKey: string): Promise<void> {
   await getConversationController().getOrCreateAndWait(conversationKey, 'private');
   await openConversationWithMessages({ conversationKey });
+  const store = globalThis.inboxStore;
+  if (store && getFocusedSettingsSection(store.getState())) {
+    // They stand where the chat is to show.
+    store.dispatch(showLeftPaneSection(SectionType.Message));
+  }
 }
 
 function refuse(reason: string): false {
