@@ -353,7 +353,13 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
   async commit(): Promise<void> {
     const mark = `conversationCommit-${this.id}`;
     perfStart(mark);
+    let { unreadCount } = this.attributes;
     await Data.updateConversation({ ...this.attributes });
+    // What came meanwhile was stored together with the new count. This may have put back the old one.
+    while (unreadCount !== this.get('unreadCount')) {
+      ({ unreadCount } = this.attributes);
+      await Data.updateConversation({ ...this.attributes });
+    }
     this.triggerUIRefresh();
     perfEnd(mark, 'conversationCommit');
   }

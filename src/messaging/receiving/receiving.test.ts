@@ -114,6 +114,21 @@ test('a text is stored once, and its envelope is done', async () => {
   expect(await Data.getUnprocessedCount()).toBe(0);
 });
 
+test('what came while the conversation was being saved is still unread after a restart', async () => {
+  await receive(text('Hello'));
+  const conversation = getConversationController().getOrThrow(peer.id);
+  const { saveReceivedMessages } = channels;
+  vi.spyOn(channels, 'saveReceivedMessages').mockImplementationOnce(received => {
+    const saving = saveReceivedMessages(received);
+    void conversation.commit();
+    return saving;
+  });
+  await receive(text('Written before that'), { timestamp: Date.now() - DURATION.MINUTES });
+  await vi.waitFor(async () =>
+    expect(await Data.getConversationById(peer.id)).toMatchObject({ unreadCount: 2 }),
+  );
+});
+
 test('an old message in a new envelope is the same message', async () => {
   const timestamp = Date.now() - DURATION.HOURS;
   const content = { dataMessage: { body: 'Yes', timestamp } };
