@@ -53,6 +53,8 @@ export interface ConversationAttributes {
   renamedAt?: number;
   /** When the group's newest key pair was sent to us. An older one may come late. */
   newestKeyPairSentAt?: number;
+  /** For whom another device of ours made no part of that pair. It may have removed them. */
+  leftOutOfKeyPair?: string[];
   subscriberCount: number;
 
   unreadCount: number;

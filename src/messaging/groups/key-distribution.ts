@@ -13,15 +13,10 @@ import { DURATION } from '../../core/constants';
 import { toHex } from '../../core/encoding';
 import { log } from '../../core/log';
 import { MessageEncrypter } from '../../core/message-encrypter';
-import {
-  getIdentityKeyPair,
-  getOurPubKeyStrFromCache,
-  isUsFromCache,
-} from '../../core/own-identity';
+import { getIdentityKeyPair, getOurPubKeyStrFromCache } from '../../core/own-identity';
 import { PubKey } from '../../core/pubkey';
 import { OstrelService } from '../../core/schema';
 import { openSealedPayload } from '../../core/sealed-payload';
-import { getSodiumRenderer } from '../../core/sodium';
 import { Data } from '../../data/data';
 import { getNowWithNetworkOffset } from '../../network/network-time';
 import { getConversationController } from '../conversations/controller';
@@ -31,6 +26,7 @@ import {
   ClosedGroupEncryptionPairMessage,
   ClosedGroupEncryptionPairReplyMessage,
 } from '../sending/messages/closed-group-control';
+import { getLastChange } from './group-conversation';
 
 const { Content, KeyPair } = OstrelService;
 const { ENCRYPTION_KEY_PAIR } = OstrelService.DataMessage.ClosedGroupControlMessage.Type;
@@ -48,8 +44,8 @@ export async function buildEncryptionKeyPairWrappers(
   }).finish();
   const wrappers = await Promise.all(
     targetMembers.map(async id => {
-      const member = new PubKey(id);
       try {
+        const member = new PubKey(id);
         const encryptedKeyPair = await MessageEncrypter.encryptUsingMivraProtocol(member, content);
         return { publicKey: member.toArray(), encryptedKeyPair };
       } catch (error) {
@@ -94,36 +90,18 @@ export async function openOurWrapper(
   return undefined;
 }
 
-/** Goes after all that waits for the group already, and before all that follows. */
-export async function generateAndSendNewEncryptionKeyPair(
+/** For all members. What is sent to the group after it is sealed to the new pair. */
+export async function createKeyPairMessage(
   group: ConversationModel,
-  targetMembers: readonly string[],
-): Promise<void> {
+): Promise<ClosedGroupEncryptionPairMessage> {
   const keyPair = await generateCurve25519KeyPairWithoutPrefix();
   if (!keyPair) {
-    throw new Error('generateAndSendNewEncryptionKeyPair: failed to generate new keypair');
+    throw new Error('createKeyPairMessage: failed to generate new keypair');
   }
-  const readers = await findReachable(targetMembers);
-  await getMessageQueue().sendToGroup(
-    new ClosedGroupEncryptionPairMessage({
-      groupId: group.id,
-      timestamp: getNowWithNetworkOffset(),
-      encryptedKeyPairs: await buildEncryptionKeyPairWrappers(readers, keyPair),
-    }),
-  );
-}
-
-/** Any member may add an id that is no key. It must not keep the new pair from all others. */
-async function findReachable(members: readonly string[]): Promise<string[]> {
-  const sodium = await getSodiumRenderer();
-  return members.filter(id => {
-    try {
-      sodium.crypto_box_seal(new Uint8Array(), new PubKey(id).withoutPrefixToArray());
-      return true;
-    } catch {
-      log.warn(`Nothing can be sealed to ${id}, who counts as a member`);
-      return false;
-    }
+  return new ClosedGroupEncryptionPairMessage({
+    groupId: group.id,
+    timestamp: getNowWithNetworkOffset(),
+    encryptedKeyPairs: await buildEncryptionKeyPairWrappers(group.get('members'), keyPair),
   });
 }
 
@@ -146,6 +124,16 @@ export async function getPendingChanges(
 export const readControlMessage = (plainText: Uint8Array) =>
   Content.decode(plainText).dataMessage?.closedGroupControlMessage;
 
+/** Whether this device made the pair. It may come back before we know that the swarm has it. */
+export async function isOnItsWay(
+  groupId: string,
+  wrappers: readonly KeyPairWrapper[],
+): Promise<boolean> {
+  const [first] = wrappers.map(({ encryptedKeyPair }) => toHex(encryptedKeyPair));
+  const pending = (await getPendingChanges(groupId)).flatMap(change => change.wrappers);
+  return pending.some(({ encryptedKeyPair }) => toHex(encryptedKeyPair) === first);
+}
+
 /** The one that is on its way to the members, else the latest that they have. */
 export async function getNewestKeyPair(groupId: string): Promise<HexKeyPair | undefined> {
   const wrappers = await getPendingWrappers(groupId);
@@ -159,18 +147,35 @@ export async function getNewestKeyPair(groupId: string): Promise<HexKeyPair | un
 const lastHelp = new Map<string, number>();
 
 /**
- * A swarm forgets the message with a new pair after two weeks. Whoever was away longer could read nothing any more, and
- * whoever was removed could read what they write. The message may only have crossed the new pair: once a day is enough.
+ * A swarm forgets the message with a new pair after two weeks. Whoever was away longer, as a device of ours may have been,
+ * could read nothing any more, and whoever was removed could read what they write. The message may only have crossed the
+ * new pair: once a day is enough. One from long ago comes when we were away, and what is the newest pair for us may not be.
  */
-export async function helpWithOldKeyPair(groupId: string, memberId: string): Promise<void> {
+export async function helpWithOldKeyPair(
+  groupId: string,
+  memberId: string,
+  sentAt: number,
+): Promise<void> {
   const group = getConversationController().get(groupId);
   const key = `${groupId} ${memberId}`;
   const isDue = Date.now() - (lastHelp.get(key) ?? 0) > DURATION.DAYS;
-  const isOtherMember = group?.get('members').includes(memberId) && !isUsFromCache(memberId);
-  if (isDue && isOtherMember && group?.isAdmin(getOurPubKeyStrFromCache())) {
+  const isRecent = getNowWithNetworkOffset() - sentAt < DURATION.HOURS;
+  if (
+    isDue &&
+    isRecent &&
+    group?.isAdmin(getOurPubKeyStrFromCache()) &&
+    mayHoldNewest(group, memberId)
+  ) {
     lastHelp.set(key, Date.now());
     await sendLatestKeyPairToUsers(groupId, [memberId]);
   }
+}
+
+function mayHoldNewest(group: ConversationModel, memberId: string): boolean {
+  const { members, leftOutOfKeyPair = [], newestKeyPairSentAt = 0 } = group.attributes;
+  const isLeftOut =
+    leftOutOfKeyPair.includes(memberId) && getLastChange(group, memberId) <= newestKeyPairSentAt;
+  return members.includes(memberId) && !isLeftOut;
 }
 
 /** For members whom somebody else has added. */

@@ -188,6 +188,12 @@ test('who is let in again cannot read what was written meanwhile', async () => {
   await isAllSent();
   const invitation = sent.find(({ to }) => to === carol.id)?.update;
   const { publicKey } = invitation?.encryptionKeyPair ?? expect.unreachable('She has no key');
+  // Another device of ours would take a pair for somebody who is no member for a mistake.
+  const news = sent.filter(({ to }) => to !== carol.id).slice(-2);
+  expect(news.map(({ update }) => update.type)).toEqual([
+    Type.MEMBERS_ADDED,
+    Type.ENCRYPTION_KEY_PAIR,
+  ]);
   expect(toHex(publicKey)).not.toBe(meanwhile);
   expect(toHex(publicKey)).toBe((await getKeys())[2]?.publicHex);
 });

@@ -10,7 +10,11 @@ import { getNowWithNetworkOffset } from '../../network/network-time';
 import { BlockedNumberController } from '../conversations/blocked-contacts';
 import { getConversationController } from '../conversations/controller';
 import type { ConversationModel } from '../conversations/conversation';
-import { addReceivedKeyPair, isSealedToNewest } from '../receiving/closed-group-key-pairs';
+import {
+  addReceivedKeyPair,
+  isNewest,
+  isSealedToNewest,
+} from '../receiving/closed-group-key-pairs';
 import { getSender, type ReceivedEnvelope } from '../receiving/envelope';
 import { removeFromCache } from '../receiving/envelope-cache';
 import { admitUnknown } from '../receiving/group-members';
@@ -94,7 +98,10 @@ async function handleClosedGroupEncryptionKeyPair(
     return 'drop';
   }
   const keyPair = await openOurWrapper(groupId, wrappers);
-  const isNew = keyPair && (await addReceivedKeyPair(group, keyPair, envelope.timestamp));
+  if (!keyPair) {
+    return 'drop';
+  }
+  const isNew = await addReceivedKeyPair(group, keyPair, envelope.timestamp);
   if (!publicKey?.length) {
     if (isNew) {
       await admitUnknown(
@@ -102,7 +109,10 @@ async function handleClosedGroupEncryptionKeyPair(
         wrappers.map(wrapper => toHex(wrapper.publicKey)),
       );
     }
-    await correctHolders(group, wrappers, envelope.timestamp);
+    // Whoever was removed can send an old one once more, as often as they like.
+    if (await isNewest(groupId, keyPair.publicHex)) {
+      await correctHolders(group, wrappers, envelope.timestamp, isNew);
+    }
   }
   if (isNew) {
     log.info(`Got a new encryption keypair for group ${groupId}`);
@@ -117,6 +127,8 @@ interface Change {
   readonly sentAt: number;
   /** An old change in a new envelope, for all we know. Whoever was removed can seal it to the key that they had. */
   readonly mayBeRepeated: boolean;
+  /** The sender did not have the newest pair. */
+  readonly isSealedToOlder: boolean;
 }
 
 async function handleChange(envelope: ReceivedEnvelope, update: GroupUpdate): Promise<Outcome> {
@@ -146,7 +158,7 @@ async function readChange(
   envelope: ReceivedEnvelope,
   type: GroupUpdate['type'],
 ): Promise<Change | undefined> {
-  const { source, senderIdentity: sender, timestamp } = envelope;
+  const { source, senderIdentity: sender, timestamp, sealedTo } = envelope;
   const group = getConversationController().get(source);
   if (!group || !sender) {
     log.warn('dropping message for nonexistent group');
@@ -175,6 +187,7 @@ async function readChange(
     // By a time to come somebody could keep all others from changing it again.
     sentAt: Math.min(timestamp, getNowWithNetworkOffset()),
     mayBeRepeated: !(envelope.isTimeSigned || (await isSealedToNewest(envelope, group))),
+    isSealedToOlder: Boolean(sealedTo) && !(await isNewest(source, sealedTo)),
   };
 }
 
@@ -193,7 +206,7 @@ async function handleClosedGroupNameChanged(
 }
 
 async function handleClosedGroupMembersAdded(
-  { group, sender, sentAt, mayBeRepeated }: Change,
+  { group, sender, sentAt, mayBeRepeated, isSealedToOlder }: Change,
   addedMembers: readonly string[],
 ): Promise<Outcome> {
   const { members, zombies } = group.attributes;
@@ -214,8 +227,8 @@ async function handleClosedGroupMembersAdded(
     zombies: zombies.filter(id => !joiningMembers.includes(id)),
   });
   noteMemberChanges(group, joiningMembers, sentAt);
-  if (group.isAdmin(getOurPubKeyStrFromCache()) && !group.isAdmin(sender)) {
-    // Whoever added them may have an old pair. An admin has made a new one for them, which we may not have yet.
+  if (group.isAdmin(getOurPubKeyStrFromCache()) && (isSealedToOlder || !group.isAdmin(sender))) {
+    // Whoever added them may have an old pair. Unless that is plain, an admin may also have a newer one than we.
     await sendLatestKeyPairToUsers(group.id, joiningMembers);
   }
   await Promise.all(

@@ -14,12 +14,13 @@ import { getMessageQueue } from '../sending/message-queue';
 import { ClosedGroupRemovedMembersMessage } from '../sending/messages/closed-group-control';
 import type { ClosedGroupMessageParams } from '../sending/messages/closed-group-message';
 import {
-  generateAndSendNewEncryptionKeyPair,
+  createKeyPairMessage,
   getPendingChanges,
   getPendingWrappers,
+  helpWithOldKeyPair,
+  isOnItsWay,
   type KeyPairWrapper,
   openOurWrapper,
-  sendLatestKeyPairToUsers,
 } from './key-distribution';
 
 const { MEMBERS_REMOVED } = OstrelService.DataMessage.ClosedGroupControlMessage.Type;
@@ -44,7 +45,7 @@ export async function sendRemovedMembers(
     log.info(
       `Sending group update: A user was removed from ${group.id} and we are the admin. Generating and sending a new EncryptionKeyPair`,
     );
-    await generateAndSendNewEncryptionKeyPair(group, group.get('members'));
+    await getMessageQueue().sendToGroup(await createKeyPairMessage(group));
   }
 }
 
@@ -84,20 +85,20 @@ export async function takeOverNewKeyPair(
   }
   log.info(`KeyPairMessage for ClosedGroup ${groupId} is sent. Saving the new encryptionKeyPair.`);
   await addReceivedKeyPair(group, keyPair, getNowWithNetworkOffset());
-  if (group.get('keyRotationDueFor')?.length) {
-    group.set({ keyRotationDueFor: findReaders(group, wrappers) });
-    await group.commit();
-  }
+  group.set({ keyRotationDueFor: findReaders(group, wrappers), leftOutOfKeyPair: [] });
+  await group.commit();
 }
 
 /**
  * Two devices of ours may change the members at the same time. A new pair is then also for the one whom the other device
- * removed: whichever hears of it makes another pair. Whom the other device let in gets it now.
+ * removed: whichever hears of it makes another pair. Whoever joined meanwhile gets it now, from the device that made it:
+ * only that one knows whom it left out on purpose. The news of a removal may come late, or never.
  */
 export async function correctHolders(
   group: ConversationModel,
   wrappers: readonly KeyPairWrapper[],
   sentAt: number,
+  isNew: boolean,
 ): Promise<void> {
   const ourId = getOurPubKeyStrFromCache();
   if (!group.isAdmin(ourId)) {
@@ -116,7 +117,12 @@ export async function correctHolders(
     return;
   }
   const others = members.filter(id => id !== ourId && !holders.includes(id));
-  await sendLatestKeyPairToUsers(group.id, others);
+  if (isNew && !(await isOnItsWay(group.id, wrappers))) {
+    group.set({ leftOutOfKeyPair: others });
+    await group.commit();
+  } else {
+    await Promise.all(others.map(id => helpWithOldKeyPair(group.id, id, sentAt)));
+  }
 }
 
 /** Goes on with removals that a crash, a failure or another device of ours kept from being completed. */

@@ -7,13 +7,14 @@ import {
   ClosedGroupAddedMembersMessage,
   ClosedGroupNameChangeMessage,
 } from '../sending/messages/closed-group-control';
+import type { ClosedGroupMessage } from '../sending/messages/closed-group-message';
 import {
   addUpdateMessage,
   type GroupDiff,
   getLastChange,
   noteMemberChanges,
 } from './group-conversation';
-import { generateAndSendNewEncryptionKeyPair, getNewestKeyPair } from './key-distribution';
+import { createKeyPairMessage, getNewestKeyPair } from './key-distribution';
 import { demandRemoval, sendRemovedMembers } from './removals';
 
 /** `members` are all that the group shall have. Completes when the changes are on their way. */
@@ -64,14 +65,16 @@ export async function initiateClosedGroupUpdate(
   }
   if (joiningMembers.length > 0) {
     const common = await notify({ joiningMembers });
-    if (isSomebodyBack && group.isAdmin(getOurPubKeyStrFromCache())) {
-      // With the present pair they could read what was written while they were out.
-      await generateAndSendNewEncryptionKeyPair(group, group.get('members'));
-    }
-    // Once the group has heard of them, they are invited, with the pair that is the newest then.
-    await getMessageQueue().sendToGroup(
+    const messages: ClosedGroupMessage[] = [
       new ClosedGroupAddedMembersMessage({ ...common, addedMembers: joiningMembers }),
-    );
+    ];
+    if (isSomebodyBack && group.isAdmin(getOurPubKeyStrFromCache())) {
+      // With the present pair they could read what was written while they were out. First the group hears of them: our
+      // other devices replace a pair that somebody holds who is no member.
+      messages.push(await createKeyPairMessage(group));
+    }
+    // Stored together: once the group has heard of them, they are invited with the pair that is on its way.
+    await Promise.all(messages.map(message => getMessageQueue().sendToGroup(message)));
   }
   if (leavingMembers.length > 0) {
     const common = await notify({ kickedMembers: leavingMembers });

@@ -63,10 +63,11 @@ export async function isSealedToNewest(
   group: ConversationModel,
 ): Promise<boolean> {
   // In this order: a pair is stored before it is due no more.
-  return (
-    !group.get('keyRotationDueFor')?.length &&
-    (await getAllCachedECKeyPair(group.id)).at(-1)?.publicHex === sealedTo
-  );
+  return !group.get('keyRotationDueFor')?.length && (await isNewest(group.id, sealedTo));
+}
+
+export async function isNewest(groupId: string, publicHex: string | undefined): Promise<boolean> {
+  return (await getAllCachedECKeyPair(groupId)).at(-1)?.publicHex === publicHex;
 }
 
 export async function innerRemoveAllClosedGroupEncryptionKeyPairs(groupId: string): Promise<void> {

@@ -13,6 +13,7 @@ import {
 import { getEnvelopeId, getSender, type ReceivedEnvelope } from './envelope';
 import { removeFromCache } from './envelope-cache';
 import { isMember } from './group-members';
+import { meetAccount } from './meet-account';
 import { appendFetchAvatarAndProfileJob } from './profile-updates';
 import { queueReceivedMessage } from './received-messages';
 import { isMessageEmpty, type RegularMessage, toRegularMessage } from './regular-message';
@@ -47,7 +48,8 @@ export async function handleSwarmDataMessage(
     await removeFromCache(envelope);
     return;
   }
-  const target = PubKey.removeVintrocalePrefixIfNeeded(syncTarget || envelope.source);
+  const namedTarget = syncTarget || envelope.source;
+  const target = PubKey.removeVintrocalePrefixIfNeeded(namedTarget);
   if (!isOurs && message.profile) {
     appendFetchAvatarAndProfileJob(senderConversation, message.profile, message.profileKey);
   }
@@ -57,9 +59,8 @@ export async function handleSwarmDataMessage(
     return;
   }
   const conversations = getConversationController();
-  const conversation = envelope.senderIdentity
-    ? conversations.get(target)
-    : await conversations.getOrCreateAndWait(target, 'private');
+  const isForAccount = !envelope.senderIdentity && target === namedTarget;
+  const conversation = isForAccount ? await meetAccount(target) : conversations.get(target);
   const isHeard = isOurs || !envelope.senderIdentity;
   if (!conversation || !(isHeard || (await isMember(conversation, sender, envelope)))) {
     // Whoever was removed may still hold a key. The news of a new member may only be late.

@@ -70,7 +70,7 @@ async function decryptForClosedGroup(sealed: SealedEnvelope): Promise<Opened> {
     log.warn('Decrypted a closed group message with not the latest encryptionkeypair we have');
     receivingSurroundings
       .get()
-      .helpWithOldKeyPair(groupId, opened.senderId)
+      .helpWithOldKeyPair(groupId, opened.senderId, sealed.timestamp)
       .catch(error => log.error(`${opened.senderId} keeps an old key pair:`, error));
   }
   const envelope = {

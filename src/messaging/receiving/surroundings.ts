@@ -30,7 +30,7 @@ export type DeleteMessages = (
 export interface ReceivingSurroundings {
   readonly contentHandlers: ContentHandlers;
   /** Somebody has sealed a message to a pair that the group has replaced. */
-  readonly helpWithOldKeyPair: (groupId: string, senderId: string) => Promise<void>;
+  readonly helpWithOldKeyPair: (groupId: string, senderId: string, sentAt: number) => Promise<void>;
   readonly deleteMessagesFromSwarmAndCompletelyLocally: DeleteMessages;
   readonly deleteMessagesFromSwarmAndMarkAsDeletedLocally: DeleteMessages;
 }

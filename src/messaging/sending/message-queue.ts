@@ -6,7 +6,10 @@ import type { RoomLocation } from '../attachments/surroundings';
 import { JobQueue } from './job-queue';
 import { MessageSender } from './message-sender';
 import { MessageSentHandler } from './message-sent-handler';
-import { ClosedGroupNewMessage } from './messages/closed-group-control';
+import {
+  ClosedGroupEncryptionPairReplyMessage,
+  ClosedGroupNewMessage,
+} from './messages/closed-group-control';
 import { ClosedGroupMessage } from './messages/closed-group-message';
 import { ConfigurationMessage } from './messages/configuration-message';
 import { ExpirationTimerUpdateMessage, UnsendMessage } from './messages/control-messages';
@@ -190,6 +193,7 @@ function isForOurDevices(message: ContentMessage): boolean {
   return (
     message instanceof ConfigurationMessage ||
     message instanceof ClosedGroupNewMessage ||
+    message instanceof ClosedGroupEncryptionPairReplyMessage ||
     message instanceof UnsendMessage ||
     hasSyncTarget(message)
   );
