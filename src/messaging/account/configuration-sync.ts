@@ -21,8 +21,8 @@ import {
   ConfigurationMessageClosedGroup,
   ConfigurationMessageContact,
 } from '../sending/messages/configuration-message';
-import { noteSent } from './known-configurations';
 import { whenTakenOver } from './received-configuration';
+import { noteSent } from './sent-configurations';
 
 const SYNC_INTERVAL_MS = 2 * DURATION.DAYS;
 const LONGEST_SEND_MS = 10 * DURATION.SECONDS;

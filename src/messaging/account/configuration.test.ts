@@ -12,9 +12,10 @@ import { DURATION } from '../../core/constants';
 import { fromHexToArray } from '../../core/encoding';
 import { OstrelService } from '../../core/schema';
 import { Data } from '../../data/data';
-import { Storage } from '../../data/item-store';
+import { getLastProfileUpdateTimestamp, Storage } from '../../data/item-store';
 import { getPendingMessages } from '../../data/pending-messages';
 import { getSwarmPollingInstance } from '../../network/polling';
+import { downloadAvatar } from '../attachments/avatars';
 import { BlockedNumberController } from '../conversations/blocked-contacts';
 import { getConversationController } from '../conversations/controller';
 import type { ConversationModel } from '../conversations/conversation';
@@ -28,6 +29,7 @@ import { forceSyncConfigurationNowIfNeeded, syncConfigurationIfNeeded } from './
 import { createConfigurationHandler } from './received-configuration';
 
 vi.mock('../sending/message-sender', () => ({ MessageSender: { send: vi.fn() } }));
+vi.mock('../attachments/avatars', () => ({ downloadAvatar: vi.fn(), storeAvatar: vi.fn() }));
 
 type Configuration = OstrelService.ConfigurationMessage.Properties;
 type Contact = OstrelService.ConfigurationMessage.Contact.Properties;
@@ -219,15 +221,55 @@ const told = (isBlocked: boolean, displayName = 'Ana'): Configuration => ({
 });
 
 test('a block outlives what a device tells that could not know of it', async () => {
-  const isStillBlocked = async (timestamp: number) => {
-    await receive(told(false), { timestamp });
+  vi.useFakeTimers({ toFake: ['Date'] });
+  onTestFinished(() => {
+    vi.useRealTimers();
+  });
+  const isStillBlocked = async () => {
+    vi.setSystemTime(Date.now() + 1000);
+    await receive(told(false));
     return BlockedNumberController.isBlocked(bob.id);
   };
   await BlockedNumberController.block(bob.id);
-  expect(await isStillBlocked(Date.now() + 1000)).toBe(true);
+  expect(await isStillBlocked()).toBe(true);
   await forceSyncConfigurationNowIfNeeded(true);
-  expect(await isStillBlocked(Date.now() + 2000)).toBe(true);
-  expect(await isStillBlocked(Date.now() + DURATION.MINUTES)).toBe(false);
+  expect(await isStillBlocked()).toBe(true);
+  vi.setSystemTime(Date.now() + DURATION.MINUTES);
+  expect(await isStillBlocked()).toBe(false);
+});
+
+test('a node that dates a configuration ahead keeps no later one from us', async () => {
+  await receive(told(false, 'Anna'), { timestamp: Date.now() + 20 * DURATION.HOURS });
+  await receive(told(true, 'Anne'));
+  expect(getConversationController().getOrThrow(us.id).getProfileName()).toBe('Anne');
+  expect(BlockedNumberController.isBlocked(bob.id)).toBe(true);
+});
+
+test('a contact of another device ends a group that bears their id', async () => {
+  const details = { id: bob.id, name: 'Bob', members: [us.id], admins: [us.id], activeAt: 1 };
+  await updateOrCreateClosedGroup(details);
+  fillPart(conversationsSurroundings, { addNotification: () => {}, leaveClosedGroup: vi.fn() });
+  await receive(told(false));
+  expect(getConversationController().getOrThrow(bob.id).isPrivate()).toBe(true);
+});
+
+test('our new name shows before our new picture, and counts with it only', async () => {
+  let finish = () => {};
+  vi.mocked(downloadAvatar).mockReturnValue(
+    new Promise((_, reject) => {
+      finish = () => reject(new Error('expired'));
+    }),
+  );
+  const picture = { profilePicture: 'http://files.test/files/1', profileKey: new Uint8Array(32) };
+  const receiving = receive({ displayName: 'Anne', ...picture });
+  await vi.waitFor(() =>
+    expect(getConversationController().getOrThrow(us.id).getProfileName()).toBe('Anne'),
+  );
+  // Should the program end here, the picture comes once more.
+  expect(getLastProfileUpdateTimestamp()).toBeUndefined();
+  finish();
+  await receiving;
+  expect(getLastProfileUpdateTimestamp()).toBeDefined();
 });
 
 test('a storage node that repeats an old configuration unblocks nobody', async () => {

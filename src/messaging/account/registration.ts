@@ -7,6 +7,7 @@ import { createWallet } from '../../core/wallet';
 import { Data } from '../../data/data';
 import { Storage, setSignWithRecoveryPhrase } from '../../data/item-store';
 import { hasSyncedInitialConfigurationItem } from '../../data/items';
+import { getNowWithNetworkOffset } from '../../network/network-time';
 import { ToastUtils } from '../../state/toasts';
 import { BlockedNumberController } from '../conversations/blocked-contacts';
 import { getConversationController } from '../conversations/controller';
@@ -57,7 +58,7 @@ export function signUp({
     await Data.createOrUpdateItem({
       id: hasSyncedInitialConfigurationItem,
       value: true,
-      timestamp: Date.now(),
+      timestamp: getNowWithNetworkOffset(),
     });
     await setSignWithRecoveryPhrase(false);
   });

@@ -164,6 +164,31 @@ test('an invitation opens what came before it', async () => {
   expect(await Data.getUnprocessedCount()).toBe(0);
 });
 
+test('an invitation that a node brings once more counts no more', async () => {
+  const content = { dataMessage: { timestamp: joinedAt, closedGroupControlMessage: invitation() } };
+  const envelope = await writeEnvelope(creator, us.identity.pubKey.subarray(1), content);
+  await receive(envelope, false);
+  const flags = OstrelService.DataMessage.Flags.EXPIRATION_TIMER_UPDATE;
+  await tellGroup(member, { flags, expireTimer: 3600 });
+  await receive(envelope, false);
+  expect(getConversationController().getOrThrow(groupId).get('expireTimer')).toBe(3600);
+  await getConversationController().deleteContact(groupId);
+  await receive(envelope, false);
+  expect(getConversationController().get(groupId)).toBeUndefined();
+});
+
+test('a time to come keeps nobody from changing the group', async () => {
+  const tomorrow = Date.now() + 20 * DURATION.HOURS;
+  await tellUs(creator, invitation(), tomorrow);
+  await change(creator, await wrap(us), tomorrow);
+  await change(member, { type: Type.NAME_CHANGE, name: 'Climbers' });
+  const newer = await wrap(us);
+  await change(creator, newer);
+  expect(await readState()).toMatchObject({ name: 'Climbers', keyCount: 3 });
+  const newest = await openOurWrapper(groupId, newer.wrappers);
+  expect(await Data.getLatestClosedGroupEncryptionKeyPair(groupId)).toEqual(newest);
+});
+
 test('an invitation waits until its sender is accepted', async () => {
   const contact = getConversationController().getOrThrow(creator.id);
   await contact.setIsApproved(false);

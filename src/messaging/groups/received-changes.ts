@@ -15,6 +15,7 @@ import {
   isNewest,
   isSealedToNewest,
 } from '../receiving/closed-group-key-pairs';
+import { noteDealtWith, wasDealtWith } from '../receiving/dealt-with';
 import { getSender, type ReceivedEnvelope } from '../receiving/envelope';
 import { removeFromCache } from '../receiving/envelope-cache';
 import { admitUnknown } from '../receiving/group-members';
@@ -41,9 +42,12 @@ const OLDEST_CHANGE_MS = 525_600_000;
 type Outcome = 'drop' | 'replay' | 'keep';
 
 export async function handleClosedGroupControlMessage(
-  envelope: ReceivedEnvelope,
+  received: ReceivedEnvelope,
   update: GroupUpdate,
 ): Promise<void> {
+  // By a time to come somebody could keep all others from changing the group again.
+  const timestamp = Math.min(received.timestamp, getNowWithNetworkOffset());
+  const envelope = { ...received, timestamp };
   log.info(
     ` handle closed group update from ${getSender(envelope)} about group ${envelope.source}`,
   );
@@ -73,12 +77,19 @@ async function handleUpdate(envelope: ReceivedEnvelope, update: GroupUpdate): Pr
 
 /** Also from our own account, for our other devices. */
 async function handleInvitation(envelope: ReceivedEnvelope, update: GroupUpdate): Promise<Outcome> {
+  if (await wasDealtWith(envelope)) {
+    // It would turn off the timer that the group has by now, or bring back a group that we deleted.
+    log.warn('Dropping an invitation that came before');
+    return 'drop';
+  }
   const sender = getSender(envelope);
   if (!getConversationController().get(sender)?.isApproved()) {
     log.info('Received new closed group message from an unapproved sender -- dropping message.');
     return 'keep';
   }
-  return (await handleNewSecretGroup(update, sender, envelope.timestamp)) ? 'replay' : 'drop';
+  const opensMore = await handleNewSecretGroup(update, sender, envelope.timestamp);
+  await noteDealtWith(envelope);
+  return opensMore ? 'replay' : 'drop';
 }
 
 /** A new pair comes through the group, that for a new member one-to-one. Only the latter names the group. */
@@ -184,8 +195,7 @@ async function readChange(
   return {
     group,
     sender,
-    // By a time to come somebody could keep all others from changing it again.
-    sentAt: Math.min(timestamp, getNowWithNetworkOffset()),
+    sentAt: timestamp,
     mayBeRepeated: !(envelope.isTimeSigned || (await isSealedToNewest(envelope, group))),
     isSealedToOlder: Boolean(sealedTo) && !(await isNewest(source, sealedTo)),
   };
