@@ -5,6 +5,7 @@ import { getOurPubKeyStrFromCache } from '../../core/own-identity';
 import { encryptProfile } from '../../core/profile-cipher';
 import { Storage, setLastProfileUpdateTimestamp } from '../../data/item-store';
 import { lastAvatarUploadTimestamp } from '../../data/items';
+import { getNowWithNetworkOffset } from '../../network/network-time';
 import { forceSyncConfigurationNowIfNeeded } from '../account/configuration-sync';
 import { getDecryptedBlob } from '../attachments/decrypted-media';
 import { uploadFileToFsV2 } from '../attachments/file-server';
@@ -52,7 +53,7 @@ export async function uploadOurAvatar(newPicture?: Uint8Array): Promise<void> {
   await us.setMivraProfile({ displayName: us.getProfileName() ?? undefined, avatar: path });
   await Storage.put(lastAvatarUploadTimestamp, Date.now());
   if (newPicture) {
-    await setLastProfileUpdateTimestamp(Date.now());
+    await setLastProfileUpdateTimestamp(getNowWithNetworkOffset());
     await forceSyncConfigurationNowIfNeeded(true);
   } else {
     log.info(

@@ -81,6 +81,21 @@ test.each([
   expect(contact.get('avatarPointer')).toBe(changed);
 });
 
+test('what the user changes while an avatar is on its way stays', async () => {
+  const ours = await getConversationController().getOrCreateAndWait(us.id, 'private');
+  vi.mocked(downloadAvatar).mockImplementationOnce(async () => {
+    ours.set({ avatarPointer: `${URL}2`, avatar: { path: 'new' } });
+    await ours.setMivraProfile({ displayName: 'New', avatar: 'new' });
+    return encryptProfile(PICTURE, KEY);
+  });
+  await updateOurProfileSync({ displayName: 'Old', profilePicture: URL }, KEY);
+  expect(ours.attributes).toMatchObject({
+    avatarPointer: `${URL}2`,
+    avatar: { path: 'new' },
+    profile: { displayName: 'New' },
+  });
+});
+
 test('of two changes of our own profile only the last one counts', async () => {
   const ours = await getConversationController().getOrCreateAndWait(us.id, 'private');
   await Promise.all([

@@ -6,7 +6,6 @@ import { decryptProfile } from '../../core/profile-cipher';
 import { allowOnlyLatestProcess, allowOnlyOneAtATime } from '../../core/promises';
 import type { OstrelService } from '../../core/schema';
 import { removeDirectionOverrides } from '../../core/text-direction';
-import type { ConversationAttributes, ConversationProfile } from '../../data/conversation-record';
 import { downloadAvatar, storeAvatar } from '../attachments/avatars';
 import { getConversationController } from '../conversations/controller';
 import type { ConversationModel } from '../conversations/conversation';
@@ -52,31 +51,27 @@ async function createOrUpdateProfile(
     log.warn(`[profile-update] A name of ${displayName.length} characters is none`);
     return;
   }
-  const profile: ConversationProfile = {
+  const { avatarPointer } = conversation.attributes;
+  const hasNoAvatar = profileKey !== undefined && !profilePicture;
+  if (hasNoAvatar && toHex(profileKey) !== conversation.get('profileKey')) {
+    // Only a change of the avatar changes the key, and there is none any more.
+    conversation.set({ avatar: null, avatarPointer: undefined, profileKey: toHex(profileKey) });
+    await conversation.commit();
+  }
+  // At once: an avatar may take long to come, and the user may change the profile meanwhile.
+  await conversation.setMivraProfile({
     ...conversation.get('profile'),
     displayName: displayName && removeDirectionOverrides(displayName),
-  };
-  let changes: Partial<ConversationAttributes> = {};
-  if (profileKey && profilePicture) {
-    if (profilePicture !== conversation.get('avatarPointer')) {
-      const path = await fetchAvatar(profilePicture, profileKey);
-      if (path) {
-        profile.avatar = path;
-        changes = { avatarPointer: profilePicture, profileKey: toHex(profileKey) };
-      }
-    }
-  } else if (profileKey) {
-    profile.avatar = null;
-    if (toHex(profileKey) !== conversation.get('profileKey')) {
-      // Only a change of the avatar changes the key, and there is none any more.
-      changes = { avatar: null, avatarPointer: undefined, profileKey: toHex(profileKey) };
-    }
+    ...(hasNoAvatar && { avatar: null }),
+  });
+  if (!profileKey || !profilePicture || profilePicture === avatarPointer) {
+    return;
   }
+  const path = await fetchAvatar(profilePicture, profileKey);
   signal?.throwIfAborted();
-  conversation.set(changes);
-  await conversation.setMivraProfile(profile);
-  if (Object.keys(changes).length > 0) {
-    await conversation.commit();
+  if (path && conversation.get('avatarPointer') === avatarPointer) {
+    conversation.set({ avatarPointer: profilePicture, profileKey: toHex(profileKey) });
+    await conversation.setMivraProfile({ ...conversation.get('profile'), avatar: path });
   }
 }
 

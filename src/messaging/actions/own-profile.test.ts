@@ -1,0 +1,28 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { openTestAccount, type TestAccount } from '../../../tests/support/account';
+import { DURATION } from '../../core/constants';
+import { getLastProfileUpdateTimestamp, Storage } from '../../data/item-store';
+import { handleTimestampOffset } from '../../network/network-time';
+import type { Snode } from '../../network/snode';
+import { commitProfileEdits } from './own-profile';
+
+vi.mock('../account/configuration-sync', () => ({ forceSyncConfigurationNowIfNeeded: vi.fn() }));
+
+let us: TestAccount;
+
+beforeEach(async () => {
+  us = await openTestAccount();
+});
+afterEach(() => {
+  Storage.reset();
+  us.database.end();
+});
+
+test('a clock that is ahead keeps later names on our other devices from nobody', async () => {
+  const networkTime = Date.now() - 2 * DURATION.HOURS;
+  for (const pubkey_ed25519 of ['a', 'b', 'c']) {
+    handleTimestampOffset(networkTime, { pubkey_ed25519 } as Snode);
+  }
+  await commitProfileEdits('Ana', 'Anne', undefined);
+  expect(getLastProfileUpdateTimestamp()).toBeLessThan(networkTime + DURATION.MINUTES);
+});
