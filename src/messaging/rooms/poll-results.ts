@@ -82,31 +82,39 @@ async function handleNewMessages(
   conversationId: string,
   conversation: ConversationModel | undefined,
 ): Promise<void> {
-  const saveProgress = () =>
+  const saveProgress = (lastMessageFetchedServerID: number | undefined) =>
     OpenGroupData.changeV2OpenGroupRoom(conversationId, {
-      // Those that were dropped count, too. They would come back for ever.
-      lastMessageFetchedServerID: lastServerId,
+      lastMessageFetchedServerID,
       lastFetchTimestamp: Date.now(),
     });
   if (!conversation || messages.length === 0) {
-    await saveProgress();
+    await saveProgress(lastServerId);
     return;
   }
   // Posts of ours that are under way may be among them. Once they are done, they are known.
   await conversation.queueJob(async () => {});
   const news = await filterDuplicatesFromDbAndIncoming(messages);
   const knownPosts = await loadKnownPosts(conversationId);
+  const waiting: OpenGroupMessageV2[] = [];
   for (const [index, message] of news.entries()) {
     if (index % MOST_AT_ONCE === 0) {
       await sleepFor(0);
     }
     try {
-      await handleOpenGroupV2Message(message, conversation, knownPosts);
+      if (await handleOpenGroupV2Message(message, conversation, knownPosts)) {
+        waiting.push(message);
+      }
     } catch (error) {
       log.warn('handleOpenGroupV2Message', error);
     }
   }
-  await conversation.queueJob(saveProgress);
+  await conversation.queueJob(async () => {
+    const lost = await filterDuplicatesFromDbAndIncoming(waiting);
+    const lastStored = waiting.findLast(message => !lost.includes(message));
+    // Those that were dropped count, too: they would come back for ever. What a full disk did not take comes again, unless
+    // something later was stored: one message alone must not hold up the others.
+    await saveProgress(lastStored === waiting.at(-1) ? lastServerId : lastStored?.serverId);
+  });
 }
 
 /** Repeats come within minutes of the first one, from a program that got no answer. */

@@ -18,34 +18,34 @@ import { MessageSentHandler } from '../sending/message-sent-handler';
 import { getPostedHash } from '../sending/posted-hash';
 import type { OpenGroupMessageV2 } from './room-message';
 
-/** Completes when the message waits for its conversation, or is dropped. What it was made of joins the known posts. */
+/** Gives whether the message waits for its conversation now. What it was made of joins the known posts. */
 export async function handleOpenGroupV2Message(
   post: OpenGroupMessageV2,
   conversation: ConversationModel,
   knownPosts: Set<string>,
-): Promise<void> {
+): Promise<boolean> {
   const { base64EncodedData, sentTimestamp, sender, serverId } = post;
   if (isFarAhead(sentTimestamp)) {
     log.warn('A message of a room is ignored: it claims to come from the future');
-    return;
+    return false;
   }
   const padded = fromBase64ToArray(base64EncodedData);
   const { dataMessage } = OstrelService.Content.decode(removeMessagePadding(padded));
   const origin = { conversationId: conversation.id, serverId, serverTimestamp: sentTimestamp };
   if (isUsFromCache(sender) && (await completePost(origin, dataMessage?.timestamp))) {
-    return;
+    return false;
   }
   // What else a flag says is for chats: in a room, anybody could set the timer for all.
   const message = dataMessage && { ...toRegularMessage(dataMessage), flags: 0 };
   if (!message || isMessageEmpty(message)) {
     log.warn('A message of a room is ignored: there is nothing in it');
-    return;
+    return false;
   }
   // Without a time within, who writes "yes" twice writes the same bytes.
   const postedHash = dataMessage.timestamp ? getPostedHash(post) : undefined;
   if (postedHash && knownPosts.has(postedHash)) {
     log.info('A message of a room is ignored: its server has it more than once');
-    return;
+    return false;
   }
   const model = isUsFromCache(sender)
     ? createPublicMessageSentFromUs(origin)
@@ -59,6 +59,7 @@ export async function handleOpenGroupV2Message(
     message,
     sender: await meetAccount(sender),
   });
+  return true;
 }
 
 /**

@@ -203,6 +203,22 @@ test('a poll begins again where messages were not stored yet', async () => {
   expect(await read('busy')).toEqual([[peer.id, 'hello']]);
 });
 
+test('messages that the disk did not take come again, but none holds up what follows it', async () => {
+  await join('full');
+  const save = vi
+    .spyOn(channels, 'saveReceivedMessages')
+    .mockRejectedValue(new Error('disk is full'));
+  onTestFinished(() => save.mockRestore());
+  network.changeRoom('full', 'message', await write('first'));
+  await pollAgain();
+  await expect.poll(() => save.mock.calls).toHaveLength(2);
+  expect(await getProgress('full')).toBe(undefined);
+  save.mockRestore();
+  await pollAgain();
+  await expect.poll(() => read('full')).toEqual([[peer.id, 'first']]);
+  await expect.poll(() => getProgress('full')).toBe(1);
+});
+
 test('what is deleted on the server goes, and only moderators moderate', async () => {
   const room = await join('tidy');
   for (const body of ['good', 'bad', 'good again']) {
