@@ -64,6 +64,8 @@ export interface ConversationAttributes {
 
   /** Seconds; 0 is off. */
   expireTimer: number;
+  /** When somebody last set it. An older change may come late. */
+  expireTimerSetAt?: number;
   triggerNotificationsFor: ConversationNotificationSetting;
   isTrustedForAttachmentDownload: StoredBoolean;
   isPinned: StoredBoolean;

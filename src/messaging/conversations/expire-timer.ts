@@ -30,7 +30,7 @@ export async function changeExpireTimer(
   log.info("Update conversation 'expireTimer'", conversation.idForLogging(), expireTimer, source);
   // The notice stands before whatever is sent after it.
   const timestamp = receivedAt ? receivedAt - 1 : stampText();
-  conversation.set({ expireTimer });
+  conversation.set({ expireTimer, expireTimerSetAt: timestamp });
   const notice = {
     flags: OstrelService.DataMessage.Flags.EXPIRATION_TIMER_UPDATE,
     expirationTimerUpdate: { expireTimer, source, fromSync },

@@ -2,6 +2,7 @@
 import { log } from '../../core/log';
 import { getOurPubKeyStrFromCache } from '../../core/own-identity';
 import type { QuotedAttachmentRecord, QuoteRecord } from '../../data/message-record';
+import { getNowWithNetworkOffset } from '../../network/network-time';
 import { isImageTypeSupported, isVideoTypeSupported } from '../attachments/kinds';
 import type { ConversationModel } from '../conversations/conversation';
 import { getMessagesBySentAt } from '../conversations/load-messages';
@@ -35,13 +36,22 @@ export async function fillMessage(
   return true;
 }
 
-/** The message itself is the notice of the change. */
+/**
+ * The message itself is the notice of the change. Of two changes the later one counts, in whatever order they come: else
+ * two who change the timer at the same time would each have the other's.
+ */
 function changeExpireTimer(
   conversation: ConversationModel,
   model: MessageModel,
   expireTimer: number,
 ): boolean {
-  if (expireTimer === conversation.get('expireTimer')) {
+  const { expireTimer: present, expireTimerSetAt = 0 } = conversation.attributes;
+  // By a time to come somebody could keep all others from changing it again.
+  const sentAt = Math.min(model.get('sent_at') ?? 0, getNowWithNetworkOffset());
+  if (sentAt >= expireTimerSetAt) {
+    conversation.set({ expireTimer, expireTimerSetAt: sentAt });
+  }
+  if (expireTimer === present) {
     log.info('Dropping ExpireTimerUpdate message as we already have the same one set.');
     return false;
   }
@@ -49,7 +59,6 @@ function changeExpireTimer(
     expirationTimerUpdate: { source: model.get('source') ?? '', expireTimer },
     unread: 0,
   });
-  conversation.set({ expireTimer });
   return true;
 }
 

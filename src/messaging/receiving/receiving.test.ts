@@ -316,6 +316,21 @@ test('a changed timer is a notice, and counts for what follows', async () => {
   ]);
 });
 
+test('of two changes of the timer the later one counts, also when the other comes after it', async () => {
+  const change = (expireTimer: number) => ({ dataMessage: { flags: 2, expireTimer } });
+  const timestamp = Date.now();
+  await receive(change(30), { timestamp: timestamp - 3 });
+  await receive(change(0), { timestamp });
+  await receive(change(60), { timestamp: timestamp - 1 });
+  const conversation = getConversationController().getOrThrow(peer.id);
+  expect(conversation.get('expireTimer')).toBe(0);
+
+  fillPart(conversationsSurroundings, { sendExpirationTimerUpdate: async () => {} });
+  await conversation.updateExpireTimer(10);
+  await receive(change(60), { timestamp: timestamp + 1 });
+  expect(conversation.get('expireTimer')).toBe(10);
+});
+
 test('the answer to our request comes with a notice, right before the first message', async () => {
   const conversation = await getConversationController().getOrCreateAndWait(peer.id, 'private');
   await conversation.setIsApproved(true);
