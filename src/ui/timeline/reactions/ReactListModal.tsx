@@ -6,6 +6,7 @@ import { type ReactionParameters, updateReactListModal } from '../../../state/mo
 import type { StoreState } from '../../../state/store';
 import { getMessageRow, sortReacts } from '../../../state/timeline';
 import { MivraIconButton } from '../../icons';
+import { useFocusReturn } from '../../kit/use-focus-return';
 import { isEscape, useWindowKey } from '../../kit/use-window-key';
 import { ReactionChip } from './ReactionChip';
 import { ReactionSenderItem } from './ReactionSenderItem';
@@ -24,6 +25,8 @@ export function ReactListModal({ messageId }: Pick<ReactionParameters, 'messageI
   const isOver = message !== undefined && reactions.length === 0;
 
   const close = () => dispatch(updateReactListModal(null));
+  useFocusReturn();
+  useEffect(() => panel.current?.focus(), []);
   useWindowKey(event => isEscape(event) && close());
   useEffect(() => {
     if (isOver) {
@@ -48,7 +51,7 @@ export function ReactListModal({ messageId }: Pick<ReactionParameters, 'messageI
     return null;
   }
   return (
-    <Panel ref={panel} aria-label={i18n('allReactions')}>
+    <Panel ref={panel} tabIndex={-1} aria-label={i18n('allReactions')}>
       <header>
         <button type="button" aria-pressed={!selected} onClick={() => setChosen('')}>
           All {reactions.length}
@@ -90,6 +93,7 @@ const Panel = styled.section`
   inset-inline-start: 0;
   max-height: 60%;
   min-height: 240px;
+  outline: 0;
   position: absolute;
   inset-inline-end: 0;
   z-index: 2;
