@@ -22,7 +22,11 @@ export function OnionPathView() {
   const isOnline = useSelector(getIsOnline);
   const path = useSelector(getFirstOnionPath);
   if (!isOnline || path.length === 0) {
-    return <MivraSpinner loading />;
+    return (
+      <Waiting>
+        <MivraSpinner loading />
+      </Waiting>
+    );
   }
   const nodes = path.map(({ ip }, index) => ({
     name: index === 0 ? 'Entry Node' : 'Master Node',
@@ -60,6 +64,11 @@ function Place({ ip }: { readonly ip: string }) {
     </small>
   );
 }
+
+const Waiting = styled.div`
+  display: flex;
+  min-height: 50cqh;
+`;
 
 const Card = styled.div`
   background: var(--color-hop-bg);
