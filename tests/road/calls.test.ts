@@ -72,8 +72,13 @@ const playOf = ({ page }: User) =>
 
 async function ring(caller: User, ...called: User[]): Promise<void> {
   await at(caller, ({ calls }, id) => void calls.CallManager.USER_callRecipient(id));
-  await expectStatus('incoming', ...called);
+  await Promise.all(called.map(expectRinging));
 }
+
+const expectRinging = (user: User) =>
+  eventually(async () =>
+    expect(await at(user, ({ calls }) => calls.fetchStatus())).toBe('incoming'),
+  );
 
 async function talk(caller: User, called: User): Promise<void> {
   await ring(caller, called);
@@ -115,6 +120,7 @@ test('two people hear and see each other, as long as they want to', async () => 
 test('a call is placed, taken, shown and ended on the screens', async () => {
   await findRow(alice.page, bob.id).click();
   await press(alice.page, 'Call');
+  // The program looks for itself.
   await expectStatus('incoming', bob);
   await tabTo(bob.page, 'Accept');
   await bob.page.keyboard.press('Enter');
@@ -133,6 +139,7 @@ test('a call is placed, taken, shown and ended on the screens', async () => {
 
   await press(bob.page, 'Call History');
   await press(bob.page, 'Call: Friend');
+  await expectRinging(alice);
   await press(alice.page, 'Accept');
   await expectStatus('ongoing', alice, bob);
   await press(bob.page, 'Hang up');
@@ -177,8 +184,9 @@ test('a call goes through the TURN server, and outlives ten seconds without a ne
 
 test('a call ends when the other program is gone', async () => {
   await talk(alice, bob);
+  await at(alice, ({ calls }) => calls.loseHope());
   await bob.program.killBrowser();
-  await eventually(() => expectEnd(alice), 1000, 60_000);
+  await expectEnd(alice);
   await bob.program.ended;
   bob = await start('Bob');
   await talk(bob, alice);

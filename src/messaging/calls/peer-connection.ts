@@ -31,8 +31,8 @@ const { ANSWER, ICE_CANDIDATES, OFFER } = OstrelService.CallMessage.Type;
 
 /** A call that nobody answers ends after so long, on both sides. */
 export const callTimeoutMs = 60_000;
-/** A connection that is lost has so long to come back. */
-const RECONNECTING_MS = 30_000;
+/** A connection that is lost has so long to come back. Tests have less time. */
+export const reconnecting = { patienceMs: 30_000 };
 
 /** Both sides open it without announcing it. */
 const DATA_CHANNEL = 'corvain-datachannel';
@@ -173,7 +173,7 @@ function handleConnectionStateChanged(call: CurrentCall): void {
   }
   const isLost = state === 'disconnected' || state === 'failed';
   if (isLost && call.deadline === undefined) {
-    expectConnection(call, RECONNECTING_MS);
+    expectConnection(call, reconnecting.patienceMs);
     fetchMessagesUntilConnected(call, CALL_POLLING_MS);
   }
   if (state === 'failed') {
