@@ -126,7 +126,7 @@ function listen(call: CurrentCall): void {
   peerConnection.oniceconnectionstatechange = () => {
     log.info('oniceconnectionstatechange:', peerConnection.iceConnectionState);
     if (peerConnection.iceConnectionState === 'disconnected' && call.weAreCaller) {
-      allowOnlyOneAtATime('restartIce', () => restartIce(call)).catch(error =>
+      allowOnlyOneAtATime(`restartIce ${call.uuid}`, () => restartIce(call)).catch(error =>
         log.warn('Could not restart ICE:', error),
       );
     }
