@@ -35,6 +35,7 @@ export class Connection {
   }
   createDataChannel = () => ({ readyState: 'connecting', close() {} });
   getTransceivers = () => [];
+  getReceivers = () => [];
   addTransceiver = () => ({ sender: { setStreams() {}, async replaceTrack() {} } });
   async setLocalDescription() {
     this.localDescription = { sdp: 'v=0\r\na=fmtp:111 minptime=10;useinbandfec=1\r\n' };

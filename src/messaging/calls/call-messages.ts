@@ -44,7 +44,7 @@ export function pushCallMessageToCallCache(
   sender: string,
   { type, sdps, sdpMLineIndexes, sdpMids, uuid }: OstrelService.CallMessage,
   timestamp: number,
-): void {
+): CachedCallMessage {
   const receivedAt = Date.now();
   const message = { type, sdps, sdpMLineIndexes, sdpMids, uuid, sender, timestamp, receivedAt };
   const fresh = callCache.filter(
@@ -55,6 +55,7 @@ export function pushCallMessageToCallCache(
     ofSender.slice(0, Math.max(0, ofSender.length + 1 - MAX_CACHED_PER_SENDER)),
   );
   callCache = [...fresh.filter(cached => !surplus.has(cached)), message];
+  return message;
 }
 
 /** With an id only among the messages about that call. */

@@ -191,6 +191,15 @@ test.each<[string, (id: string) => Promise<unknown>]>([
   expect(browser.connection.connectionState).toBe('closed');
 });
 
+test('nothing tells the caller where we are before we accept', async () => {
+  await receive(alice, OFFER, newId());
+  const { connection } = browser;
+  expect(connection.remoteDescription).toBeDefined();
+  expect(connection.localDescription).toBeUndefined();
+  await CallManager.USER_rejectIncomingCallRequest(alice);
+  expect(connection.connectionState).toBe('closed');
+});
+
 test('a call that cannot be set up ends', async () => {
   await receive(alice, OFFER, newId(), { sdps: [] });
   await CallManager.USER_acceptIncomingCallRequest(alice);

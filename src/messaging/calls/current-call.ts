@@ -7,6 +7,7 @@ import { OstrelService } from '../../core/schema';
 import { endCall, getHasIncomingCallFrom, setFullScreenCall } from '../../state/calls';
 import { changeCallMedia } from './call-media';
 import { rejectCall, sendCallMessage } from './call-messages';
+import { dropRingingConnection } from './ringing-connection';
 
 export type MediaKind = 'audio' | 'video';
 
@@ -74,6 +75,7 @@ export function closeVideoCall(): void {
     log.info('closing the call', call.uuid);
     release(call);
   }
+  dropRingingConnection();
   globalThis.inboxStore?.dispatch(setFullScreenCall(false));
   globalThis.inboxStore?.dispatch(endCall());
   changeCallMedia({

@@ -37,10 +37,9 @@ export const reconnecting = { patienceMs: 30_000 };
 /** Both sides open it without announcing it. */
 const DATA_CHANNEL = 'corvain-datachannel';
 const DATA_CHANNEL_ID = 548;
-const ICE_SERVERS_PER_CALL = 2;
 
 /** Between the caller's polls, which take longer than that themselves: whoever answers waits to be heard. */
-const ANSWER_POLLING_MS = 20;
+const ANSWER_POLLING_MS = 5;
 const ICE_BATCH_PAUSE_MS = 2000;
 const ICE_RESTART_DELAY_MS = 2000;
 /** An offer that has no answer by then is given up. */
@@ -53,12 +52,8 @@ export function startCall({
   peer,
   uuid,
   weAreCaller,
-}: Pick<CurrentCall, 'peer' | 'uuid' | 'weAreCaller'>): CurrentCall {
-  const peerConnection = new RTCPeerConnection({
-    bundlePolicy: 'max-bundle',
-    rtcpMuxPolicy: 'require',
-    iceServers: pickIceServers(),
-  });
+  peerConnection,
+}: Pick<CurrentCall, 'peer' | 'uuid' | 'weAreCaller' | 'peerConnection'>): CurrentCall {
   const call: CurrentCall = {
     uuid,
     peer,
@@ -95,15 +90,6 @@ function fetchMessagesUntilConnected(call: CurrentCall, pauseMs: number): void {
   void fetchMessagesWhile(isWaiting, pauseMs);
 }
 
-function pickIceServers(): RTCIceServer[] {
-  const left = [...callsSurroundings.get().iceServers];
-  const picked: RTCIceServer[] = [];
-  while (left.length > 0 && picked.length < ICE_SERVERS_PER_CALL) {
-    picked.push(...left.splice(Math.floor(Math.random() * left.length), 1));
-  }
-  return picked;
-}
-
 function listen(call: CurrentCall): void {
   const { peerConnection, dataChannel } = call;
   dataChannel.onopen = () => sendVideoStatusViaDataChannel(call);
@@ -116,6 +102,10 @@ function listen(call: CurrentCall): void {
     }
   };
   peerConnection.ontrack = ({ track }) => followRemoteTrack(call, track);
+  // They are there already when the offer was applied while it rang.
+  for (const { track } of peerConnection.getReceivers()) {
+    followRemoteTrack(call, track);
+  }
   peerConnection.onconnectionstatechange = () => handleConnectionStateChanged(call);
   peerConnection.onicecandidate = ({ candidate }) => {
     if (candidate) {
@@ -133,10 +123,10 @@ function listen(call: CurrentCall): void {
   };
 }
 
-/** The stream holds what really arrives. */
+/** The stream holds what really arrives, and the sound from the beginning: players take a moment to get ready. */
 function followRemoteTrack({ remoteStream }: CurrentCall, track: MediaStreamTrack): void {
   const follow = () => {
-    if (track.muted) {
+    if (track.muted && track.kind === 'video') {
       remoteStream.removeTrack(track);
     } else {
       remoteStream.addTrack(track);
@@ -237,6 +227,8 @@ export async function buildAnswerAndSendIt(call: CurrentCall): Promise<void> {
     log.warn('failed to create answer');
     return;
   }
+  // What a connection is asked as it closes never ends.
+  void addReceivedIceCandidates(call);
   const { uuid, peer } = call;
   await sendCallMessageAndSync(peer, { type: ANSWER, uuid, sdps: [sdp] });
 }

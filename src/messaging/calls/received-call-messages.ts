@@ -14,6 +14,7 @@ import { removeFromCache } from '../receiving/envelope-cache';
 import { learnDevices } from './call-devices';
 import {
   CALL_POLLING_MS,
+  type CachedCallMessage,
   fetchMessagesWhile,
   findLastMessageTypeFromSender,
   getCachedMessages,
@@ -31,6 +32,7 @@ import {
   isRingingFrom,
 } from './current-call';
 import { addReceivedIceCandidates, buildAnswerAndSendIt } from './peer-connection';
+import { prepareConnection } from './ringing-connection';
 
 const { ANSWER, END_CALL, ICE_CANDIDATES, OFFER, PRE_OFFER, PROVISIONAL_ANSWER } =
   OstrelService.CallMessage.Type;
@@ -133,15 +135,23 @@ async function takeNewCall(
     await rejectCallAlreadyAnotherCall(caller, message.uuid);
     return;
   }
-  pushCallMessageToCallCache(caller, message, timestamp);
-  globalThis.inboxStore?.dispatch(incomingCall({ pubkey: caller }));
-  learnDevices();
-  // The caller may give up, or another device of ours answer.
-  void fetchMessagesWhile(() => isRingingFrom(caller), CALL_POLLING_MS);
+  ring(pushCallMessageToCallCache(caller, message, timestamp));
   const conversation = getConversationController().get(caller);
   if (conversation?.get('triggerNotificationsFor')) {
     await conversation.notifyIncomingCall();
   }
+}
+
+function ring(offer: CachedCallMessage): void {
+  const { sender } = offer;
+  globalThis.inboxStore?.dispatch(incomingCall({ pubkey: sender }));
+  if (!isRingingFrom(sender)) {
+    return;
+  }
+  learnDevices();
+  prepareConnection(offer);
+  // The caller may give up, or another device of ours answer.
+  void fetchMessagesWhile(() => isRingingFrom(sender), CALL_POLLING_MS);
 }
 
 /** Of two offers at the same time the later one gives way. */
@@ -275,11 +285,11 @@ export async function onTurnedOnCallMediaPermissions(): Promise<void> {
   const offers = getCachedMessages().filter(
     ({ type, timestamp }) => type === OFFER && isFresh(timestamp),
   );
-  for (const { sender, uuid } of offers) {
-    const isAllowed = await isUserApprovedOrWeSentAMessage(sender);
+  for (const offer of offers) {
+    const isAllowed = await isUserApprovedOrWeSentAMessage(offer.sender);
     // One of them may have been taken meanwhile.
-    if (isAllowed && !getCurrentCall() && !isCallRejected(uuid)) {
-      globalThis.inboxStore?.dispatch(incomingCall({ pubkey: sender }));
+    if (isAllowed && !getCurrentCall() && !isCallRejected(offer.uuid)) {
+      ring(offer);
     }
   }
 }

@@ -1,0 +1,138 @@
+/** How a call begins, on either side: one step after the other, for as long as it stands. */
+import { log } from '../../core/log';
+import { PubKey } from '../../core/pubkey';
+import { OstrelService } from '../../core/schema';
+import { settings } from '../../data/settings';
+import { answerCall, startingCallWith } from '../../state/calls';
+import { ToastUtils } from '../../state/toasts';
+import { getConversationController } from '../conversations/controller';
+import { approveConvoAndSendResponse } from '../conversations/message-requests';
+import { openConversationWithMessages } from '../conversations/open-conversation';
+import { MessageSender } from '../sending/message-sender';
+import { PnServer } from '../sending/push-server';
+import { MessageUtils } from '../sending/raw-message';
+import { openMediaDevicesAndAddTracks, sendPlaceholders } from './call-devices';
+import {
+  type CachedCallMessage,
+  createCallMessage,
+  findLastMessageTypeFromSender,
+} from './call-messages';
+import { addAnsweredCallMessage, addStartedCallMessage } from './call-notices';
+import { type CurrentCall, getCurrentCall, hangUp, isCurrent, isRingingFrom } from './current-call';
+import {
+  buildAnswerAndSendIt,
+  callTimeoutMs,
+  createOfferAndSendIt,
+  expectConnection,
+  startCall,
+} from './peer-connection';
+import { createPeerConnection, takeConnection } from './ringing-connection';
+
+const { OFFER, PRE_OFFER } = OstrelService.CallMessage.Type;
+
+export async function placeCall(recipient: string): Promise<void> {
+  if (!settings.callMediaPermissions.get()) {
+    ToastUtils.pushVideoCallPermissionNeeded();
+    return;
+  }
+  if (getCurrentCall() || globalThis.inboxStore?.getState().call.ongoingWith) {
+    log.warn('There is another call already');
+    return;
+  }
+  globalThis.inboxStore?.dispatch(startingCallWith({ pubkey: recipient }));
+  const startedAt = Date.now();
+  const call = startCall({
+    peer: recipient,
+    uuid: crypto.randomUUID(),
+    weAreCaller: true,
+    peerConnection: createPeerConnection(),
+  });
+  await logFailure(addStartedCallMessage(recipient, startedAt));
+  void logFailure(approveConvoAndSendResponse(recipient, true));
+  await runOrHangUp(call, [
+    () => sendPreOffer(call),
+    () => openMediaDevicesAndAddTracks(call),
+    () => createOfferAndSendIt(call),
+    () => sendPlaceholders(call),
+  ]);
+  if (isCurrent(call) && call.connectedAt === undefined) {
+    expectConnection(call, callTimeoutMs);
+  }
+}
+
+/** Wakes the recipient's devices. The push server gets the very envelope that lies on the swarm. */
+async function sendPreOffer({ uuid, peer }: CurrentCall): Promise<void> {
+  const destination = PubKey.cast(peer);
+  const preOffer = createCallMessage({ type: PRE_OFFER, uuid });
+  const { wrappedEnvelope } = await MessageSender.send(
+    await MessageUtils.toRawMessage(destination, preOffer),
+  );
+  void PnServer.notifyPnServer(wrappedEnvelope, peer);
+}
+
+export async function acceptCall(caller: string): Promise<void> {
+  const offer = findLastMessageTypeFromSender(caller, OFFER);
+  if (getCurrentCall() || !offer || !isRingingFrom(caller)) {
+    log.warn('There is no call to accept, or we are in another one');
+    return;
+  }
+  await answer(offer);
+}
+
+export async function answer(offer: CachedCallMessage): Promise<void> {
+  const { sender: caller, uuid } = offer;
+  const { peerConnection, offerApplied } = takeConnection(offer);
+  const call = startCall({ peer: caller, uuid, weAreCaller: false, peerConnection });
+  const isAnswered = await runOrHangUp(call, [
+    () => offerApplied,
+    () => openMediaDevicesAndAddTracks(call),
+    () => {
+      const answering = buildAnswerAndSendIt(call);
+      // The screens change while the browser works on the answer.
+      globalThis.inboxStore?.dispatch(answerCall({ pubkey: caller }));
+      return answering;
+    },
+  ]);
+  if (!isAnswered) {
+    return;
+  }
+  // All this would only have kept the caller waiting.
+  void logFailure(sendPlaceholders(call));
+  await logFailure(openConversationWithMessages({ conversationKey: caller }));
+  await logFailure(addAnsweredCallMessage(caller));
+  await logFailure(getConversationController().getOrThrow(caller).setDidApproveMe(true));
+  await logFailure(approveConvoAndSendResponse(caller, true));
+}
+
+/**
+ * Stops as soon as the call has ended meanwhile, and answers whether it still stands. One that cannot be set up ends on
+ * both sides.
+ */
+async function runOrHangUp(
+  call: CurrentCall,
+  steps: readonly (() => Promise<unknown>)[],
+): Promise<boolean> {
+  try {
+    for (const step of steps) {
+      await step();
+      if (!isCurrent(call)) {
+        return false;
+      }
+    }
+    return true;
+  } catch (error) {
+    log.error('The call could not be set up:', error);
+    if (isCurrent(call)) {
+      hangUp(call);
+    }
+    return false;
+  }
+}
+
+export async function logFailure(work: Promise<unknown>): Promise<void> {
+  try {
+    await work;
+  } catch (error) {
+    log.error('The call goes on without one of its steps:', error);
+  }
+}
