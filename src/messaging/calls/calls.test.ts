@@ -14,6 +14,7 @@ import { Data } from '../../data/data';
 import { settings } from '../../data/settings';
 import { BlockedNumberController } from '../conversations/blocked-contacts';
 import type { ReceivedEnvelope } from '../receiving/envelope';
+import { whenHandled } from '../receiving/intake';
 import type { CallMessage } from '../sending/messages/control-messages';
 import { CallManager } from './call-manager';
 import { getCallMedia } from './call-media';
@@ -73,6 +74,7 @@ async function receive(
   const message = { type, uuid, sdps: ['v=0'], sdpMLineIndexes: [], sdpMids: [], ...content };
   const envelope = { id: 'envelope', source, timestamp: Date.now() };
   await handleCallMessage(envelope as ReceivedEnvelope, message as OstrelService.CallMessage);
+  await whenHandled();
 }
 
 const getStatus = () => globalThis.inboxStore?.getState().call.ongoingCallStatus;
@@ -171,7 +173,7 @@ test('whoever calls while we talk hears that we are busy', async () => {
   await talkToAlice();
   await get(bob).setIsApproved(true);
   await receive(bob, OFFER, newId());
-  expect(sentTo(bob, END_CALL)).toHaveLength(1);
+  await vi.waitFor(() => expect(sentTo(bob, END_CALL)).toHaveLength(1));
   expect(await readNotices(bob)).toEqual(['missed-call']);
   expect(getStatus()).toBe('ongoing');
 });
@@ -189,6 +191,15 @@ test.each<[string, (id: string) => Promise<unknown>]>([
   expect(getStatus()).toBeUndefined();
   expect(sentTo(alice, ANSWER)).toEqual([]);
   expect(browser.connection.connectionState).toBe('closed');
+});
+
+test('a device that slept does not ring for what is over', async () => {
+  const id = newId();
+  const notify = vi.spyOn(get(alice), 'notifyIncomingCall');
+  // Both came together.
+  await Promise.all([receive(alice, OFFER, id), receive(alice, END_CALL, id)]);
+  expect(getStatus()).toBeUndefined();
+  expect(notify).not.toHaveBeenCalled();
 });
 
 test('nothing tells the caller where we are before we accept', async () => {

@@ -2,6 +2,7 @@
 import { TTL_DEFAULT } from '../../core/constants';
 import { log } from '../../core/log';
 import { isUsFromCache } from '../../core/own-identity';
+import { sleepFor } from '../../core/promises';
 import { OstrelService } from '../../core/schema';
 import { Data } from '../../data/data';
 import { settings } from '../../data/settings';
@@ -11,6 +12,7 @@ import { BlockedNumberController } from '../conversations/blocked-contacts';
 import { getConversationController } from '../conversations/controller';
 import { getSender, type ReceivedEnvelope } from '../receiving/envelope';
 import { removeFromCache } from '../receiving/envelope-cache';
+import { whenHandled } from '../receiving/intake';
 import { learnDevices } from './call-devices';
 import {
   CALL_POLLING_MS,
@@ -36,6 +38,9 @@ import { prepareConnection } from './ringing-connection';
 
 const { ANSWER, END_CALL, ICE_CANDIDATES, OFFER, PRE_OFFER, PROVISIONAL_ANSWER } =
   OstrelService.CallMessage.Type;
+
+/** So long a new call waits for the messages that came with it. */
+const LONGEST_RING_DELAY_MS = 3000;
 
 /** Whatever comes of it, the message is not handled again: it is worth nothing after a restart. */
 export async function handleCallMessage(
@@ -111,7 +116,10 @@ async function handleCallTypeOffer(
       pushCallMessageToCallCache(sender, message, timestamp);
       await handleMissedCall(sender, timestamp, 'permissions');
     } else if (await isUserApprovedOrWeSentAMessage(sender)) {
-      await takeNewCall(sender, message, timestamp);
+      // It waits for the messages behind it, which wait for this one.
+      takeNewCall(sender, message, timestamp).catch(error =>
+        log.error('Error handling offer message ', error),
+      );
     } else {
       pushCallMessageToCallCache(sender, message, timestamp);
       await handleMissedCall(sender, timestamp, 'not-approved');
@@ -126,6 +134,11 @@ async function takeNewCall(
   message: OstrelService.CallMessage,
   timestamp: number,
 ): Promise<void> {
+  // A device that slept gets the end of a call right behind its offer, or what another device made of it.
+  await Promise.race([whenHandled(), sleepFor(LONGEST_RING_DELAY_MS)]);
+  if (isCallRejected(message.uuid)) {
+    return;
+  }
   const call = getCurrentCall();
   if (call) {
     // Whoever talks to us needs no notice that we are busy.
