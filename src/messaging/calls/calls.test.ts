@@ -193,6 +193,15 @@ test.each<[string, (id: string) => Promise<unknown>]>([
   expect(browser.connection.connectionState).toBe('closed');
 });
 
+test('whoever accepts and thinks better of it stops the ringing on all devices', async () => {
+  await receive(alice, OFFER, newId());
+  const accepting = CallManager.USER_acceptIncomingCallRequest(alice);
+  await CallManager.USER_hangup(alice);
+  await accepting;
+  expect(sentTo(alice, END_CALL)).toHaveLength(1);
+  expect(sentTo(us, END_CALL)).toHaveLength(1);
+});
+
 test('a device that slept does not ring for what is over', async () => {
   const id = newId();
   const notify = vi.spyOn(get(alice), 'notifyIncomingCall');
@@ -200,6 +209,19 @@ test('a device that slept does not ring for what is over', async () => {
   await Promise.all([receive(alice, OFFER, id), receive(alice, END_CALL, id)]);
   expect(getStatus()).toBeUndefined();
   expect(notify).not.toHaveBeenCalled();
+});
+
+test('of two devices that answer at once, the one that was not heard ends nothing', async () => {
+  const id = newId();
+  await receive(alice, OFFER, id);
+  await CallManager.USER_acceptIncomingCallRequest(alice);
+  await receive(us, ANSWER, id, { sdps: [...(sentTo(us, ANSWER)[0]?.message.sdps ?? [])] });
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(getStatus()).toBe('connecting');
+  await receive(us, ANSWER, id, { sdps: ['of the other device'] });
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(getStatus()).toBeUndefined();
+  expect(sentTo(alice, END_CALL)).toEqual([]);
 });
 
 test('nothing tells the caller where we are before we accept', async () => {

@@ -6,7 +6,7 @@ import { log } from '../../core/log';
 import { OstrelService } from '../../core/schema';
 import { endCall, getHasIncomingCallFrom, setFullScreenCall } from '../../state/calls';
 import { changeCallMedia } from './call-media';
-import { rejectCall, sendCallMessage } from './call-messages';
+import { rejectCall, sendCallMessage, sendCallMessageAndSync } from './call-messages';
 import { dropRingingConnection } from './ringing-connection';
 
 export type MediaKind = 'audio' | 'video';
@@ -46,6 +46,10 @@ export interface CurrentCall {
   lastOutgoingOfferTimestamp: number;
   /** Whether the other side has said anything about this call. */
   hasHeardFromPeer: boolean;
+  /** Our other devices get a copy of each, and so do we. */
+  readonly sentAnswers: string[];
+  /** Two devices of ours took the call in the same moment. The other one may be the one that talks. */
+  isAnsweredElsewhere: boolean;
   /** By the local clock. */
   connectedAt: number | undefined;
   /** Ends the call, unless it is connected before. */
@@ -113,9 +117,14 @@ function release(call: CurrentCall): void {
 /** Ends the call on both sides. */
 export function hangUp(call: CurrentCall): void {
   const { uuid, peer } = call;
-  sendCallMessage(peer, { type: OstrelService.CallMessage.Type.END_CALL, uuid }).catch(error =>
-    log.warn('The other side is not told that the call has ended:', error),
-  );
+  if (call.connectedAt !== undefined || !call.isAnsweredElsewhere) {
+    // Our other devices ring until they hear of an answer or an end.
+    const isRingingElsewhere = !call.weAreCaller && call.sentAnswers.length === 0;
+    const tell = isRingingElsewhere ? sendCallMessageAndSync : sendCallMessage;
+    tell(peer, { type: OstrelService.CallMessage.Type.END_CALL, uuid }).catch(error =>
+      log.warn('The other side is not told that the call has ended:', error),
+    );
+  }
   // Much faster, if it is there already.
   sendViaDataChannel(call, { hangup: true });
   endHere(call);

@@ -73,6 +73,8 @@ export function startCall({
     ignoreOffer: false,
     lastOutgoingOfferTimestamp: Number.NEGATIVE_INFINITY,
     hasHeardFromPeer: !weAreCaller,
+    sentAnswers: [],
+    isAnsweredElsewhere: false,
     connectedAt: undefined,
     deadline: undefined,
   };
@@ -227,6 +229,7 @@ export async function buildAnswerAndSendIt(call: CurrentCall): Promise<void> {
     log.warn('failed to create answer');
     return;
   }
+  call.sentAnswers.push(sdp);
   // What a connection is asked as it closes never ends.
   void addReceivedIceCandidates(call);
   const { uuid, peer } = call;

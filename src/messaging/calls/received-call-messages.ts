@@ -33,7 +33,11 @@ import {
   getCurrentCall,
   isRingingFrom,
 } from './current-call';
-import { addReceivedIceCandidates, buildAnswerAndSendIt } from './peer-connection';
+import {
+  addReceivedIceCandidates,
+  buildAnswerAndSendIt,
+  expectConnection,
+} from './peer-connection';
 import { prepareConnection } from './ringing-connection';
 
 const { ANSWER, END_CALL, ICE_CANDIDATES, OFFER, PRE_OFFER, PROVISIONAL_ANSWER } =
@@ -206,6 +210,9 @@ export async function rejectCallAlreadyAnotherCall(sender: string, uuid: string)
   await sendCallMessageAndSync(sender, { type: END_CALL, uuid });
 }
 
+/** The caller talks to the device that he heard first. If it is this one, the connection is there by then. */
+const OTHER_DEVICE_MS = 10_000;
+
 async function handleCallTypeAnswer(
   sender: string,
   { uuid, sdps: [sdp] }: OstrelService.CallMessage,
@@ -216,6 +223,10 @@ async function handleCallTypeAnswer(
   } else if (isUsFromCache(sender)) {
     if (call?.uuid !== uuid) {
       endOnOtherDevice(uuid);
+    } else if (call.connectedAt === undefined && !call.sentAnswers.includes(sdp)) {
+      log.info('Another device of ours has answered in the same moment');
+      call.isAnsweredElsewhere = true;
+      expectConnection(call, OTHER_DEVICE_MS);
     }
   } else if (call?.uuid !== uuid || call.peer !== sender) {
     log.warn('Dropping an answer to no call of ours');
