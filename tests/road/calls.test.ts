@@ -165,6 +165,16 @@ test('a call that is declined on one device rings on none, and the next one work
   await expectEnd(alice, bob);
 });
 
+test('two who call each other in the same moment talk', async () => {
+  const call = (user: User) =>
+    at(user, ({ calls }, id) => void calls.CallManager.USER_callRecipient(id));
+  await Promise.all([call(alice), call(bob)]);
+  await expectStatus('ongoing', alice, bob);
+  await expectStatus('none', otherDevice);
+  await hangUp(alice);
+  await expectEnd(alice, bob);
+});
+
 test('a call goes through the TURN server, and outlives ten seconds without a network', async () => {
   for (const user of [alice, bob]) {
     await at(user, ({ calls }) => calls.setRelayOnly(true));

@@ -193,6 +193,16 @@ test.each<[string, (id: string) => Promise<unknown>]>([
   expect(browser.connection.connectionState).toBe('closed');
 });
 
+test('two who call each other talk, also when the other program refuses our call', async () => {
+  const [ours, theirs] = [await callAlice(), newId()];
+  await receive(alice, OFFER, theirs);
+  expect(getStatus()).toBe('offering');
+  await receive(alice, END_CALL, ours);
+  await vi.waitFor(() => expect(sentTo(alice, ANSWER)[0]?.message.uuid).toBe(theirs));
+  expect(getStatus()).toBe('connecting');
+  expect(sentTo(alice, END_CALL).map(({ message }) => message.uuid)).toEqual([ours]);
+});
+
 test('whoever accepts and thinks better of it stops the ringing on all devices', async () => {
   await receive(alice, OFFER, newId());
   const accepting = CallManager.USER_acceptIncomingCallRequest(alice);

@@ -6,7 +6,12 @@ import { log } from '../../core/log';
 import { OstrelService } from '../../core/schema';
 import { endCall, getHasIncomingCallFrom, setFullScreenCall } from '../../state/calls';
 import { changeCallMedia } from './call-media';
-import { rejectCall, sendCallMessage, sendCallMessageAndSync } from './call-messages';
+import {
+  type CachedCallMessage,
+  rejectCall,
+  sendCallMessage,
+  sendCallMessageAndSync,
+} from './call-messages';
 import { dropRingingConnection } from './ringing-connection';
 
 export type MediaKind = 'audio' | 'video';
@@ -46,6 +51,8 @@ export interface CurrentCall {
   lastOutgoingOfferTimestamp: number;
   /** Whether the other side has said anything about this call. */
   hasHeardFromPeer: boolean;
+  /** The other side called us before it heard of this call. */
+  crossingOffer?: CachedCallMessage;
   /** Our other devices get a copy of each, and so do we. */
   readonly sentAnswers: string[];
   /** Two devices of ours took the call in the same moment. The other one may be the one that talks. */

@@ -1,13 +1,13 @@
 /** What the other side of a call, and our own other devices, tell us about it. Nobody else has a say in it. */
 import { TTL_DEFAULT } from '../../core/constants';
 import { log } from '../../core/log';
-import { isUsFromCache } from '../../core/own-identity';
+import { getOurPubKeyStrFromCache, isUsFromCache } from '../../core/own-identity';
 import { sleepFor } from '../../core/promises';
 import { OstrelService } from '../../core/schema';
 import { Data } from '../../data/data';
 import { settings } from '../../data/settings';
 import { getNowWithNetworkOffset } from '../../network/network-time';
-import { incomingCall } from '../../state/calls';
+import { answerCall, incomingCall } from '../../state/calls';
 import { BlockedNumberController } from '../conversations/blocked-contacts';
 import { getConversationController } from '../conversations/controller';
 import { getSender, type ReceivedEnvelope } from '../receiving/envelope';
@@ -26,11 +26,13 @@ import {
   sendCallMessageAndSync,
 } from './call-messages';
 import { handleMissedCall, isFresh } from './call-notices';
+import { answer } from './call-set-up';
 import {
   type CurrentCall,
   closeVideoCall,
   endHere,
   getCurrentCall,
+  hangUp,
   isRingingFrom,
 } from './current-call';
 import {
@@ -144,6 +146,11 @@ async function takeNewCall(
     return;
   }
   const call = getCurrentCall();
+  const isUnanswered = call?.weAreCaller && !call.hasHeardFromPeer;
+  if (isUnanswered && call.peer === caller && isFresh(timestamp)) {
+    await meetHalfway(call, pushCallMessageToCallCache(caller, message, timestamp));
+    return;
+  }
   if (call) {
     // Whoever talks to us needs no notice that we are busy.
     if (caller !== call.peer || !call.hasHeardFromPeer) {
@@ -157,6 +164,26 @@ async function takeNewCall(
   if (conversation?.get('triggerNotificationsFor')) {
     await conversation.notifyIncomingCall();
   }
+}
+
+/**
+ * We call the one who calls us: both want to talk. Both programs choose the same one of the two calls. A program that does
+ * not know how refuses ours; then we take his.
+ */
+async function meetHalfway(ours: CurrentCall, theirs: CachedCallMessage): Promise<void> {
+  if (getOurPubKeyStrFromCache() < theirs.sender) {
+    ours.crossingOffer = theirs;
+  } else {
+    await takeInstead(ours, theirs);
+  }
+}
+
+async function takeInstead(ours: CurrentCall, theirs: CachedCallMessage): Promise<void> {
+  hangUp(ours);
+  // Nobody is asked once more.
+  globalThis.inboxStore?.dispatch(incomingCall({ pubkey: theirs.sender }));
+  globalThis.inboxStore?.dispatch(answerCall({ pubkey: theirs.sender }));
+  await answer(theirs);
 }
 
 function ring(offer: CachedCallMessage): void {
@@ -271,10 +298,19 @@ function handleCallTypeEndCall(sender: string, uuid: string): void {
     endOnOtherDevice(uuid);
   } else if (call?.uuid === uuid) {
     if (call.peer === sender) {
-      endHere(call);
+      handleEndOfOurs(call);
     }
   } else {
     stopRinging(sender, uuid);
+  }
+}
+
+function handleEndOfOurs(call: CurrentCall): void {
+  const { crossingOffer, hasHeardFromPeer } = call;
+  if (crossingOffer && !hasHeardFromPeer && !isCallRejected(crossingOffer.uuid)) {
+    takeInstead(call, crossingOffer).catch(error => log.error('Could not take the call:', error));
+  } else {
+    endHere(call);
   }
 }
 
