@@ -3,7 +3,9 @@ import { configureRedaction, redactAll } from './redact';
 
 const ID = 'ab'.repeat(32);
 
-beforeAll(() => configureRedaction('/opt/my app', undefined));
+beforeAll(() =>
+  configureRedaction('/opt/my app', undefined, ['/home/ann', '/home/ann/.config/mivra-bob', '/']),
+);
 
 describe('redactAll', () => {
   test.each([
@@ -18,6 +20,8 @@ describe('redactAll', () => {
     ['/opt/my app/whatever', '[REDACTED]/whatever'],
     ['\\opt\\my app\\whatever', '[REDACTED]\\whatever'],
     ['file:///opt/my%20app/main.js', 'file://[REDACTED]/main.js'],
+    ['/home/ann/.config/mivra-bob/logs', '[REDACTED]/logs'],
+    ['/home/ann/Downloads', '[REDACTED]/Downloads'],
   ])('%j becomes %j', (text, redacted) => expect(redactAll(text)).toBe(redacted));
 
   test('hides a Windows folder inside JSON', async () => {

@@ -1,4 +1,4 @@
-/** Takes out of a text what must not reach a log file: addresses, ids and the folder the program lies in. */
+/** Takes out of a text what must not reach a log file: addresses, ids, and folders whose paths name the user. */
 
 const PLACEHOLDER = '[REDACTED]';
 
@@ -9,23 +9,34 @@ const ACCOUNT_ID = /\b(?:c7)?[0-9a-f]{64}\b/gi;
 const GROUP_ID = /group\(([^)]+)(\)?)/g;
 
 let isOn = true;
-let appFolder: RegExp | undefined;
+let folders: RegExp | undefined;
+
+/** The root of a disk, which is the home of some system users, says nothing, and stands in every path. */
+const LONGEST_ROOT = 'C:\\'.length;
 
 /** To be called once, before the first line is logged. Instances named "devprod..." log in the clear. */
-export function configureRedaction(appRootPath: string, appInstance: string | undefined): void {
+export function configureRedaction(
+  appRootPath: string,
+  appInstance: string | undefined,
+  userFolders: readonly string[] = [],
+): void {
   if (!appRootPath) {
     throw new Error("'filePath' must be a string");
   }
   isOn = !appInstance?.startsWith('devprod');
-  // As it stands, with Windows separators, inside a JSON text, and inside a URL.
-  const forms = [
-    appRootPath,
-    appRootPath.replaceAll('/', '\\'),
-    appRootPath.replaceAll('\\', '\\\\'),
-    encodeURI(appRootPath),
-  ];
-  appFolder = new RegExp(forms.map(escapeForRegExp).join('|'), 'g');
+  const paths = [appRootPath, ...userFolders.filter(folder => folder.length > LONGEST_ROOT)];
+  // A folder within another one goes as a whole.
+  const forms = paths.toSorted((one, other) => other.length - one.length).flatMap(getForms);
+  folders = new RegExp(forms.map(escapeForRegExp).join('|'), 'g');
 }
+
+/** As it stands, with Windows separators, inside a JSON text, and inside a URL. */
+const getForms = (folder: string): string[] => [
+  folder,
+  folder.replaceAll('/', '\\'),
+  folder.replaceAll('\\', '\\\\'),
+  encodeURI(folder),
+];
 
 export function redactAll(text: string): string {
   if (!isOn) {
@@ -41,7 +52,7 @@ export function redactAll(text: string): string {
     .replace(GROUP_ID, (match, id: string, end: string) =>
       end ? `group(${PLACEHOLDER}${lastThree(id)})` : match,
     );
-  return appFolder ? redacted.replace(appFolder, PLACEHOLDER) : redacted;
+  return folders ? redacted.replace(folders, PLACEHOLDER) : redacted;
 }
 
 function lastThree(id: string): string {

@@ -32,13 +32,13 @@ import {
 import { answerSettingsMessages, applyMediaPermissions } from './settings';
 import { answerTrayMessages, hidesInTray } from './tray';
 import { answerUpdateMessages } from './update-messages';
-import { userDataPath } from './user-config';
+import { userDataPath, userFolders } from './user-config';
 import { getWindow, openWindow } from './windows';
 
 await start();
 
 async function start(): Promise<void> {
-  configureRedaction(getAppRootPath(), config.appInstance);
+  configureRedaction(getAppRootPath(), config.appInstance, userFolders);
   connectToDatabase(new Worker(new URL('database.mjs', import.meta.url)));
   const shell = await startDesktop();
   await initializeLogger();

@@ -1,5 +1,6 @@
 /** The folder of this account's data, and the settings that the main process keeps there for good. */
 import { accessSync, constants, mkdirSync } from 'node:fs';
+import os from 'node:os';
 import path from 'node:path';
 import { type ConfigStore, start } from './base-config';
 import { config } from './config';
@@ -19,6 +20,10 @@ try {
 } catch (error) {
   throw new MendableError('folderNotAccessible', [userDataPath], error);
 }
+
+/** Their paths may tell who the user is, and the name of the account. */
+export const userFolders: readonly string[] = [userDataPath, os.homedir()];
+
 plainConsole.log(`The log: ${path.join(userDataPath, 'logs', 'log.log')}`);
 
 /** Holds the database key: a file that cannot be read must stop the start rather than be replaced. */

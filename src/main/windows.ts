@@ -6,6 +6,7 @@ import type { AppWindow, Shell, WindowOptions } from '../shell/main/shell';
 import { config } from './config';
 import { ephemeralConfig } from './ephemeral-config';
 import { getAppRootPath } from './paths';
+import { userFolders } from './user-config';
 
 const SIZES: Readonly<Record<PageName, readonly [width: number, height: number]>> = {
   main: [1200, 800],
@@ -64,6 +65,7 @@ function queryOf(locale: string): WindowOptions['query'] {
     platform: process.platform,
     osRelease: os.release(),
     appRootPath: getAppRootPath(),
+    userFolders: JSON.stringify(userFolders),
     theme: getTheme(),
   };
 }

@@ -33,7 +33,11 @@ export function installTranslations(): void {
 }
 
 export function installLogger(): void {
-  configureRedaction(setting('appRootPath') ?? '', getAppInstance());
+  configureRedaction(
+    setting('appRootPath') ?? '',
+    getAppInstance(),
+    JSON.parse(setting('userFolders') ?? '[]'),
+  );
   startPageLogger(getEnvironment());
   install({ log });
 }

@@ -55,12 +55,13 @@ test('a page has its texts at once, and its log lines are stored without what th
   const id = `c7${'0123456789abcdef'.repeat(4)}`;
   await program.run(
     page,
-    ({ log }, id) => log.info('from', id, 'at 10.1.2.3:22021 by https://a.example/b?c'),
+    ({ log }, ...texts) => log.info('from', ...texts, 'at 10.1.2.3:22021 by https://a.example/b?c'),
     id,
+    `in ${program.userDataPath}/logs`,
   );
   await eventually(async () =>
     expect(await program.findLogLines('from')).toEqual([
-      'from [REDACTED] at [REDACTED]:22021 by [REDACTED]',
+      'from [REDACTED] in [REDACTED]/logs at [REDACTED]:22021 by [REDACTED]',
     ]),
   );
 });
