@@ -22,7 +22,8 @@ export function createUserFiles(root: string): UserFiles {
     async write(file, data) {
       const target = await resolve(file);
       await mkdir(path.dirname(target), { recursive: true });
-      await writeFile(target, data, { mode: 0o600 });
+      // A power cut must not leave a record whose file is empty.
+      await writeFile(target, data, { mode: 0o600, flush: true });
     },
     remove: async file => rm(await resolve(file), { force: true }),
     async list(folder) {
