@@ -11,7 +11,7 @@ import {
   room,
   us,
 } from '../../../tests/support/conversations';
-import { jobs } from '../../../tests/support/page-connection';
+import { jobs, userFiles } from '../../../tests/support/page-connection';
 import type { ConversationAttributes } from '../../data/conversation-record';
 import type { ConversationModelProps } from '../../state/conversation-props';
 import { ConversationModel } from './conversation';
@@ -40,6 +40,16 @@ test.each([
 ])('contacts are called by name, else by id', (conversation, title, short) => {
   expect(conversation.getTitle()).toBe(title);
   expect(conversation.getContactProfileNameOrShortenedPubKey()).toBe(short);
+});
+
+test('a new avatar leaves no file of the old one', async () => {
+  const files = ['aa/old', 'aa/new'].map(path => `attachments.noindex/${path}`);
+  for (const file of files) {
+    userFiles.set(file, new Uint8Array());
+  }
+  await get(alice).setProfileAvatar({ path: 'aa/old' });
+  await get(alice).setProfileAvatar({ path: 'aa/new' });
+  await vi.waitFor(() => expect([...userFiles.keys()]).toEqual(files.slice(1)));
 });
 
 test('groups have titles, but no contact name', () => {

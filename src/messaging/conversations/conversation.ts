@@ -28,6 +28,7 @@ import {
 import { conversationsChanged, messageDeleted, messagesChanged } from '../../state/conversations';
 import { getAttachmentMetadata } from '../attachments/kinds';
 import { getAbsoluteAttachmentPath } from '../attachments/local-files';
+import { deleteExternalFilesOfConversation } from '../attachments/stored-files';
 import type { RoomLocation } from '../attachments/surroundings';
 import { BlockedNumberController } from './blocked-contacts';
 import { getConversationModelProps } from './describe-conversation';
@@ -70,9 +71,11 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
   /** Runs while the contact types. */
   private typingTimer: ReturnType<typeof setTimeout> | undefined;
   private readonly ownTyping = new OwnTyping(isTyping => this.sendTypingMessage(isTyping));
+  private storedAvatar: ConversationAttributes['avatar'];
 
   constructor(record: StoredConversation) {
     super(fillConvoAttributesWithDefaults(record));
+    this.storedAvatar = record.avatar;
   }
 
   isPrivate(): boolean {
@@ -354,6 +357,8 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
     const mark = `conversationCommit-${this.id}`;
     perfStart(mark);
     let { unreadCount } = this.attributes;
+    const { storedAvatar } = this;
+    this.storedAvatar = this.get('avatar');
     await Data.updateConversation({ ...this.attributes });
     // What came meanwhile was stored together with the new count. This may have put back the old one.
     while (unreadCount !== this.get('unreadCount')) {
@@ -361,6 +366,12 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
       await Data.updateConversation({ ...this.attributes });
     }
     this.triggerUIRefresh();
+    if (!isSame(storedAvatar, this.storedAvatar)) {
+      // Contacts change theirs as often as they like, and could fill the disk.
+      deleteExternalFilesOfConversation({ avatar: storedAvatar }).catch(error =>
+        log.error('An old avatar stays on disk:', error),
+      );
+    }
     perfEnd(mark, 'conversationCommit');
   }
 
