@@ -55,7 +55,7 @@ const getMark = ({ conversationId, source, sent_at: sentAt }: MessageName) =>
 async function rememberRemoved(messages: Messages): Promise<void> {
   const expiresAt = Date.now() + TTL_DEFAULT.TTL_MAX;
   const marks = messages
-    .filter(({ messageHash }) => messageHash)
+    .filter(({ messageHash, type }) => messageHash || type === 'outgoing')
     .map(message => ({ hash: getMark(message), expiresAt }));
   if (marks.length > 0) {
     await channels.saveSeenMessageHashes(marks);

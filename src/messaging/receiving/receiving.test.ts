@@ -147,6 +147,15 @@ test('a deleted message does not come back under another hash', async () => {
   expect(await Data.getUnprocessedCount()).toBe(0);
 });
 
+test('a message of ours that we deleted while it left does not come back as its copy', async () => {
+  const sent_at = Date.now();
+  const ours = { conversationId: peer.id, source: us.id, type: 'outgoing' as const, sent_at };
+  await removeMessage(await saveMessage({ id: 'ours', body: 'Oops', ...ours }));
+  const copy = { dataMessage: { body: 'Oops', timestamp: sent_at, syncTarget: peer.id } };
+  await receive(copy, { timestamp: sent_at }, us);
+  expect(await readTexts()).toEqual([]);
+});
+
 test('what we answered on another device is read, though it came here later', async () => {
   const timestamp = Date.now() - DURATION.HOURS;
   const answer = { dataMessage: { body: 'Yes', syncTarget: peer.id } };
