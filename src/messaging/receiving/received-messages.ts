@@ -29,24 +29,24 @@ const MAX_EMOJI_LENGTH = 64;
 /** The database answers nobody else while it stores them. */
 const MOST_AT_ONCE = 50;
 
-/** By conversation id: what the next job of the conversation takes. */
-const waiting = new Map<string, ReceivedMessage[]>();
+/** What the next job of each conversation takes. One that was deleted may have a successor under the same id. */
+const waiting = new Map<ConversationModel, ReceivedMessage[]>();
 const jobs = new Set<Promise<void>>();
 
 export function queueReceivedMessage(
   conversation: ConversationModel,
   received: ReceivedMessage,
 ): void {
-  const others = waiting.get(conversation.id);
+  const others = waiting.get(conversation);
   if (others) {
     others.push(received);
     return;
   }
-  waiting.set(conversation.id, [received]);
+  waiting.set(conversation, [received]);
   const job = conversation
     .queueJob(async () => {
-      const messages = waiting.get(conversation.id) ?? [];
-      waiting.delete(conversation.id);
+      const messages = waiting.get(conversation) ?? [];
+      waiting.delete(conversation);
       await handleMessages(conversation, messages);
     })
     .catch(error => log.error(`Messages for ${conversation.idForLogging()} stay cached:`, error))
