@@ -153,8 +153,8 @@ export interface EnvelopeOperations {
   /** Oldest first. */
   getAllUnprocessed(): UnprocessedRow[];
   removeUnprocessed(ids: string | readonly string[]): void;
-  /** Those that came from no closed group. */
-  removeOneToOneUnprocessed(): void;
+  /** Those that were handled before, and came from no closed group. */
+  removeOneToOneLeftOver(): void;
   removeAllUnprocessed(): void;
 }
 
@@ -314,7 +314,7 @@ const PAGE_OPERATIONS: Record<PageOperationName, true> = {
   getUnprocessedCount: true,
   getAllUnprocessed: true,
   removeUnprocessed: true,
-  removeOneToOneUnprocessed: true,
+  removeOneToOneLeftOver: true,
   removeAllUnprocessed: true,
 
   getNextAttachmentDownloadJobs: true,

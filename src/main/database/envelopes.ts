@@ -101,8 +101,8 @@ export function removeUnprocessed(ids: string | readonly string[]): void {
   removeRecords('unprocessed', ids, 'removeUnprocessed');
 }
 
-export function removeOneToOneUnprocessed(): void {
-  prepare('DELETE FROM unprocessed WHERE senderIdentity IS NULL').run();
+export function removeOneToOneLeftOver(): void {
+  prepare('DELETE FROM unprocessed WHERE senderIdentity IS NULL AND attempts > 1').run();
 }
 
 export function removeAllUnprocessed(): void {

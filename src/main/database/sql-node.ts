@@ -108,7 +108,7 @@ export const pageOperations: PageOperations = {
   getUnprocessedCount: envelopes.getUnprocessedCount,
   getAllUnprocessed: envelopes.getAllUnprocessed,
   removeUnprocessed: envelopes.removeUnprocessed,
-  removeOneToOneUnprocessed: envelopes.removeOneToOneUnprocessed,
+  removeOneToOneLeftOver: envelopes.removeOneToOneLeftOver,
   removeAllUnprocessed: envelopes.removeAllUnprocessed,
 
   getNextAttachmentDownloadJobs: downloads.getNextAttachmentDownloadJobs,

@@ -93,10 +93,11 @@ test('a message that is in the cache already is not taken again', async () => {
 });
 
 test.each([
-  [1500, 3],
-  [1501, 0],
-])('of %i cached envelopes %i are handled', async (count, handled) => {
-  await leaveInCache(count);
+  ['1500 that were handled before', 1500, 2, 3],
+  ['more of these', 1501, 2, 0],
+  ['as many that a killed program was receiving', 1501, 1, 3],
+])('a start finds %s', async (_what, count, attempts, handled) => {
+  await leaveInCache(count, attempts);
   await queueAllCached();
   await whenHandled();
   expect(await readTexts()).toHaveLength(handled);
@@ -104,8 +105,8 @@ test.each([
 });
 
 test('a flood of envelopes takes nothing away that waits for the key of a group', async () => {
-  await leaveInCache(1501);
-  const row = { id: 'group', timestamp: 0, version: 2, attempts: 1, envelope: 'MA==' };
+  await leaveInCache(1501, 2);
+  const row = { id: 'group', timestamp: 0, version: 2, attempts: 2, envelope: 'MA==' };
   await channels.saveNewUnprocessed([{ ...row, senderIdentity: peer.id }]);
   expect(await getAllFromCache()).toMatchObject([{ id: 'group' }]);
 });

@@ -11,7 +11,10 @@ import type { DecryptedEnvelopeData, UnprocessedRow } from '../../data/records';
 import type { ReceivedEnvelope, SealedEnvelope } from './envelope';
 
 const RECORD_VERSION = 2;
-const MAX_CACHED = 1500;
+/** What was handled before and is still there is of little worth. Beyond this number it goes. */
+const MAX_LEFT_OVER = 1500;
+/** More would fill the memory. */
+const MAX_CACHED = 5000;
 const MAX_ATTEMPTS = 10;
 /** An envelope that was taken up this often and never dealt with may be what ends the program. */
 const FATAL_ATTEMPTS = 100;
@@ -90,11 +93,12 @@ export async function getAllFromCacheForSource(groupId: string): Promise<Unproce
 }
 
 async function load(): Promise<UnprocessedRow[]> {
-  if (await isOverfull()) {
-    // Anybody can send us that many. What waits for the key of a group shall not go with them.
-    await Data.removeOneToOneUnprocessed();
+  if (await areMoreThan(MAX_LEFT_OVER)) {
+    // Anybody can send us that many. What waits for the key of a group shall not go with them, nor what a program was
+    // receiving when it was killed.
+    await Data.removeOneToOneLeftOver();
   }
-  if (await isOverfull()) {
+  if (await areMoreThan(MAX_CACHED)) {
     await Data.removeAllUnprocessed();
   }
   const rows = await Data.getAllUnprocessed();
@@ -103,12 +107,12 @@ async function load(): Promise<UnprocessedRow[]> {
   return rows.filter(row => !fatal.includes(row));
 }
 
-async function isOverfull(): Promise<boolean> {
+async function areMoreThan(limit: number): Promise<boolean> {
   const count = await Data.getUnprocessedCount();
-  if (count > MAX_CACHED) {
-    log.warn(`There were ${count} messages in cache. Deleted all instead of reprocessing`);
+  if (count > limit) {
+    log.warn(`There are ${count} envelopes in the cache, which is too many`);
   }
-  return count > MAX_CACHED;
+  return count > limit;
 }
 
 async function countAttempt(rows: readonly UnprocessedRow[]): Promise<void> {

@@ -23,7 +23,7 @@ import { whenStored } from './received-messages';
 
 const { Envelope } = OstrelService;
 
-/** The rest waits outside: a cache that is found overfull at a start is emptied. */
+/** The rest waits outside: a cache that is found overfull at a start loses some. */
 const MOST_AT_ONCE = 500;
 
 /** What came within the same moment, and is stored together. */
