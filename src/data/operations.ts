@@ -69,8 +69,10 @@ export interface MessageOperations {
     serverIds: readonly (number | string)[],
     conversationId: string,
   ): string[];
+  /** Those that are not stored yet, in the given conversation if there is one. */
   filterAlreadyFetchedOpengroupMessage<T extends { sender: string; serverTimestamp: number }>(
     messages: readonly T[],
+    conversationId?: string,
   ): T[];
 }
 

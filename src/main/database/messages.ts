@@ -286,14 +286,16 @@ export function getMessageIdsFromServerIds(
 /** One query for all: a sender's messages are read once, however many of theirs are asked about. */
 export function filterAlreadyFetchedOpengroupMessage<
   T extends { sender: string; serverTimestamp: number },
->(messages: readonly T[]): T[] {
+>(messages: readonly T[], conversationId: string | null = null): T[] {
   const stored = prepare<{ source: string; serverTimestamp: number }>(
     `SELECT source, serverTimestamp FROM messages
       WHERE source IN (SELECT value FROM json_each(?))
-        AND serverTimestamp IN (SELECT value FROM json_each(?))`,
+        AND serverTimestamp IN (SELECT value FROM json_each(?))
+        AND conversationId = COALESCE(?, conversationId)`,
   ).all(
     JSON.stringify([...new Set(messages.map(message => message.sender))]),
     JSON.stringify(messages.map(message => message.serverTimestamp)),
+    conversationId,
   );
   const known = new Set(stored.map(row => `${row.source} ${row.serverTimestamp}`));
   return messages.filter(({ sender, serverTimestamp }) => {

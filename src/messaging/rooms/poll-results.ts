@@ -93,7 +93,7 @@ async function handleNewMessages(
   }
   // Posts of ours that are under way may be among them. Once they are done, they are known.
   await conversation.queueJob(async () => {});
-  const news = await filterDuplicatesFromDbAndIncoming(messages);
+  const news = await filterDuplicatesFromDbAndIncoming(messages, conversationId);
   const knownPosts = await loadKnownPosts(conversationId);
   const waiting: OpenGroupMessageV2[] = [];
   for (const [index, message] of news.entries()) {
@@ -109,7 +109,7 @@ async function handleNewMessages(
     }
   }
   await conversation.queueJob(async () => {
-    const lost = await filterDuplicatesFromDbAndIncoming(waiting);
+    const lost = await filterDuplicatesFromDbAndIncoming(waiting, conversationId);
     const lastStored = waiting.findLast(message => !lost.includes(message));
     // Those that were dropped count, too: they would come back for ever. What a full disk did not take comes again, unless
     // something later was stored: one message alone must not hold up the others.
@@ -124,8 +124,9 @@ async function loadKnownPosts(conversationId: string): Promise<Set<string>> {
 }
 
 /** A sender writes one message at a time. What has the same time came twice, or is here already. */
-export async function filterDuplicatesFromDbAndIncoming(
+async function filterDuplicatesFromDbAndIncoming(
   messages: readonly OpenGroupMessageV2[],
+  conversationId: string,
 ): Promise<readonly OpenGroupMessageV2[]> {
   const firsts = new Map<string, OpenGroupMessageV2>();
   for (const message of messages) {
@@ -139,6 +140,7 @@ export async function filterDuplicatesFromDbAndIncoming(
       sender,
       serverTimestamp: sentTimestamp,
     })),
+    conversationId,
   );
   return unknown
     .map(({ sender, serverTimestamp }) => firsts.get(`${sender} ${serverTimestamp}`))

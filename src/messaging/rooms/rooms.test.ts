@@ -130,6 +130,16 @@ test('joins by an address as people paste it, and shows what others write, once 
   expect(getToasts().at(-1)?.id).toBe('publicChatExists');
 });
 
+test('what somebody writes into two rooms in the same moment shows in both', async () => {
+  const news = await write('news');
+  for (const roomId of ['east', 'west']) {
+    network.changeRoom(roomId, 'name', roomId);
+    network.changeRoom(roomId, 'message', news);
+    await join(roomId);
+    await expect.poll(() => read(roomId)).toEqual([[peer.id, 'news']]);
+  }
+});
+
 test('a room that another device joined opens only where no conversation is open', async () => {
   const store = createTestStore();
   vi.stubGlobal('inboxStore', store);
