@@ -166,6 +166,8 @@ export interface MessageAttributes {
   serverId?: number;
   /** Of a message in a room: names the bytes that its sender signed. */
   postedHash?: string;
+  /** Further messages that the room's server made of the same post. */
+  copyServerIds?: number[];
   serverTimestamp?: number;
   isPublic?: StoredBoolean;
   isDeleted?: StoredBoolean;

@@ -67,7 +67,7 @@ afterEach(async () => {
 async function write(conversationId: string): Promise<string[]> {
   const ours = { conversationId, type: 'outgoing', source: us, body: 'x' } as const;
   await saveMessages([
-    { ...ours, id: 'm1', sent_at: 1, messageHash: 'h1', serverId: 11 },
+    { ...ours, id: 'm1', sent_at: 1, messageHash: 'h1', serverId: 11, copyServerIds: [12] },
     { ...ours, id: 'm2', sent_at: 2, messageHash: 'h2' },
     { ...ours, id: 'm3', sent_at: 3, type: 'incoming', source: alice, messageHash: 'h3' },
   ]);
@@ -163,7 +163,7 @@ test('a room keeps what its server keeps', async () => {
   expect(await remove()).toEqual(['m1', 'm2', 'm3']);
   // The second one has never reached the server.
   expect(await remove()).toEqual(['m3']);
-  expect(deleteMessageByServerIds).toHaveBeenLastCalledWith([11], {
+  expect(deleteMessageByServerIds).toHaveBeenLastCalledWith([11, 12], {
     serverUrl: 'http://rooms.test',
     roomId: 'main',
   });

@@ -113,7 +113,9 @@ async function deleteFromRoom(
   conversation: ConversationModel,
   messages: readonly MessageModel[],
 ): Promise<void> {
-  const serverIds = messages.flatMap(message => message.get('serverId') ?? []).map(Number);
+  const serverIds = messages
+    .flatMap(({ attributes }) => [attributes.serverId ?? [], attributes.copyServerIds ?? []].flat())
+    .map(Number);
   if (
     serverIds.length > 0 &&
     !(await deleteMessageByServerIds(serverIds, conversation.toOpenGroupV2()))

@@ -15,7 +15,7 @@ import {
   type RoomMemberCountResult,
   type RoomPollResult,
 } from './compact-poll';
-import { handleOpenGroupV2Message } from './received-room-message';
+import { handleOpenGroupV2Message, type KnownPosts } from './received-room-message';
 import type { OpenGroupMessageV2 } from './room-message';
 import { hashRoomPicture, setRoomPicture } from './room-picture';
 
@@ -118,9 +118,9 @@ async function handleNewMessages(
 }
 
 /** Repeats come within minutes of the first one, from a program that got no answer. */
-async function loadKnownPosts(conversationId: string): Promise<Set<string>> {
+async function loadKnownPosts(conversationId: string): Promise<KnownPosts> {
   const latest = await channels.getLastMessagesByConversation(conversationId, MOST_KNOWN_POSTS);
-  return new Set(latest.flatMap(({ postedHash }) => postedHash ?? []));
+  return new Map(latest.flatMap(({ postedHash, id }) => (postedHash ? [[postedHash, id]] : [])));
 }
 
 /** A sender writes one message at a time. What has the same time came twice, or is here already. */

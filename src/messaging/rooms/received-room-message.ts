@@ -5,6 +5,7 @@ import { getOurPubKeyStrFromCache, isUsFromCache } from '../../core/own-identity
 import { removeMessagePadding } from '../../core/padding';
 import { OstrelService } from '../../core/schema';
 import type { ConversationModel } from '../conversations/conversation';
+import { getMessageById } from '../conversations/load-messages';
 import {
   createPublicMessageSentFromNotUs,
   createPublicMessageSentFromUs,
@@ -18,11 +19,14 @@ import { MessageSentHandler } from '../sending/message-sent-handler';
 import { getPostedHash } from '../sending/posted-hash';
 import type { OpenGroupMessageV2 } from './room-message';
 
-/** Gives whether the message waits for its conversation now. What it was made of joins the known posts. */
+/** By what they were made of, the ids of the stored messages. */
+export type KnownPosts = Map<string, string>;
+
+/** Gives whether the message waits for its conversation now. It joins the known posts. */
 export async function handleOpenGroupV2Message(
   post: OpenGroupMessageV2,
   conversation: ConversationModel,
-  knownPosts: Set<string>,
+  knownPosts: KnownPosts,
 ): Promise<boolean> {
   const { base64EncodedData, sentTimestamp, sender, serverId } = post;
   if (isFarAhead(sentTimestamp)) {
@@ -43,15 +47,18 @@ export async function handleOpenGroupV2Message(
   }
   // Without a time within, who writes "yes" twice writes the same bytes.
   const postedHash = dataMessage.timestamp ? getPostedHash(post) : undefined;
-  if (postedHash && knownPosts.has(postedHash)) {
+  const knownId = postedHash && knownPosts.get(postedHash);
+  if (knownId) {
     log.info('A message of a room is ignored: its server has it more than once');
+    // The first one may still wait to be stored.
+    await conversation.queueJob(() => noteCopy(knownId, serverId));
     return false;
   }
   const model = isUsFromCache(sender)
     ? createPublicMessageSentFromUs(origin)
     : createPublicMessageSentFromNotUs({ ...origin, sender });
   if (postedHash) {
-    knownPosts.add(postedHash);
+    knownPosts.set(postedHash, model.id);
     model.set({ postedHash });
   }
   queueReceivedMessage(conversation, {
@@ -60,6 +67,17 @@ export async function handleOpenGroupV2Message(
     sender: await meetAccount(sender),
   });
   return true;
+}
+
+/** Whoever deletes the message means its copies, too. */
+async function noteCopy(messageId: string, serverId: number): Promise<void> {
+  const message = await getMessageById(messageId);
+  await message?.change(() => {
+    const { serverId: firstId, copyServerIds = [] } = message.attributes;
+    const copies = new Set([...copyServerIds, serverId]);
+    copies.delete(Number(firstId));
+    message.set({ copyServerIds: [...copies] });
+  });
 }
 
 /**

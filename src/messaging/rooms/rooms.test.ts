@@ -118,6 +118,8 @@ test('joins by an address as people paste it, and shows what others write, once 
     [us.id, 'ours'],
     [peer.id, 'last'],
   ]);
+  const [{ copyServerIds } = {}] = (await channels.getMessagesByConversation(room.id)).slice(-1);
+  expect(copyServerIds).toHaveLength(1);
   await expect
     .poll(() => room.attributes)
     .toMatchObject({
