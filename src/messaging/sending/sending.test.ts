@@ -251,6 +251,18 @@ test('what is deleted while it waits for the network does not go out', async () 
   expect([await textsOf(peer), (await textsOf(us)).includes('deleted')]).toEqual([['kept'], false]);
 });
 
+test('that we type is told at once or never, and delays no text', async () => {
+  const { peer, conversation } = await meet();
+  network.setGone(true);
+  const { sendTypingMessage } = sendsOfConversations;
+  const told = Promise.all([true, false].map(isTyping => sendTypingMessage(peer.id, isTyping)));
+  await conversation.sendMessage({ body: 'Hello' });
+  await told;
+  network.setGone(false);
+  await whenAllAreFinished();
+  expect((await readMailbox(peer)).map(({ dataMessage }) => dataMessage?.body)).toEqual(['Hello']);
+});
+
 test('a message that the whole swarm refuses has failed, and holds up nothing', async () => {
   const { peer, conversation } = await meet();
   for (const node of network.swarmOf(peer.id)) {

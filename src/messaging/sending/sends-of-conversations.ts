@@ -56,9 +56,10 @@ export const sendsOfConversations: Sends = {
       new ReadReceiptMessage({ timestamp: Date.now(), timestamps }),
     ),
 
-  sendTypingMessage(contactId, isTyping) {
+  /** Past the queue, where a text would wait behind it. Late it would say nothing. */
+  async sendTypingMessage(contactId, isTyping) {
     const timestamp = Date.now();
-    return getMessageQueue().sendToPubKey(
+    await getMessageQueue().sendToPubKeyNonDurably(
       new PubKey(contactId),
       new TypingMessage({ timestamp, isTyping, typingTimestamp: timestamp }),
     );
