@@ -4,6 +4,7 @@ import { getOurPubKeyStrFromCache } from '../../core/own-identity';
 import { OstrelService } from '../../core/schema';
 import type { ConversationModel } from './conversation';
 import { getDestination } from './destination';
+import type { MessageModel } from './message';
 import { stampText } from './stamp-text';
 import { conversationsSurroundings } from './surroundings';
 
@@ -52,11 +53,21 @@ export async function changeExpireTimer(
     await conversation.commit();
   }
   if (destination) {
+    await sendExpireTimer(conversation, message, destination);
+  }
+}
+
+/** Tells the others of the change that the notice is about, unless there was another one since. */
+export async function sendExpireTimer(
+  conversation: ConversationModel,
+  notice: MessageModel,
+  destination = getDestination(conversation),
+): Promise<void> {
+  const expireTimer = notice.get('expirationTimerUpdate')?.expireTimer || undefined;
+  if (expireTimer === (conversation.get('expireTimer') || undefined)) {
+    const timestamp = Number(notice.get('sent_at'));
     await conversationsSurroundings
       .get()
-      .sendExpirationTimerUpdate(
-        { identifier: message.id, timestamp, expireTimer: expireTimer || undefined },
-        destination,
-      );
+      .sendExpirationTimerUpdate({ identifier: notice.id, timestamp, expireTimer }, destination);
   }
 }

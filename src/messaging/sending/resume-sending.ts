@@ -6,6 +6,7 @@ import { channels } from '../../data/channel';
 import type { MessageAttributes } from '../../data/message-record';
 import { getPendingMessages } from '../../data/pending-messages';
 import type { ConversationModel } from '../conversations/conversation';
+import { sendExpireTimer } from '../conversations/expire-timer';
 import { MessageModel } from '../conversations/message';
 import { sendMessageJob } from '../conversations/send-messages';
 import { getMessageQueue } from './message-queue';
@@ -17,7 +18,7 @@ export async function resumeSending(): Promise<void> {
     getOurPubKeyStrFromCache(),
     Date.now() - TTL_DEFAULT.TTL_MAX,
   );
-  for (const message of unsent.filter(isWrittenByUser).map(record => new MessageModel(record))) {
+  for (const message of unsent.filter(isForOthers).map(record => new MessageModel(record))) {
     const conversation = message.getConversation();
     conversation
       ?.queueJob(() => finishInterrupted(conversation, message))
@@ -41,12 +42,16 @@ async function finishInterrupted(
     await message.saveErrors(new Error('The program ended before the message was sent'));
     return;
   }
+  if (message.isExpirationTimerUpdate()) {
+    await sendExpireTimer(conversation, message);
+    return;
+  }
   await sendMessageJob(conversation, message, Number(message.get('sent_at')));
 }
 
-/** Notices are stored as messages, too. */
-function isWrittenByUser(message: MessageAttributes): boolean {
+/** Most notices, which are stored as messages, too, are not. */
+function isForOthers(message: MessageAttributes): boolean {
   const { body, attachments, groupInvitation, payment, sharedContact, isDeleted } = message;
   const hasContent = body || attachments?.length || groupInvitation || payment || sharedContact;
-  return Boolean(hasContent && !isDeleted);
+  return Boolean((hasContent || message.expirationTimerUpdate) && !isDeleted);
 }

@@ -36,6 +36,7 @@ import { conversationsSurroundings } from '../conversations/surroundings';
 import { getMessageQueue, type MessageQueue } from './message-queue';
 import { ClosedGroupMemberLeftMessage } from './messages/closed-group-control';
 import { VisibleMessage } from './messages/visible-message';
+import { resumeSending } from './resume-sending';
 import { sendsOfConversations } from './sends-of-conversations';
 import { sendingSurroundings } from './surroundings';
 
@@ -261,6 +262,21 @@ test('that we type is told at once or never, and delays no text', async () => {
   network.setGone(false);
   await whenAllAreFinished();
   expect((await readMailbox(peer)).map(({ dataMessage }) => dataMessage?.body)).toEqual(['Hello']);
+});
+
+test('a contact hears of a timer that was set right before a crash, if it holds still', async () => {
+  const { peer, conversation } = await meet();
+  for (const [sent_at, expireTimer] of [
+    [Date.now() - 5, 5],
+    [Date.now(), 60],
+  ]) {
+    const expirationTimerUpdate = { expireTimer: Number(expireTimer), source: us.id };
+    await conversation.addSingleOutgoingMessage({ flags: 2, sent_at, expirationTimerUpdate });
+  }
+  conversation.set({ expireTimer: 60 });
+  await resumeSending();
+  await conversation.queueJob(whenAllAreFinished);
+  expect(await readMailbox(peer)).toMatchObject([{ dataMessage: { flags: 2, expireTimer: 60 } }]);
 });
 
 test('a message that the whole swarm refuses has failed, and holds up nothing', async () => {
