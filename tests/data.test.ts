@@ -122,17 +122,30 @@ test('rooms are checked before they are asked for or stored', async () => {
   };
   await OpenGroupData.saveV2OpenGroupRoom(room);
   expect(await OpenGroupData.getV2OpenGroupRoom(conversationId)).toEqual(room);
-  expect(await OpenGroupData.getAllV2OpenGroupRooms()).toEqual(new Map([[conversationId, room]]));
-  jobs.length = 0;
-  await OpenGroupData.opengroupRoomsLoad();
-  await OpenGroupData.opengroupRoomsLoad();
-  expect(jobs).toEqual(['getAllV2OpenGroupRooms']);
   jobs.length = 0;
   await expect(OpenGroupData.getV2OpenGroupRoom('c7')).rejects.toThrow('not a valid v2 id: c7');
   await expect(OpenGroupData.saveV2OpenGroupRoom({ ...room, serverPublicKey: '' })).rejects.toThrow(
     'Cannot save v2 room, invalid data',
   );
   expect(jobs).toEqual([]);
+});
+
+test('all rooms are read once for as long as none changes', async () => {
+  const conversationId = 'publicChat:lobby@http://rooms.test';
+  const room = { serverUrl: 'http://rooms.test', roomId: 'lobby', serverPublicKey: 'aa' };
+  await OpenGroupData.saveV2OpenGroupRoom({ ...room, conversationId });
+  await OpenGroupData.opengroupRoomsLoad();
+  jobs.length = 0;
+  const read = async () => (await OpenGroupData.getAllV2OpenGroupRooms()).get(conversationId);
+  expect(await read()).toEqual({ ...room, conversationId });
+  expect(jobs).toEqual([]);
+  // Whoever reads before the change is done must not keep the old ones for others.
+  const changing = OpenGroupData.changeV2OpenGroupRoom(conversationId, { roomName: 'The Lobby' });
+  await read();
+  await changing;
+  expect(await read()).toMatchObject({ roomName: 'The Lobby' });
+  await OpenGroupData.removeV2OpenGroupRoom(conversationId);
+  expect(await read()).toBeUndefined();
 });
 
 test('the key of the attachment files is made once', async () => {

@@ -24,8 +24,11 @@ async function saveV2OpenGroupRoom(room: OpenGroupV2Room): Promise<void> {
   if (!room.conversationId || !room.roomId || !room.serverUrl || !room.serverPublicKey) {
     throw new Error('Cannot save v2 room, invalid data');
   }
-  await channels.saveV2OpenGroupRoom(room);
+  await write(() => channels.saveV2OpenGroupRoom(room));
 }
+
+const removeV2OpenGroupRoom = (conversationId: string) =>
+  write(() => channels.removeV2OpenGroupRoom(conversationId));
 
 let changes: [conversationId: string, changes: RoomChanges][] = [];
 let saving: Promise<void> | undefined;
@@ -34,7 +37,7 @@ let saving: Promise<void> | undefined;
 function changeV2OpenGroupRoom(conversationId: string, roomChanges: RoomChanges): Promise<void> {
   changes.push([conversationId, roomChanges]);
   saving ??= Promise.resolve().then(() => {
-    const job = channels.changeV2OpenGroupRooms(changes);
+    const job = write(() => channels.changeV2OpenGroupRooms(changes));
     changes = [];
     saving = undefined;
     return job;
@@ -42,32 +45,39 @@ function changeV2OpenGroupRoom(conversationId: string, roomChanges: RoomChanges)
   return saving;
 }
 
+type Rooms = ReadonlyMap<string, OpenGroupV2Room>;
+
+/** Every poll reads them, and hardly any finds them changed. */
+let rooms: Promise<Rooms> | undefined;
+
 /** By conversation id. */
-async function getAllV2OpenGroupRooms(): Promise<Map<string, OpenGroupV2Room>> {
-  const byConversationId = new Map<string, OpenGroupV2Room>();
-  for (const room of await channels.getAllV2OpenGroupRooms()) {
-    if (room.conversationId) {
-      byConversationId.set(room.conversationId, room);
-    }
-  }
-  return byConversationId;
+function getAllV2OpenGroupRooms(): Promise<Rooms> {
+  rooms ??= load().catch(error => {
+    rooms = undefined;
+    throw error;
+  });
+  return rooms;
 }
 
-/** As they were when the main window started. */
-let rooms: readonly OpenGroupV2Room[] | undefined;
+async function load(): Promise<Rooms> {
+  const records = await channels.getAllV2OpenGroupRooms();
+  return new Map(
+    records.flatMap(room => (room.conversationId ? [[room.conversationId, room]] : [])),
+  );
+}
 
-async function opengroupRoomsLoad(): Promise<void> {
-  if (!rooms) {
-    rooms = [...(await getAllV2OpenGroupRooms()).values()];
-  }
+/** The database does its jobs in order: whoever reads from now on finds what this one wrote. */
+function write<Result>(job: () => Result): Result {
+  rooms = undefined;
+  return job();
 }
 
 export const OpenGroupData = {
-  opengroupRoomsLoad,
+  opengroupRoomsLoad: getAllV2OpenGroupRooms,
   getV2OpenGroupRoom,
   getV2OpenGroupRoomByRoomId,
   saveV2OpenGroupRoom,
   changeV2OpenGroupRoom,
-  removeV2OpenGroupRoom: channels.removeV2OpenGroupRoom,
+  removeV2OpenGroupRoom,
   getAllV2OpenGroupRooms,
 };

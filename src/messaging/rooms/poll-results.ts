@@ -1,4 +1,5 @@
 /** Applies to rooms and their conversations what a poll of their server brought. */
+import { DURATION } from '../../core/constants';
 import { log } from '../../core/log';
 import { sleepFor } from '../../core/promises';
 import { getOpenGroupV2ConversationId } from '../../core/room-id';
@@ -21,6 +22,8 @@ import { hashRoomPicture, setRoomPicture } from './room-picture';
 
 /** The window stands still while it reads them. */
 const MOST_AT_ONCE = 100;
+/** The time of a poll only has to tell weeks of absence. Storing each would never let the disk rest. */
+const POLL_TIME_ACCURACY_MS = DURATION.HOURS;
 /** Among so many messages a repeated one is looked for. */
 const MOST_KNOWN_POSTS = 100;
 
@@ -88,7 +91,11 @@ async function handleNewMessages(
       lastFetchTimestamp: Date.now(),
     });
   if (!conversation || messages.length === 0) {
-    await saveProgress(lastServerId);
+    const { lastFetchTimestamp = 0 } =
+      (await OpenGroupData.getAllV2OpenGroupRooms()).get(conversationId) ?? {};
+    if (lastServerId || Math.abs(Date.now() - lastFetchTimestamp) > POLL_TIME_ACCURACY_MS) {
+      await saveProgress(lastServerId);
+    }
     return;
   }
   // Posts of ours that are under way may be among them. Once they are done, they are known.

@@ -327,18 +327,28 @@ test('a server in trouble is asked no more than others, holds up none, and catch
     .toEqual([[peer.id, 'waits']]);
 });
 
-test('what a poll brings of several rooms is stored in one step', async () => {
-  await join('quiet');
-  await join('silence');
-  const change = vi.spyOn(channels, 'changeV2OpenGroupRooms');
+test('polls without news are noted once an hour, those of all rooms in one step', async () => {
+  const ids = [await join('quiet'), await join('silence')].map(({ id }) => id);
   await pollAgain();
-  const fetched = (id: string) => [locate(id), { lastFetchTimestamp: expect.any(Number) }];
-  await vi.waitFor(() =>
-    expect(change).toHaveBeenCalledWith(
-      expect.arrayContaining([fetched('quiet'), fetched('silence')]),
-    ),
-  );
-  change.mockRestore();
+  for (const id of ids) {
+    const getTime = async () => (await OpenGroupData.getV2OpenGroupRoom(id))?.lastFetchTimestamp;
+    await expect.poll(getTime).toBeDefined();
+  }
+  getOpenGroupManager().stopPolling();
+  for (const id of ids) {
+    await OpenGroupData.changeV2OpenGroupRoom(id, { lastFetchTimestamp: 1 });
+  }
+  const change = vi.spyOn(channels, 'changeV2OpenGroupRooms');
+  onTestFinished(() => change.mockRestore());
+  await pollAgain();
+  await vi.waitFor(() => expect(change).toHaveBeenCalled());
+  network.changeRoom('silence', 'message', await write('news'));
+  await pollAgain();
+  await expect.poll(() => getProgress('silence')).toBe(1);
+  expect(change.mock.calls.map(([changes]) => changes.map(([id]) => id))).toEqual([
+    expect.toSatisfy((noted: string[]) => ids.every(id => noted.includes(id))),
+    ['publicChat:silence@http://rooms.test'],
+  ]);
 });
 
 test('a join that broke off can be tried again', async () => {
