@@ -40,7 +40,6 @@ export async function handleHardforkResult(reply: unknown): Promise<void> {
   const seen170 = await getHasSeenHF170();
   const seen180 = await getHasSeenHF180();
   if (seen170 && seen180) {
-    log.info('hardfork 18.0 already happened. No need to go any further');
     return;
   }
   const version = (reply as { hf?: unknown } | null)?.hf;
