@@ -48,6 +48,8 @@ const FLAGS = [
   '--autoplay-policy=no-user-gesture-required',
   // Else a page that was read in for a while holds three times what it uses, until it rests.
   '--js-flags=--heap-growing-percent=50,--max-semi-space-size=8',
+  // All its processes would wake every four seconds to give back memory, though at rest hardly any comes free.
+  '--enable-features=PartitionAllocMemoryReclaimer:interval/60s',
   // The browser has no business of its own.
   '--disable-background-networking',
   '--disable-component-update',
