@@ -151,12 +151,11 @@ export class SwarmPolling {
   ): Promise<void> {
     const interval = getPollingTimeout(pubkey, now);
     const gap = now - lastPolledTimestamp;
-    const name =
-      networkSurroundings.get().conversations.get(pubkey.key)?.idForLogging() ?? pubkey.key;
     if (gap < interval) {
-      log.info(`Not polling for ${name}; timeout: ${interval} ; diff: ${gap}`);
       return;
     }
+    const name =
+      networkSurroundings.get().conversations.get(pubkey.key)?.idForLogging() ?? pubkey.key;
     const seen170 = await getHasSeenHF170();
     const seen180 = await getHasSeenHF180();
     log.info(
