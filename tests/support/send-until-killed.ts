@@ -26,6 +26,7 @@ await openAccountIn(configDir, network);
 fillPart(conversationsSurroundings, {
   isOnline: () => true,
   forceSyncConfigurationNowIfNeeded: async () => {},
+  handleCachedEnvelopes: async () => {},
 });
 await resumeSending();
 

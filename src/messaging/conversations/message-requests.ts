@@ -11,7 +11,7 @@ export async function handleMessageApproval(conversation: ConversationModel): Pr
     return;
   }
   const incomingCount = await Data.getMessageCountByType(conversation.id, 'incoming');
-  await conversation.setIsApproved(true);
+  await approve(conversation);
   if (incomingCount === 0) {
     return;
   }
@@ -34,11 +34,20 @@ export async function approveConvoAndSendResponse(
     log.info('Conversation is already approved.');
     return;
   }
-  await conversation.setIsApproved(true);
+  await approve(conversation);
   await conversation.sendMessageRequestResponse(true);
   if (syncToDevices) {
     await conversationsSurroundings.get().forceSyncConfigurationNowIfNeeded();
   }
+}
+
+/** The contact may have invited us into a group before. */
+async function approve(contact: ConversationModel): Promise<void> {
+  await contact.setIsApproved(true);
+  conversationsSurroundings
+    .get()
+    .handleCachedEnvelopes()
+    .catch(error => log.error('Invitations of a new contact wait for the next start:', error));
 }
 
 export async function sendMessageRequestResponse(

@@ -15,6 +15,7 @@ import { OstrelService } from '../../core/schema';
 import { channels } from '../../data/channel';
 import { Data } from '../../data/data';
 import { getConversationController } from '../conversations/controller';
+import { approveConvoAndSendResponse } from '../conversations/message-requests';
 import { conversationsSurroundings } from '../conversations/surroundings';
 import { handleRequest, queueAllCached, whenHandled } from '../receiving/intake';
 import { receivingSurroundings } from '../receiving/surroundings';
@@ -63,7 +64,12 @@ beforeEach(async () => {
   keyPair = await newKeyPair();
   // Changes of the same moment count no more.
   joinedAt = Date.now() - 1000;
-  fillPart(conversationsSurroundings, { addNotification: () => {}, leaveClosedGroup });
+  fillPart(conversationsSurroundings, {
+    addNotification: () => {},
+    leaveClosedGroup,
+    handleCachedEnvelopes: queueAllCached,
+    sendMessageRequestResponse: async () => {},
+  });
   fillPart(sendingSurroundings, { handleMessageFinished });
   vi.mocked(MessageSender.send)
     .mockClear()
@@ -194,10 +200,8 @@ test('an invitation waits until its sender is accepted', async () => {
   await contact.setIsApproved(false);
   await join();
   expect(getConversationController().get(groupId)).toBeUndefined();
-  await contact.setIsApproved(true);
-  await queueAllCached();
-  await whenHandled();
-  expect(await readState()).toEqual(unchanged());
+  await approveConvoAndSendResponse(creator.id, false);
+  await vi.waitFor(async () => expect(await readState()).toEqual(unchanged()));
 });
 
 test('a copy of our own message may come before its group', async () => {

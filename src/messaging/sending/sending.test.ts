@@ -55,6 +55,7 @@ beforeAll(async () => {
     ...sendsOfConversations,
     isOnline: () => true,
     forceSyncConfigurationNowIfNeeded: async () => {},
+    handleCachedEnvelopes: async () => {},
   });
   fillPart(sendingSurroundings, {
     pushServer: network.configuration.pushServer,
