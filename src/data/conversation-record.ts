@@ -44,6 +44,8 @@ export interface ConversationAttributes {
   keyRotationDueFor?: string[];
   /** Whom we removed, until the others have heard of it. */
   untoldRemovals?: string[];
+  /** Whom we let in, likewise. */
+  untoldAdditions?: string[];
   left: StoredBoolean;
   isKickedFromGroup: StoredBoolean;
   is_medium_group: StoredBoolean;

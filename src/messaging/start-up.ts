@@ -20,6 +20,7 @@ import { getLatestDesktopReleaseFileToFsV2 } from './attachments/file-server';
 import { followDevices } from './calls/call-devices';
 import { ringForCalls } from './calls/ringing';
 import { getConversationController } from './conversations/controller';
+import { completeAdditions } from './groups/invite-members';
 import { completeRemovals } from './groups/removals';
 import { loadDefaultRooms } from './rooms/load-default-rooms';
 import { getOpenGroupManager } from './rooms/room-manager';
@@ -32,6 +33,7 @@ const AVATAR_LIFE_MS = 14 * DURATION.DAYS;
 const START_UP_TASKS: readonly (() => Promise<unknown>)[] = [
   resumeSending,
   completeRemovals,
+  completeAdditions,
   removeAllV1OpenGroups,
   Data.generateAttachmentKeyIfEmpty,
   () => getOpenGroupManager().startPolling(),
@@ -54,6 +56,7 @@ export function startMaintenance(store: MivraStore): () => void {
     setInterval(runAlone, DURATION.HOURS, async () => cleanUpOldDecryptedMedias()),
     setInterval(runAlone, DURATION.MINUTES, fetchReleaseFromFSAndUpdateMain),
     setInterval(runAlone, DURATION.MINUTES, completeRemovals),
+    setInterval(runAlone, DURATION.MINUTES, completeAdditions),
     setTimeout(runAlone, 5 * DURATION.MINUTES, forceRefreshRandomSnodePool),
     setInterval(runAlone, DURATION.HOURS, forceRefreshRandomSnodePool),
     setInterval(runAlone, DURATION.DAYS, triggerAvatarReUploadIfNeeded),

@@ -1,10 +1,11 @@
 /** What follows once a message of ours is in a group's swarm, also when it was written before the last restart. */
 import { OstrelService } from '../../core/schema';
 import type { SendingSurroundings } from '../sending/surroundings';
+import { noteTold } from './group-conversation';
 import { inviteMembers } from './invite-members';
 import { readControlMessage } from './key-distribution';
 import { forgetLeftGroup } from './leave-group';
-import { noteToldRemoval, takeOverNewKeyPair } from './removals';
+import { takeOverNewKeyPair } from './removals';
 
 const { CLOSED_GROUP_MESSAGE } = OstrelService.Envelope.Type;
 const { Type } = OstrelService.DataMessage.ClosedGroupControlMessage;
@@ -22,8 +23,9 @@ export const handleMessageFinished: SendingSurroundings['handleMessageFinished']
     await takeOverNewKeyPair(device, update.wrappers);
   } else if (update?.type === Type.MEMBERS_ADDED) {
     await inviteMembers(message);
+    await noteTold(device, 'untoldAdditions', update.members);
   } else if (update?.type === Type.MEMBERS_REMOVED) {
-    await noteToldRemoval(device, update.members);
+    await noteTold(device, 'untoldRemovals', update.members);
   } else if (update?.type === Type.MEMBER_LEFT) {
     await forgetLeftGroup(device);
   }

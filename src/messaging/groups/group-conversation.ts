@@ -1,4 +1,5 @@
 /** What a closed group's conversation holds, and the notices in it that tell of changes. */
+import { toHex } from '../../core/encoding';
 import { getOurPubKeyStrFromCache, isUsFromCache } from '../../core/own-identity';
 import type { GroupUpdateRecord } from '../../data/message-record';
 import { getSwarmPollingInstance } from '../../network/polling';
@@ -68,6 +69,21 @@ export function noteMemberChanges(
 ): void {
   const changes = Object.fromEntries(memberIds.map(id => [id, sentAt]));
   group.set({ memberChanges: { ...group.get('memberChanges'), ...changes } });
+}
+
+/** The swarm has the message that tells the others who came, or who was removed. */
+export async function noteTold(
+  groupId: string,
+  kind: 'untoldAdditions' | 'untoldRemovals',
+  memberIds: readonly Uint8Array[],
+): Promise<void> {
+  const group = getConversationController().get(groupId);
+  const untold = group?.get(kind) ?? [];
+  if (group && untold.length > 0) {
+    const told = memberIds.map(toHex);
+    group.set({ [kind]: untold.filter(id => !told.includes(id)) });
+    await group.commit();
+  }
 }
 
 /** Saves the conversation as well. */

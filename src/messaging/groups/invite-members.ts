@@ -1,14 +1,62 @@
-/** Lets new members into a group. */
+/**
+ * Lets new members into a group. Until the others have heard of them, the conversation keeps who they are, so that neither
+ * a crash nor a failed message leaves them outside.
+ */
 import { ECKeyPair } from '../../core/closed-group-keys';
 import { toHex } from '../../core/encoding';
+import { getOurPubKeyStrFromCache } from '../../core/own-identity';
 import { PubKey } from '../../core/pubkey';
 import { OstrelService } from '../../core/schema';
 import { getNowWithNetworkOffset } from '../../network/network-time';
 import { getConversationController } from '../conversations/controller';
+import type { ConversationModel } from '../conversations/conversation';
 import { getMessageQueue } from '../sending/message-queue';
-import { ClosedGroupNewMessage } from '../sending/messages/closed-group-control';
+import {
+  ClosedGroupAddedMembersMessage,
+  ClosedGroupNewMessage,
+} from '../sending/messages/closed-group-control';
+import type {
+  ClosedGroupMessage,
+  ClosedGroupMessageParams,
+} from '../sending/messages/closed-group-message';
 import type { RawMessage } from '../sending/raw-message';
-import { getNewestKeyPair } from './key-distribution';
+import { createKeyPairMessage, getNewestKeyPair, getPendingMembers } from './key-distribution';
+
+const { MEMBERS_ADDED } = OstrelService.DataMessage.ClosedGroupControlMessage.Type;
+
+/** `mayHaveBeenHere` says whether some of them were members before. */
+export async function sendAddedMembers(
+  group: ConversationModel,
+  addedMembers: readonly string[],
+  mayHaveBeenHere: boolean,
+  common: ClosedGroupMessageParams = { groupId: group.id, timestamp: getNowWithNetworkOffset() },
+): Promise<void> {
+  const messages: ClosedGroupMessage[] = [
+    new ClosedGroupAddedMembersMessage({ ...common, addedMembers }),
+  ];
+  if (mayHaveBeenHere && group.isAdmin(getOurPubKeyStrFromCache())) {
+    // With the present pair they could read what was written while they were out. First the group hears of them: our
+    // other devices replace a pair that somebody holds who is no member.
+    messages.push(await createKeyPairMessage(group));
+  }
+  // Stored together: once the group has heard of them, they are invited with the pair that is on its way.
+  await Promise.all(messages.map(message => getMessageQueue().sendToGroup(message)));
+}
+
+/** Tells of those of whom a crash or a failure kept the others from hearing. */
+export async function completeAdditions(): Promise<void> {
+  for (const group of getConversationController().getConversations()) {
+    const { untoldAdditions = [], members, left, isKickedFromGroup } = group.attributes;
+    const missing = untoldAdditions.filter(id => members.includes(id));
+    if (missing.length > 0 && !left && !isKickedFromGroup) {
+      const onTheirWay = await getPendingMembers(group.id, MEMBERS_ADDED);
+      const untold = missing.filter(id => !onTheirWay.includes(id));
+      if (untold.length > 0) {
+        await sendAddedMembers(group, untold, true);
+      }
+    }
+  }
+}
 
 /**
  * The group has heard of them by the message. Not before, so that the invitation tells what the group is by then. It has

@@ -114,11 +114,22 @@ export async function getPendingWrappers(
 }
 
 /** What is on its way to the group, oldest first. */
-export async function getPendingChanges(
+async function getPendingChanges(
   groupId: string,
 ): Promise<OstrelService.DataMessage.ClosedGroupControlMessage[]> {
   const pending = await getMessageQueue().pendingMessageCache.getForDevice(new PubKey(groupId));
   return pending.flatMap(({ plainTextBuffer }) => readControlMessage(plainTextBuffer) ?? []);
+}
+
+/** Whom changes of the type are about that are on their way to the group. */
+export async function getPendingMembers(
+  groupId: string,
+  type: OstrelService.DataMessage.ClosedGroupControlMessage.Type,
+): Promise<string[]> {
+  const pending = await getPendingChanges(groupId);
+  return pending
+    .filter(change => change.type === type)
+    .flatMap(({ members }) => members.map(toHex));
 }
 
 export const readControlMessage = (plainText: Uint8Array) =>

@@ -18,6 +18,7 @@ import { MessageSender } from '../sending/message-sender';
 import { sendingSurroundings } from '../sending/surroundings';
 import { handleMessageFinished } from './after-sending';
 import { createClosedGroup } from './create-group';
+import { completeAdditions } from './invite-members';
 import { readControlMessage } from './key-distribution';
 import { leaveClosedGroup } from './leave-group';
 import { completeRemovals } from './removals';
@@ -178,6 +179,24 @@ test.each([
     expect(sent).toHaveLength(later.length);
   },
 );
+
+test('an addition that nobody took is made good at the next start', async () => {
+  await createGroup();
+  const dave = await createPeer();
+  isRefused = (_to, update) => update.type === Type.MEMBERS_ADDED;
+  await keep(bob, carol, us, dave);
+  await isAllSent();
+  expect(sent).toEqual([]);
+
+  getConversationController().reset();
+  await getConversationController().load();
+  isRefused = () => false;
+  for (const _run of ['first', 'second']) {
+    await completeAdditions();
+    await isAllSent();
+    expect(sent.filter(({ to }) => to === dave.id)).toHaveLength(1);
+  }
+});
 
 test('who is let in again cannot read what was written meanwhile', async () => {
   await createGroup();

@@ -15,7 +15,7 @@ import { ClosedGroupRemovedMembersMessage } from '../sending/messages/closed-gro
 import type { ClosedGroupMessageParams } from '../sending/messages/closed-group-message';
 import {
   createKeyPairMessage,
-  getPendingChanges,
+  getPendingMembers,
   getPendingWrappers,
   helpWithOldKeyPair,
   isOnItsWay,
@@ -57,20 +57,6 @@ async function tellRemoval(
   await getMessageQueue().sendToGroup(
     new ClosedGroupRemovedMembersMessage({ ...common, removedMembers }),
   );
-}
-
-/** The swarm has the message that tells of the removal. */
-export async function noteToldRemoval(
-  groupId: string,
-  removedMembers: readonly Uint8Array[],
-): Promise<void> {
-  const group = getConversationController().get(groupId);
-  const untold = group?.get('untoldRemovals') ?? [];
-  if (group && untold.length > 0) {
-    const told = removedMembers.map(toHex);
-    group.set({ untoldRemovals: untold.filter(id => !told.includes(id)) });
-    await group.commit();
-  }
 }
 
 /** The swarm has the message that brings the new pair. */
@@ -137,9 +123,7 @@ export async function completeRemovals(): Promise<void> {
 
 async function completeRemovalsOf(group: ConversationModel): Promise<void> {
   const stillReading = findReaders(group, await getPendingWrappers(group.id));
-  const onItsWay = (await getPendingChanges(group.id))
-    .filter(({ type }) => type === MEMBERS_REMOVED)
-    .flatMap(({ members }) => members.map(toHex));
+  const onItsWay = await getPendingMembers(group.id, MEMBERS_REMOVED);
   const untold = (group.get('untoldRemovals') ?? []).filter(
     id => !group.get('members').includes(id) && !onItsWay.includes(id),
   );

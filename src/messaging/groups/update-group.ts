@@ -3,18 +3,15 @@ import { getNowWithNetworkOffset } from '../../network/network-time';
 import { getConversationController } from '../conversations/controller';
 import type { ConversationModel } from '../conversations/conversation';
 import { getMessageQueue } from '../sending/message-queue';
-import {
-  ClosedGroupAddedMembersMessage,
-  ClosedGroupNameChangeMessage,
-} from '../sending/messages/closed-group-control';
-import type { ClosedGroupMessage } from '../sending/messages/closed-group-message';
+import { ClosedGroupNameChangeMessage } from '../sending/messages/closed-group-control';
 import {
   addUpdateMessage,
   type GroupDiff,
   getLastChange,
   noteMemberChanges,
 } from './group-conversation';
-import { createKeyPairMessage, getNewestKeyPair } from './key-distribution';
+import { sendAddedMembers } from './invite-members';
+import { getNewestKeyPair } from './key-distribution';
 import { demandRemoval, sendRemovedMembers } from './removals';
 
 /** `members` are all that the group shall have. Completes when the changes are on their way. */
@@ -45,6 +42,7 @@ export async function initiateClosedGroupUpdate(
     active_at: timestamp,
     timestamp,
     ...(isRenamed && { renamedAt: timestamp }),
+    untoldAdditions: [...(group.get('untoldAdditions') ?? []), ...joiningMembers],
   });
   noteMemberChanges(group, [...joiningMembers, ...leavingMembers], timestamp);
   if (leavingMembers.length > 0 && group.isAdmin(getOurPubKeyStrFromCache())) {
@@ -65,16 +63,7 @@ export async function initiateClosedGroupUpdate(
   }
   if (joiningMembers.length > 0) {
     const common = await notify({ joiningMembers });
-    const messages: ClosedGroupMessage[] = [
-      new ClosedGroupAddedMembersMessage({ ...common, addedMembers: joiningMembers }),
-    ];
-    if (isSomebodyBack && group.isAdmin(getOurPubKeyStrFromCache())) {
-      // With the present pair they could read what was written while they were out. First the group hears of them: our
-      // other devices replace a pair that somebody holds who is no member.
-      messages.push(await createKeyPairMessage(group));
-    }
-    // Stored together: once the group has heard of them, they are invited with the pair that is on its way.
-    await Promise.all(messages.map(message => getMessageQueue().sendToGroup(message)));
+    await sendAddedMembers(group, joiningMembers, isSomebodyBack, common);
   }
   if (leavingMembers.length > 0) {
     const common = await notify({ kickedMembers: leavingMembers });
