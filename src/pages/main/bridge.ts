@@ -5,7 +5,6 @@ import type { NetworkFile } from '../../core/network-file';
 import { initData } from '../../data/channel';
 import { Storage } from '../../data/item-store';
 import { getSettingValue, setSettingValue, settings } from '../../data/settings';
-import { updateZoomFactor } from '../../messaging/actions/program-settings';
 import { clipboard } from '../../shell/page/clipboard';
 import { onPush, requestSync, send } from '../../shell/page/connection';
 import { restCaret } from '../../shell/page/resting-caret';
@@ -43,7 +42,6 @@ export function installBridge({ seedNodes }: NetworkFile): void {
     askForMediaAccess: () => send('askForMediaAccess'),
     getAutoUpdateEnabled: settings.autoUpdate.get,
     setAutoUpdateEnabled: settings.autoUpdate.set,
-    updateZoomFactor,
     getLocalValue: Storage.get,
     setLocalValue: Storage.put,
   });

@@ -44,7 +44,11 @@ log.info('environment:', getEnvironment());
 document.title = getTitle();
 fillHooks(requestSync('getNetwork'));
 const events = createEventBus();
-install({ Quellin: { events }, getGlobalOnlineStatus: () => navigator.onLine });
+install({
+  Quellin: { events },
+  getGlobalOnlineStatus: () => navigator.onLine,
+  updateZoomFactor: programSettings.updateZoomFactor,
+});
 start().catch(error => {
   log.error('The main window could not start:', error);
   renderRoot(<FailureScreen />);
