@@ -40,15 +40,13 @@ await start();
 async function start(): Promise<void> {
   configureRedaction(getAppRootPath(), config.appInstance, userFolders);
   connectToDatabase(new Worker(new URL('database.mjs', import.meta.url)));
-  const shell = await startDesktop();
-  await initializeLogger();
-  const locale = loadSystemLocale(getLogger());
-  updateLocale(locale.messages);
+  const [shell, locale] = await Promise.all([startDesktop(), loadTexts()]);
   answerMessages(shell, locale);
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
     process.on(signal, () => quit(shell));
   }
-  await applyMediaPermissions(shell);
+  // The browser does what it is told in order, so the page has them from its beginning.
+  const permitted = applyMediaPermissions(shell);
   if (hasPassword()) {
     await openWindow(shell, 'password', locale.name, {
       // Whoever closes it without a login wants no main window either.
@@ -58,6 +56,14 @@ async function start(): Promise<void> {
     // The browser draws the window while the database opens.
     await Promise.all([openMainWindow(shell, locale), openDatabase(locale.messages)]);
   }
+  await permitted;
+}
+
+async function loadTexts(): Promise<Locale> {
+  await initializeLogger();
+  const locale = loadSystemLocale(getLogger());
+  updateLocale(locale.messages);
+  return locale;
 }
 
 function startDesktop(): Promise<Shell> {

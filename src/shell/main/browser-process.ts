@@ -15,7 +15,10 @@ export const PROFILE_IN_USE = 'PROFILE_IN_USE';
 const EXIT_CODES_OF_PROFILE_IN_USE: readonly (number | null)[] = [0, 21];
 
 export interface BrowserProcess {
+  /** What is sent before the browser reads there waits for it. */
   readonly connection: BrowserConnection;
+  /** Fails when the process ends before it answers. */
+  readonly started: Promise<void>;
   /** Settles when the process has ended, for whatever reason. */
   readonly ended: Promise<void>;
   kill(): void;
@@ -73,13 +76,12 @@ export interface BrowserOptions {
   readonly isDark: boolean;
   /** The first window comes with the browser: opening one later takes half as long as the whole start. */
   readonly firstUrl: string;
-  readonly onSpawned?: () => void;
 }
 
 export async function startBrowser(
   executable: string,
   profilePath: string,
-  { host, port, isDark, firstUrl, onSpawned }: BrowserOptions,
+  { host, port, isDark, firstUrl }: BrowserOptions,
 ): Promise<BrowserProcess> {
   await Promise.all([keepPagesOffDisk(profilePath), keepMemoryOffDisk()]);
   const child = spawn(
@@ -96,7 +98,6 @@ export async function startBrowser(
     ],
     { env: environment(profilePath), stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'] },
   );
-  onSpawned?.();
   const [, , errors, toBrowser, fromBrowser] = child.stdio as [
     null,
     null,
@@ -110,8 +111,9 @@ export async function startBrowser(
   });
   const connection = connectToBrowser(toBrowser, fromBrowser);
   const failure = failedStart(child, errors);
-  await Promise.race([connection.send('Browser.getVersion').catch(() => failure), failure]);
-  return { connection, ended, kill: () => child.kill('SIGKILL') };
+  const answer = connection.send('Browser.getVersion').catch(() => failure);
+  const started = Promise.race([answer, failure]).then(() => {});
+  return { connection, started, ended, kill: () => child.kill('SIGKILL') };
 }
 
 /**

@@ -1,7 +1,7 @@
 /** Opens windows in the browser, and closes every one that was opened otherwise. */
 import type { Protocol } from 'devtools-protocol';
 import { type BrowserSession, whenRead } from './browser-connection';
-import type { LaunchedBrowser } from './launch';
+import type { BrowserProcess } from './browser-process';
 import type { Entrance } from './page-server';
 
 const OPENING_TIMEOUT_MS = 30_000;
@@ -26,12 +26,11 @@ export interface TargetOpener {
  * Nobody else opens the address of a window that was closed: the browser's menu on a selected text offers to search the web
  * for it, and the address would tell it.
  */
-export async function watchTargets({
-  connection,
-  ended,
-  firstEntrance,
-  openWindow,
-}: LaunchedBrowser): Promise<TargetOpener> {
+export async function watchTargets(
+  { connection, started, ended }: BrowserProcess,
+  firstEntrance: Entrance,
+  openWindow: () => Entrance,
+): Promise<TargetOpener> {
   const awaited = new Map<string, (targetId: string) => void>();
   /** The windows that we have met, each with what to call once it is gone. */
   const known = new Map<string, () => void>();
@@ -64,14 +63,18 @@ export async function watchTargets({
     let closed = Promise.resolve();
     const targetId = await new Promise<string>((resolve, reject) => {
       const fail = (reason: string) => {
-        clearTimeout(timer);
+        timer.then(clearTimeout);
         awaited.delete(url);
         reject(new Error(`The browser opened no window: ${reason}`));
       };
-      const timer = setTimeout(fail, OPENING_TIMEOUT_MS, `${OPENING_TIMEOUT_MS} ms are over`);
+      // The first window comes with the browser, which may take its time.
+      const timer = started.then(
+        () => setTimeout(fail, OPENING_TIMEOUT_MS, `${OPENING_TIMEOUT_MS} ms are over`),
+        () => undefined,
+      );
       ended.then(() => fail('it is gone'));
       awaited.set(url, id => {
-        clearTimeout(timer);
+        timer.then(clearTimeout);
         closed = new Promise(gone => known.set(id, gone));
         resolve(id);
       });
