@@ -64,6 +64,8 @@ const FLAGS = [
   '--no-pings',
   '--password-store=basic',
   `--disable-features=${DISABLED_FEATURES.join()}`,
+  // On Linux that service has no sandbox, so a process of its own would only make the start longer.
+  ...(process.platform === 'linux' ? ['--enable-features=NetworkServiceInProcess2'] : []),
 ];
 
 export interface BrowserOptions {
