@@ -33,11 +33,16 @@ export interface LeftPaneLists {
 export function _getConversationComparator(i18n: TranslationFunction): Comparator {
   const titleOf = ({ name, type, id }: ConversationModelProps) =>
     (name || (type === 'group' ? i18n('unknown') : id)).toLowerCase();
-  const collator = new Intl.Collator(toLanguageTag(i18n.getLocale()));
+  // It takes longer to make than all the rest, and few conversations are equally old.
+  let collator: Intl.Collator | undefined;
+  const compareTitles = (left: ConversationModelProps, right: ConversationModelProps) => {
+    collator ??= new Intl.Collator(toLanguageTag(i18n.getLocale()));
+    return collator.compare(titleOf(left), titleOf(right));
+  };
   return (left, right) =>
     Number(Boolean(right.isPinned)) - Number(Boolean(left.isPinned)) ||
     (right.activeAt || 0) - (left.activeAt || 0) ||
-    collator.compare(titleOf(left), titleOf(right));
+    compareTitles(left, right);
 }
 
 /** Copies, each made once for the object that it marks. */

@@ -5,6 +5,7 @@ import { PersistGate } from 'redux-persist/integration/react';
 import { styled } from 'styled-components';
 import { log } from '../../core/log';
 import { doAppStartUp, startMaintenance } from '../../messaging/start-up';
+import type { MivraStore } from '../../state/store';
 import { getTheme } from '../../state/theme';
 import { CallContainer } from '../calls/CallContainer';
 import { loadEmojiPicker } from '../kit/emoji-panel/load-picker';
@@ -19,22 +20,22 @@ import { ModalContainer } from './ModalContainer';
 
 export function MivraInboxView() {
   const [{ store, persistor }] = useState(createInboxStore);
+  return (
+    <Provider store={store}>
+      <PersistGate persistor={persistor}>
+        <Inbox store={store} />
+      </PersistGate>
+    </Provider>
+  );
+}
+
+function Inbox({ store }: { readonly store: MivraStore }) {
   useEffect(() => {
     doAppStartUp();
     requestIdleCallback(() => loadEmojiPicker().catch(error => log.error('No emoji:', error)));
     return startMaintenance(store);
   }, [store]);
 
-  return (
-    <Provider store={store}>
-      <PersistGate persistor={persistor}>
-        <Inbox />
-      </PersistGate>
-    </Provider>
-  );
-}
-
-function Inbox() {
   return (
     <MivraTheme mode={useSelector(getTheme)}>
       <AudioPlayerProvider>
