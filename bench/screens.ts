@@ -1,5 +1,7 @@
 /** What the user waits for in the window. */
+import type { Page } from 'puppeteer-core';
 import { createAccount, startUser, type User } from '../tests/road/support/accounts';
+import { eventually } from '../tests/road/support/inspector';
 import { Program } from '../tests/road/support/program';
 import { prepareBareWindow } from './bare-window';
 import { fill } from './full-account';
@@ -82,15 +84,19 @@ async function startToInbox(
   const startedAt = Date.now();
   const command = [process.execPath, `${folder}/main/main.mjs`] as const;
   const program = await Program.start(home, {}, undefined, command);
-  const page = await program.page('main');
-  const shownAt = await page.evaluate(async () => {
-    const nextFrame = () => new Promise(requestAnimationFrame);
-    while (!document.querySelector('nav')) {
+  // Looks on from the first moment: whoever waits for the loaded page may come after the picture.
+  const shownAt = await eventually(async () => {
+    const target = program.browser.targets().find(it => it.url().includes('/main.html'));
+    const page = (await target?.page()) as Page;
+    return page.evaluate(async () => {
+      const nextFrame = () => new Promise(requestAnimationFrame);
+      while (!document.querySelector('nav')) {
+        await nextFrame();
+      }
       await nextFrame();
-    }
-    await nextFrame();
-    return Date.now();
-  });
+      return Date.now();
+    });
+  }, 5);
   await program.quit();
   return { ms: shownAt - startedAt };
 }
