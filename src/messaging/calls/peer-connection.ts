@@ -39,7 +39,7 @@ const DATA_CHANNEL = 'corvain-datachannel';
 const DATA_CHANNEL_ID = 548;
 
 /** Between the caller's polls, which take longer than that themselves: whoever answers waits to be heard. */
-const ANSWER_POLLING_MS = 5;
+const ANSWER_POLLING_MS = 20;
 const ICE_BATCH_PAUSE_MS = 2000;
 const ICE_RESTART_DELAY_MS = 2000;
 /** An offer that has no answer by then is given up. */
@@ -125,10 +125,10 @@ function listen(call: CurrentCall): void {
   };
 }
 
-/** The stream holds what really arrives, and the sound from the beginning: players take a moment to get ready. */
+/** The stream holds what really arrives. */
 function followRemoteTrack({ remoteStream }: CurrentCall, track: MediaStreamTrack): void {
   const follow = () => {
-    if (track.muted && track.kind === 'video') {
+    if (track.muted) {
       remoteStream.removeTrack(track);
     } else {
       remoteStream.addTrack(track);
