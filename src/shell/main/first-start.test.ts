@@ -73,7 +73,6 @@ test.each([0, 21])('a browser that ends with %i found its profile in use', async
   const browser = path.join(profile, 'browser.sh');
   const options = { host: 'mivra.localhost:80', port: 1, isDark: false, firstUrl: '' };
   await writeFile(browser, `#!/bin/sh\nexit ${code}\n`, { mode: 0o700 });
-  await expect(startBrowser(browser, profile, options)).rejects.toMatchObject({
-    code: PROFILE_IN_USE,
-  });
+  const { started } = await startBrowser(browser, profile, options);
+  await expect(started).rejects.toMatchObject({ code: PROFILE_IN_USE });
 });
