@@ -141,6 +141,17 @@ test.each([
   });
 });
 
+test('a message that is deleted before it was read is not counted any more', async () => {
+  const { id } = await get(alice).addSingleIncomingMessage({
+    source: alice,
+    sent_at: 5,
+    unread: 1,
+  });
+  await deleteMessagesById([id], alice);
+  await confirm();
+  expect(get(alice).get('unreadCount')).toBe(0);
+});
+
 test('a message that the others keep stays here, so that it can be tried again', async () => {
   await write(alice);
   unreachable.add(2);

@@ -215,5 +215,6 @@ async function deleteLocally(
       type === 'complete' ? conversation.removeMessage(message.id) : message.markAsDeleted(),
     ),
   );
+  await conversation.updateUnread();
   conversation.updateLastMessage();
 }
