@@ -27,6 +27,7 @@ export function VynLinkDialog({ onClose }: Closable) {
     onClose();
     dispatch(editProfileModal({}));
   }
+  useEnter(() => isLinked && goBack());
 
   return (
     <MivraWrapperModal
