@@ -23,6 +23,8 @@ export default defineConfig({
           name: 'components',
           include: ['src/**/*.test.tsx'],
           environment: 'happy-dom',
+          // Files follow each other in one process, so that packages load once. Our own modules are new for each.
+          isolate: false,
           setupFiles: ['tests/support/component-page.ts'],
         },
       },

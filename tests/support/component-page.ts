@@ -5,6 +5,9 @@ import { afterEach, beforeEach, vi } from 'vitest';
 import messages from '../../_locales/en/messages.json';
 import { setupi18n } from '../../src/core/i18n';
 
+// The tests of another file may have left something in them.
+vi.resetModules();
+
 globalThis.i18n = setupi18n('en', messages);
 
 const printError = console.error;
