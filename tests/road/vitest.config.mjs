@@ -9,7 +9,7 @@ export default defineConfig({
     // Windows on one screen would take each other's focus.
     fileParallelism: lacksDisplay,
     // Each starts browsers, whose processes fill a machine soon.
-    maxWorkers: 4,
+    maxWorkers: '70%',
     testTimeout: 180_000,
     hookTimeout: 180_000,
     silent: 'passed-only',
