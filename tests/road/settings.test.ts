@@ -198,7 +198,7 @@ test('the hops are those in use, also when they change', async () => {
     return shown;
   });
   const entry = network.nodes.find(({ ip }) => hops[0] === `(${ip})`);
-  network.setFaults(entry?.pubkey_ed25519 ?? '', { drop: true });
+  network.setFaults(entry?.pubkey_ed25519 ?? '', { answer: { status: 500 } });
   await eventually(async () => {
     // Paths are judged by what goes over them.
     await program.run(page, ({ messenger }, id) => messenger.readTexts(id), FRIEND);
