@@ -22,8 +22,9 @@ export const handleMessageFinished: SendingSurroundings['handleMessageFinished']
   if (update?.type === Type.ENCRYPTION_KEY_PAIR) {
     await takeOverNewKeyPair(device, update.wrappers);
   } else if (update?.type === Type.MEMBERS_ADDED) {
-    await inviteMembers(message);
+    // First: should nobody be able to read the invitation, the group need not hear of them again and again.
     await noteTold(device, 'untoldAdditions', update.members);
+    await inviteMembers(message);
   } else if (update?.type === Type.MEMBERS_REMOVED) {
     await noteTold(device, 'untoldRemovals', update.members);
   } else if (update?.type === Type.MEMBER_LEFT) {

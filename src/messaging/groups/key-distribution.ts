@@ -168,20 +168,19 @@ export async function helpWithOldKeyPair(
   sentAt: number,
 ): Promise<void> {
   const group = getConversationController().get(groupId);
+  if (!group?.isAdmin(getOurPubKeyStrFromCache()) || !mayHoldNewest(group, memberId)) {
+    return;
+  }
+  const isRecent = getNowWithNetworkOffset() - sentAt < DURATION.HOURS;
   const key = `${groupId} ${memberId}`;
   const isDue = Date.now() - (lastHelp.get(key) ?? 0) > DURATION.DAYS;
-  const isRecent = getNowWithNetworkOffset() - sentAt < DURATION.HOURS;
-  if (
-    isDue &&
-    isRecent &&
-    group?.isAdmin(getOurPubKeyStrFromCache()) &&
-    mayHoldNewest(group, memberId)
-  ) {
+  if (isRecent && isDue) {
     lastHelp.set(key, Date.now());
     await sendLatestKeyPairToUsers(groupId, [memberId]);
   }
 }
 
+/** Whom another device of ours left out of it, that one may have removed. Only those who joined since are members for sure. */
 function mayHoldNewest(group: ConversationModel, memberId: string): boolean {
   const { members, leftOutOfKeyPair = [], newestKeyPairSentAt = 0 } = group.attributes;
   const isLeftOut =
