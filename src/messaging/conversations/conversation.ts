@@ -4,7 +4,7 @@ import { toHex } from '../../core/encoding';
 import { log } from '../../core/log';
 import { getOurPubKeyStrFromCache, isUsFromCache } from '../../core/own-identity';
 import { perfEnd, perfStart } from '../../core/perf';
-import { createTaskWithTimeout, oneAfterAnother } from '../../core/promises';
+import { createTaskWithTimeout, oneAfterAnother, sleepFor } from '../../core/promises';
 import { PubKey } from '../../core/pubkey';
 import { debounce, throttle } from '../../core/rate-limits';
 import {
@@ -39,7 +39,7 @@ import { sendMessageRequestResponse } from './message-requests';
 import { notify, notifyIncomingCall } from './notifications';
 import type { OutgoingMessageParams } from './outgoing-params';
 import { makeQuote } from './quotes';
-import { type MarkReadOptions, markMessagesRead, wasReceivedBy } from './read-state';
+import { type MarkReadOptions, markMessagesRead, nothingToRead } from './read-state';
 import { RecordModel } from './record-model';
 import { removeMessage } from './remove-messages';
 import { sendMessageJob, sendReaction, storeAndSend } from './send-messages';
@@ -575,24 +575,21 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
 
   /** All that comes into view at once is read together, and the contact hears of it once. */
   private readonly markReadSoon = throttle(() => {
-    markMessagesRead(this, unread => {
-      const { receivedBy, sentBy, ids } = this.toRead;
-      this.toRead = nothingToRead();
-      return unread.filter(
-        message =>
-          ids.has(message.id) ||
-          wasReceivedBy(message, receivedBy) ||
-          (message.get('sent_at') ?? 0) <= sentBy,
-      );
-    }).catch(error => log.error('Messages could not be marked as read:', error));
+    this.markWhatWasSeen().catch(error =>
+      log.error('Messages could not be marked as read:', error),
+    );
   }, DURATION.SECONDS);
 
+  private async markWhatWasSeen(): Promise<void> {
+    // The others that came into view with the first one are named right after it.
+    await sleepFor(0);
+    const { toRead } = this;
+    this.toRead = nothingToRead();
+    await markMessagesRead(this, toRead);
+  }
+
   async markReadBouncy(newestUnreadDate: number, options: MarkReadOptions = {}): Promise<void> {
-    await markMessagesRead(
-      this,
-      unread => unread.filter(message => wasReceivedBy(message, newestUnreadDate)),
-      options,
-    );
+    await markMessagesRead(this, { ...nothingToRead(), receivedBy: newestUnreadDate }, options);
   }
 
   /** The contact began or stopped to type. */
@@ -648,12 +645,6 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
     await notifyIncomingCall(this);
   }
 }
-
-const nothingToRead = () => ({
-  receivedBy: Number.NEGATIVE_INFINITY,
-  sentBy: Number.NEGATIVE_INFINITY,
-  ids: new Set<string>(),
-});
 
 function fillConvoAttributesWithDefaults(record: StoredConversation): ConversationAttributes {
   return {

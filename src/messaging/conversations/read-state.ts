@@ -3,7 +3,7 @@ import { log } from '../../core/log';
 import { settings } from '../../data/settings';
 import { messagesChanged } from '../../state/conversations';
 import type { ConversationModel } from './conversation';
-import { getUnreadByConversation } from './load-messages';
+import { getMessageById, getUnreadByConversation } from './load-messages';
 import { MessageModel } from './message';
 import { MOST_TIMES_IN_RECEIPT } from './read-receipts';
 import { conversationsSurroundings } from './surroundings';
@@ -13,13 +13,45 @@ export interface MarkReadOptions {
   readonly readAt?: number;
 }
 
+/** What the user has seen. Times may cover everything or, below all others, nothing. */
+interface ToRead {
+  readonly ids: Set<string>;
+  receivedBy: number;
+  sentBy: number;
+}
+
+export const nothingToRead = (): ToRead => ({
+  ids: new Set(),
+  receivedBy: Number.NEGATIVE_INFINITY,
+  sentBy: Number.NEGATIVE_INFINITY,
+});
+
+/** A room may have thousands of unread messages: they are read only where a time asks for it. */
+async function loadWhatIsRead(
+  conversationId: string,
+  { ids, receivedBy, sentBy }: ToRead,
+): Promise<MessageModel[]> {
+  if (Math.max(receivedBy, sentBy) === Number.NEGATIVE_INFINITY) {
+    const seen = await Promise.all([...ids].map(getMessageById));
+    return seen.flatMap(message => (message?.isUnread() ? message : []));
+  }
+  const unread = await getUnreadByConversation(conversationId);
+  return unread.filter(
+    message =>
+      ids.has(message.id) ||
+      // Notices may have no time of receipt.
+      (message.get('received_at') ?? 0) <= receivedBy ||
+      (message.get('sent_at') ?? 0) <= sentBy,
+  );
+}
+
 export async function markMessagesRead(
   conversation: ConversationModel,
-  selectRead: (unread: readonly MessageModel[]) => readonly MessageModel[],
+  toRead: ToRead,
   { sendReadReceipts = true, readAt }: MarkReadOptions = {},
 ): Promise<void> {
   conversationsSurroundings.get().clearByConversationID(conversation.id);
-  const newlyRead = selectRead(await getUnreadByConversation(conversation.id));
+  const newlyRead = await loadWhatIsRead(conversation.id, toRead);
   for (const message of newlyRead) {
     message.markReadNoCommit(readAt);
   }
@@ -38,10 +70,6 @@ export async function markMessagesRead(
     );
   }
 }
-
-/** Notices may have no time of receipt. */
-export const wasReceivedBy = (message: MessageModel, date: number): boolean =>
-  (message.get('received_at') ?? 0) <= date;
 
 async function sendReadReceiptsIfNeeded(
   conversation: ConversationModel,

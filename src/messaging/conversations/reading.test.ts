@@ -10,6 +10,7 @@ import {
   surroundings,
   us,
 } from '../../../tests/support/conversations';
+import { jobs } from '../../../tests/support/page-connection';
 import { Storage } from '../../data/item-store';
 import type { MessageDraft } from './conversation';
 import { getMessageById } from './load-messages';
@@ -81,7 +82,7 @@ describe('reading', () => {
     get(alice).markRead(30);
     await vi.advanceTimersByTimeAsync(800);
     expect(get(alice).get('unreadCount')).toBe(2);
-    await vi.advanceTimersByTimeAsync(100);
+    await vi.advanceTimersByTimeAsync(200);
     expect(get(alice).get('unreadCount')).toBe(0);
     expect(surroundings.sendReadReceipt.mock.calls).toEqual([
       [alice, [10]],
@@ -94,10 +95,13 @@ test('messages that come into view together are read together, and their sender 
   const above = await receive(alice, { sent_at: 4, received_at: 10 });
   const older = await receive(alice, { sent_at: 5, received_at: 20 });
   const newest = await receive(alice, { sent_at: 6, received_at: 30 });
+  jobs.length = 0;
   get(alice).markSeen(older.id);
   get(alice).markSeen(newest.id);
   await vi.advanceTimersByTimeAsync(5000);
-  expect(surroundings.sendReadReceipt).toHaveBeenCalledExactlyOnceWith(alice, [6, 5]);
+  expect(surroundings.sendReadReceipt).toHaveBeenCalledExactlyOnceWith(alice, [5, 6]);
+  // There may be thousands of others.
+  expect(jobs).not.toContain('getUnreadByConversation');
   expect((await getMessageById(above.id))?.isUnread()).toBe(true);
   get(alice).markRead(30);
   get(alice).markSeen(above.id);
