@@ -37,8 +37,9 @@ export class Connection {
   getTransceivers = () => [];
   getReceivers = () => [];
   addTransceiver = () => ({ sender: { setStreams() {}, async replaceTrack() {} } });
+  createAnswer = async () => ({ sdp: 'v=0\r\na=fmtp:111 minptime=10;useinbandfec=1\r\n' });
   async setLocalDescription() {
-    this.localDescription = { sdp: 'v=0\r\na=fmtp:111 minptime=10;useinbandfec=1\r\n' };
+    this.localDescription = await this.createAnswer();
   }
   async setRemoteDescription(description: { readonly sdp: string }) {
     this.remoteDescription = description;

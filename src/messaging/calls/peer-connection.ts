@@ -222,27 +222,35 @@ export async function createOfferAndSendIt(call: CurrentCall): Promise<boolean> 
 }
 
 export async function buildAnswerAndSendIt(call: CurrentCall): Promise<void> {
+  const { peerConnection, uuid, peer } = call;
+  const answer = await peerConnection.createAnswer();
   // The caller learns our own addresses by our first packets, but not those that a server lends us.
   const hasServers = callsSurroundings.get().iceServers.length > 0;
-  const sdp = await describeOurSide(call, hasServers ? GATHERING_MS : 0);
-  if (!sdp) {
+  const described = describeOurSide(call, hasServers ? GATHERING_MS : 0, answer);
+  // The browser takes a while over it, and the answer needs as long to arrive.
+  const sdp = hasServers ? await described : answer.sdp;
+  if (!sdp || !isCurrent(call)) {
     log.warn('failed to create answer');
     return;
   }
   call.sentAnswers.push(sdp);
-  // What a connection is asked as it closes never ends.
-  void addReceivedIceCandidates(call);
-  const { uuid, peer } = call;
-  await sendCallMessageAndSync(peer, { type: ANSWER, uuid, sdps: [sdp] });
+  await Promise.all([
+    sendCallMessageAndSync(peer, { type: ANSWER, uuid, sdps: [sdp] }),
+    described.then(() => {
+      // What a connection is asked as it closes never ends.
+      void addReceivedIceCandidates(call);
+    }),
+  ]);
 }
 
-/**
- * An offer or an answer, whichever is due, with the addresses that are found in time. Nothing when the call ended
- * meanwhile.
- */
-async function describeOurSide(call: CurrentCall, patienceMs: number): Promise<string | undefined> {
+/** With the addresses that are found in time. Nothing when the call ended meanwhile. */
+async function describeOurSide(
+  call: CurrentCall,
+  patienceMs: number,
+  description?: RTCSessionDescriptionInit,
+): Promise<string | undefined> {
   const { peerConnection } = call;
-  await peerConnection.setLocalDescription();
+  await peerConnection.setLocalDescription(description);
   const end = performance.now() + patienceMs;
   while (peerConnection.iceGatheringState !== 'complete' && performance.now() < end) {
     await sleepFor(GATHERING_MS / 20);
