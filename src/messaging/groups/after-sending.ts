@@ -1,4 +1,5 @@
 /** What follows once a message of ours is in a group's swarm, also when it was written before the last restart. */
+import { toHex } from '../../core/encoding';
 import { OstrelService } from '../../core/schema';
 import type { SendingSurroundings } from '../sending/surroundings';
 import { noteTold } from './group-conversation';
@@ -23,10 +24,10 @@ export const handleMessageFinished: SendingSurroundings['handleMessageFinished']
     await takeOverNewKeyPair(device, update.wrappers);
   } else if (update?.type === Type.MEMBERS_ADDED) {
     // First: should nobody be able to read the invitation, the group need not hear of them again and again.
-    await noteTold(device, 'untoldAdditions', update.members);
+    await noteTold(device, 'untoldAdditions', update.members.map(toHex));
     await inviteMembers(message);
   } else if (update?.type === Type.MEMBERS_REMOVED) {
-    await noteTold(device, 'untoldRemovals', update.members);
+    await noteTold(device, 'untoldRemovals', update.members.map(toHex));
   } else if (update?.type === Type.MEMBER_LEFT) {
     await forgetLeftGroup(device);
   }

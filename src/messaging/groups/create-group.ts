@@ -1,36 +1,27 @@
-/** Makes a closed group and invites its members. The group works once everybody is invited. */
+/** Makes a closed group and invites its members. It works from the beginning: whoever is invited may write at once. */
 import {
-  type ECKeyPair,
   generateClosedGroupPublicKey,
   generateCurve25519KeyPairWithoutPrefix,
 } from '../../core/closed-group-keys';
 import { log } from '../../core/log';
-import { getOurPubKeyStrFromCache } from '../../core/own-identity';
+import { getOurPubKeyStrFromCache, isUsFromCache } from '../../core/own-identity';
 import { PubKey } from '../../core/pubkey';
 import { getNowWithNetworkOffset } from '../../network/network-time';
 import { getSwarmPollingInstance } from '../../network/polling';
 import { askToConfirm } from '../../state/confirmation';
+import { getConversationController } from '../conversations/controller';
+import type { ConversationModel } from '../conversations/conversation';
 import { openConversationWithMessages } from '../conversations/open-conversation';
 import { conversationsSurroundings } from '../conversations/surroundings';
 import { addKeyPairToCacheAndDBIfNeeded } from '../receiving/closed-group-key-pairs';
 import { getMessageQueue } from '../sending/message-queue';
-import { ClosedGroupNewMessage } from '../sending/messages/closed-group-control';
-import { addUpdateMessage, updateOrCreateClosedGroup } from './group-conversation';
-
-interface Invitation {
-  readonly groupId: string;
-  readonly name: string;
-  readonly members: readonly string[];
-  readonly admins: readonly string[];
-  readonly keypair: ECKeyPair;
-  /** The id of the notice that tells how the invitations went. */
-  readonly identifier: string;
-}
+import { addUpdateMessage, noteTold, updateOrCreateClosedGroup } from './group-conversation';
+import { createInvitation } from './invite-members';
 
 /** Opens the new group in the end. */
 export async function createClosedGroup(
   groupName: string,
-  members: readonly string[],
+  chosenMembers: readonly string[],
 ): Promise<void> {
   const groupId = await generateClosedGroupPublicKey();
   const keypair = await generateCurve25519KeyPairWithoutPrefix();
@@ -39,41 +30,58 @@ export async function createClosedGroup(
   }
   const us = getOurPubKeyStrFromCache();
   const activeAt = getNowWithNetworkOffset();
-  const details = {
+  const members = [...new Set([...chosenMembers, us])];
+  await addKeyPairToCacheAndDBIfNeeded(groupId, keypair.toHexKeyPair());
+  const group = await updateOrCreateClosedGroup({
+    id: groupId,
     name: groupName,
-    members: [...new Set([...members, us])],
+    members,
     admins: [us],
-  };
-  const group = await updateOrCreateClosedGroup({ ...details, id: groupId, activeAt });
+    activeAt,
+    untoldAdditions: members,
+  });
+  getSwarmPollingInstance().addGroupId(new PubKey(groupId));
   await group.setIsApproved(true);
-  const diff = { newName: groupName, joiningMembers: details.members };
+  const diff = { newName: groupName, joiningMembers: members };
   const notice = await addUpdateMessage(group, diff, us, activeAt);
 
-  await sendToGroupMembers({ ...details, groupId, keypair, identifier: notice.id });
-  // For our other devices. A group without keys is not in it.
+  await inviteEverybody(group, notice.id);
+  // For our other devices.
   await conversationsSurroundings.get().forceSyncConfigurationNowIfNeeded();
   await openConversationWithMessages({ conversationKey: groupId });
 }
 
-/** Invites everybody, our own other devices too. Offers to try again when somebody could not be reached. */
-async function sendToGroupMembers(invitation: Invitation, isRetry = false): Promise<void> {
-  const { groupId, members, keypair } = invitation;
-  log.info(`Creating a new group and an encryptionKeyPair for group ${groupId}`);
-  const outcomes = await Promise.all(members.map(member => invite(member, invitation)));
-  if (outcomes.includes(false)) {
+/**
+ * Our own other devices, too. The notice tells how it went. Offers to try again when somebody could not be reached;
+ * unless the user does, they are let in like later members.
+ */
+async function inviteEverybody(
+  group: ConversationModel,
+  noticeId: string,
+  isRetry = false,
+): Promise<void> {
+  log.info(`Creating a new group and an encryptionKeyPair for group ${group.id}`);
+  const members = group.get('members');
+  const invitation = await createInvitation(group, {
+    identifier: noticeId,
+    timestamp: getNowWithNetworkOffset(),
+  });
+  const outcomes = await Promise.all(
+    members.map(id => getMessageQueue().sendToPubKeyNonDurably(new PubKey(id), invitation)),
+  );
+  const invited = members.filter((_, index) => outcomes[index] !== false);
+  await noteTold(group.id, 'untoldAdditions', invited);
+  if (invited.length < members.length) {
     askToConfirm({
       title: i18n('secretGroupInviteFailTitlePlural'),
       message: i18n('secretGroupInviteFailMessagePlural'),
       okText: i18n('secretGroupInviteOkText'),
       // What comes of it takes the dialog's place.
       closeAfterInput: false,
-      onClickOk: () => sendToGroupMembers(invitation, true),
+      onClickOk: () => inviteEverybody(group, noticeId, true),
+      onClickCancel: () => deleteUnlessKnown(group),
     });
-    return;
-  }
-  await addKeyPairToCacheAndDBIfNeeded(groupId, keypair.toHexKeyPair());
-  getSwarmPollingInstance().addGroupId(new PubKey(groupId));
-  if (isRetry) {
+  } else if (isRetry) {
     askToConfirm({
       title: i18n('secretGroupInviteSuccessTitlePlural'),
       message: i18n('secretGroupInviteSuccessMessage'),
@@ -82,14 +90,12 @@ async function sendToGroupMembers(invitation: Invitation, isRetry = false): Prom
   }
 }
 
-/** Gives false when the invitation did not go out. */
-async function invite(member: string, invitation: Invitation): Promise<number | false> {
-  return getMessageQueue().sendToPubKeyNonDurably(
-    new PubKey(member),
-    new ClosedGroupNewMessage({
-      ...invitation,
-      timestamp: getNowWithNetworkOffset(),
-      expireTimer: 0,
-    }),
-  );
+/** A group of which nobody has heard would only be in the way. */
+async function deleteUnlessKnown(group: ConversationModel): Promise<void> {
+  const { members, untoldAdditions = [] } = group.attributes;
+  if (members.every(id => isUsFromCache(id) || untoldAdditions.includes(id))) {
+    await getConversationController()
+      .deleteContact(group.id)
+      .catch(error => log.error('A group that nobody knows could not be deleted:', error));
+  }
 }

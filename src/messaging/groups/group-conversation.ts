@@ -1,5 +1,4 @@
 /** What a closed group's conversation holds, and the notices in it that tell of changes. */
-import { toHex } from '../../core/encoding';
 import { getOurPubKeyStrFromCache, isUsFromCache } from '../../core/own-identity';
 import type { GroupUpdateRecord } from '../../data/message-record';
 import { getSwarmPollingInstance } from '../../network/polling';
@@ -17,6 +16,8 @@ export interface GroupDetails {
   readonly admins: readonly string[];
   /** What was sent up to this time, in milliseconds, does not count any more. */
   readonly activeAt: number;
+  /** Members who have not heard of it yet. */
+  readonly untoldAdditions?: readonly string[];
 }
 
 /** Only what changed is there. */
@@ -35,6 +36,7 @@ export async function updateOrCreateClosedGroup({
   members,
   admins,
   activeAt,
+  untoldAdditions = [],
 }: GroupDetails): Promise<ConversationModel> {
   const group = await getConversationController().getOrCreateAndWait(id, 'group');
   group.set({
@@ -44,6 +46,7 @@ export async function updateOrCreateClosedGroup({
     members: [...members],
     zombies: [],
     groupAdmins: [...admins],
+    untoldAdditions: [...untoldAdditions],
     left: false,
     isKickedFromGroup: false,
     active_at: activeAt,
@@ -75,13 +78,12 @@ export function noteMemberChanges(
 export async function noteTold(
   groupId: string,
   kind: 'untoldAdditions' | 'untoldRemovals',
-  memberIds: readonly Uint8Array[],
+  memberIds: readonly string[],
 ): Promise<void> {
   const group = getConversationController().get(groupId);
   const untold = group?.get(kind) ?? [];
   if (group && untold.length > 0) {
-    const told = memberIds.map(toHex);
-    group.set({ [kind]: untold.filter(id => !told.includes(id)) });
+    group.set({ [kind]: untold.filter(id => !memberIds.includes(id)) });
     await group.commit();
   }
 }

@@ -19,7 +19,9 @@ import type {
   ClosedGroupMessage,
   ClosedGroupMessageParams,
 } from '../sending/messages/closed-group-message';
+import type { MessageParams } from '../sending/messages/message';
 import type { RawMessage } from '../sending/raw-message';
+import { getLastChange } from './group-conversation';
 import { createKeyPairMessage, getNewestKeyPair, getPendingMembers } from './key-distribution';
 
 const { MEMBERS_ADDED } = OstrelService.DataMessage.ClosedGroupControlMessage.Type;
@@ -52,7 +54,11 @@ export async function completeAdditions(): Promise<void> {
       const onTheirWay = await getPendingMembers(group.id, MEMBERS_ADDED);
       const untold = missing.filter(id => !onTheirWay.includes(id));
       if (untold.length > 0) {
-        await sendAddedMembers(group, untold, true);
+        // Whoever belongs to a new group from the beginning may read all of it.
+        const mayHaveBeenHere = untold.some(
+          id => getLastChange(group, id) > group.get('lastJoinedTimestamp'),
+        );
+        await sendAddedMembers(group, untold, mayHaveBeenHere);
       }
     }
   }
@@ -70,26 +76,37 @@ export async function inviteMembers({
   const { dataMessage } = OstrelService.Content.decode(plainTextBuffer);
   const addedMembers = dataMessage?.closedGroupControlMessage?.members ?? [];
   const group = getConversationController().get(groupId);
-  const keyPair = await getNewestKeyPair(groupId);
   // Somebody may have been removed again.
   const ids = addedMembers.map(toHex).filter(id => group?.get('members').includes(id));
-  if (!group || !keyPair || ids.length === 0) {
+  if (!group || ids.length === 0) {
     return;
   }
-  const invitation = new ClosedGroupNewMessage({
-    groupId,
-    identifier,
-    timestamp: dataMessage?.timestamp || getNowWithNetworkOffset(),
-    name: group.get('name') ?? '',
-    members: group.get('members'),
-    admins: group.getGroupAdmins(),
-    keypair: ECKeyPair.fromHexKeyPair(keyPair),
-    expireTimer: group.get('expireTimer'),
-  });
+  const timestamp = dataMessage?.timestamp || getNowWithNetworkOffset();
+  const invitation = await createInvitation(group, { identifier, timestamp });
   await Promise.all(
     ids.map(async id => {
       await getConversationController().getOrCreateAndWait(id, 'private');
       await getMessageQueue().sendToPubKey(new PubKey(id), invitation);
     }),
   );
+}
+
+/** Tells what the group is now. */
+export async function createInvitation(
+  group: ConversationModel,
+  common: MessageParams,
+): Promise<ClosedGroupNewMessage> {
+  const keyPair = await getNewestKeyPair(group.id);
+  if (!keyPair) {
+    throw new Error("Couldn't get key pair for closed group");
+  }
+  return new ClosedGroupNewMessage({
+    ...common,
+    groupId: group.id,
+    name: group.get('name') ?? '',
+    members: group.get('members'),
+    admins: group.getGroupAdmins(),
+    keypair: ECKeyPair.fromHexKeyPair(keyPair),
+    expireTimer: group.get('expireTimer'),
+  });
 }

@@ -48,7 +48,10 @@ beforeEach(async () => {
   vi.stubGlobal('localStorage', { getItem: () => 'z'.repeat(97) });
   us = await openTestAccount();
   [bob, carol] = await Promise.all([createPeer(), createPeer()]);
-  fillPart(conversationsSurroundings, { forceSyncConfigurationNowIfNeeded: async () => {} });
+  fillPart(conversationsSurroundings, {
+    forceSyncConfigurationNowIfNeeded: async () => {},
+    leaveClosedGroup,
+  });
   fillPart(sendingSurroundings, { handleMessageFinished });
   openScreenStore();
   sent.length = 0;
@@ -109,10 +112,28 @@ async function openWrapper({ wrappers }: Update, { id, identity }: Peer): Promis
   return toHex(OstrelService.KeyPair.decode(body).publicKey);
 }
 
-test('a group works once everybody is invited', async () => {
+test('a new group works though an invitation fails, which is made good at the next start', async () => {
   isRefused = to => to === carol.id;
   await createClosedGroup('Hikers', [bob.id, carol.id]);
-  expect(await getKeys()).toEqual([]);
+  expect(await getKeys()).toHaveLength(1);
+
+  getConversationController().reset();
+  await getConversationController().load();
+  isRefused = () => false;
+  sent.length = 0;
+  for (const _run of ['first', 'second']) {
+    await completeAdditions();
+    await isAllSent();
+    expect(sent.map(({ to }) => to)).toEqual([getGroup().id, carol.id]);
+  }
+  // The first pair: she may read what the others wrote before.
+  const { publicKey } = sent[1]?.update.encryptionKeyPair ?? expect.unreachable('She has no key');
+  expect((await getKeys()).map(({ publicHex }) => publicHex)).toEqual([toHex(publicKey)]);
+});
+
+test('whoever tries again invites everybody', async () => {
+  isRefused = to => to === carol.id;
+  await createClosedGroup('Hikers', [bob.id, carol.id]);
   isRefused = () => false;
   sent.length = 0;
   await confirm();
@@ -120,7 +141,21 @@ test('a group works once everybody is invited', async () => {
   for (const { update } of sent) {
     expect(update.members.map(toHex)).toEqual([bob.id, carol.id, us.id]);
   }
-  expect(await getKeys()).toHaveLength(1);
+  await completeAdditions();
+  expect(await getPendingMessages()).toEqual([]);
+});
+
+test.each([
+  ['goes when nobody has heard of it', () => [bob.id, carol.id], 0],
+  ['stays when somebody has', () => [carol.id], 1],
+])('a group whose invitations are cancelled %s', async (_what, getUnreachable, groupCount) => {
+  isRefused = to => getUnreachable().includes(to);
+  await createClosedGroup('Hikers', [bob.id, carol.id]);
+  await globalThis.inboxStore?.getState().modals.confirmModal?.onClickCancel?.();
+  const groups = getConversationController()
+    .getConversations()
+    .filter(c => c.isMediumGroup());
+  expect(groups).toHaveLength(groupCount);
 });
 
 test('who stays gets a new key pair, which counts once the group has it', async () => {
