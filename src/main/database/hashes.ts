@@ -38,13 +38,12 @@ export function cleanLastHashes(): void {
   prepare('DELETE FROM lastHashes WHERE expiresAt <= ?').run(Date.now());
 }
 
-/** A hash that is stored already is no failure: two nodes may hand out the same message. */
 export function saveSeenMessageHash({ expiresAt, hash }: SeenMessageHashRecord): void {
   try {
-    prepare('INSERT INTO seenMessages (expiresAt, hash) VALUES (?, ?)').run(
-      expiresAt ?? null,
-      hash,
-    );
+    // Two nodes may hand out the same message.
+    prepare(
+      'INSERT INTO seenMessages (expiresAt, hash) VALUES (?, ?) ON CONFLICT (hash) DO NOTHING',
+    ).run(expiresAt ?? null, hash);
   } catch (error) {
     console.error('saveSeenMessageHash failed:', (error as Error).message);
   }

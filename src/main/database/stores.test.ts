@@ -119,12 +119,14 @@ describe('hashes', () => {
     ).toThrow('updateLastHash: namespace must be set to a number');
   });
 
-  test('a repeated hash does not keep the others from being stored', () => {
+  test('a repeated hash is no error, nor does it keep the others from being stored', () => {
+    const error = vi.spyOn(console, 'error');
     hashes.saveSeenMessageHashes([
       { hash: 'a', expiresAt: 1_000_000 },
       { hash: 'a', expiresAt: 1_000_001 },
       { hash: 'b', expiresAt: 1_000_001 },
     ]);
+    expect(error).not.toHaveBeenCalled();
     expect(hashes.getSeenMessagesByHashList(['a', 'b', 'c']).sort()).toEqual(['a', 'b']);
     expect(hashes.getSeenMessagesByHashList([])).toEqual([]);
     hashes.cleanSeenMessages();
