@@ -40,3 +40,8 @@ export class HTTPError<Response extends { readonly status: number }> extends Err
     this.response = response;
   }
 }
+
+/** Asked for too late. The next start goes on with it. */
+export class ShuttingDownError extends Error {
+  override readonly name = 'ShuttingDownError';
+}

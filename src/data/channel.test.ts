@@ -66,6 +66,15 @@ test('a shutdown waits for the jobs under way and takes only the closing', async
   await closing;
 });
 
+test('whatever a shutdown cuts off is logged as no error', async () => {
+  const { log, setLogOutput } = await import('../core/log');
+  const output = vi.fn();
+  await page._shutdown();
+  setLogOutput(output);
+  await page.channels.getAllItems().catch(error => log.error('A download waits:', error));
+  expect(output).toHaveBeenCalledExactlyOnceWith('info', ['A download waits:', expect.any(Error)]);
+});
+
 test('a shutdown waits two minutes at most for an answer that never comes', async () => {
   const job = expect(page.channels.getMessageCount()).rejects.toThrow('timed out');
   const drain = page._shutdown();

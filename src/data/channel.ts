@@ -3,6 +3,7 @@
  * the jobs in the order they arrive, and one back.
  */
 import { DURATION } from '../core/constants';
+import { ShuttingDownError } from '../core/errors';
 import { log } from '../core/log';
 import * as pageConnection from '../shell/page/connection';
 import { PAGE_OPERATION_NAMES, type PageOperationName, type PageOperations } from './operations';
@@ -48,7 +49,9 @@ export function initData(road: Connection = pageConnection): void {
 
 async function makeJob(fnName: PageOperationName, args: readonly unknown[]): Promise<never> {
   if (drain && fnName !== 'close') {
-    throw new Error(`Rejecting SQL channel job (${fnName}); application is shutting down`);
+    throw new ShuttingDownError(
+      `Rejecting SQL channel job (${fnName}); application is shutting down`,
+    );
   }
   lastJobId += 1;
   const id = lastJobId;
