@@ -280,6 +280,24 @@ test('a contact hears of a timer that was set right before a crash, if it holds 
   expect(await readMailbox(peer)).toMatchObject([{ dataMessage: { flags: 2, expireTimer: 60 } }]);
 });
 
+const storedFor = (id: string) =>
+  network.log.filter(({ method, id: of }) => method === 'store' && of === id).length;
+
+test('a message that the whole swarm refuses for a moment arrives', async () => {
+  const { peer, conversation } = await meet();
+  const swarm = network.swarmOf(peer.id);
+  for (const node of swarm) {
+    network.setFaults(node.pubkey_ed25519, { storageAnswer: { status: 503, body: 'not ready' } });
+  }
+  await conversation.sendMessage({ body: 'Hello' });
+  await waitUntil(() => storedFor(peer.id) === swarm.length);
+  for (const node of swarm) {
+    network.setFaults(node.pubkey_ed25519);
+  }
+  await whenAllAreFinished();
+  expect(await textsOf(peer)).toEqual(['Hello']);
+});
+
 test('a message that the whole swarm refuses has failed, and holds up nothing', async () => {
   const { peer, conversation } = await meet();
   for (const node of network.swarmOf(peer.id)) {
@@ -293,9 +311,6 @@ test('a message that the whole swarm refuses has failed, and holds up nothing', 
   });
   expect(refused?.sent).toBeFalsy();
 });
-
-const storedFor = (id: string) =>
-  network.log.filter(({ method, id: of }) => method === 'store' && of === id).length;
 
 test('a program killed over and over while it sends loses nothing, and sends nothing twice', async () => {
   const KILLS = 6;

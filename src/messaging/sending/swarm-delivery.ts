@@ -30,6 +30,9 @@ const lastTakers = new Map<string, string>();
 /** No further attempt can help. */
 export class FutileSendError extends Error {}
 
+/** Every member refuses the message: for a moment, as while they start, or for good. */
+export class RefusedError extends Error {}
+
 export class SwarmDelivery {
   private data: string;
   /** Members by their Ed25519 keys. */
@@ -94,7 +97,8 @@ export class SwarmDelivery {
     const node =
       candidates.find(member => member.pubkey_ed25519 === lastTaker) ?? pickRandom(candidates);
     if (!node) {
-      throw new FutileSendError(
+      this.refusing.clear();
+      throw new RefusedError(
         this.blamingOurClock.size > 1
           ? CLOCK_OUT_OF_SYNC_MESSAGE_ERROR
           : 'No service node takes this message',
