@@ -44,7 +44,8 @@ const showChanged = createStoreBatch<MessageModelProps>(changed => {
 export class MessageModel extends RecordModel<MessageAttributes> {
   /** What was set since the message was loaded or saved. */
   private unsaved: Partial<MessageAttributes> = {};
-  private isStored: boolean;
+  /** Also once somebody has deleted it. */
+  isStored: boolean;
 
   constructor(record: NewMessage) {
     super(fillMessageAttributesWithDefaults(record));

@@ -8,6 +8,7 @@ import { Data } from '../../data/data';
 import { OpenGroupData } from '../../data/open-groups';
 import { getConversationController } from '../conversations/controller';
 import type { ConversationModel } from '../conversations/conversation';
+import type { MessageModel } from '../conversations/message';
 import { removeMessage } from '../conversations/remove-messages';
 import {
   type Deletion,
@@ -102,25 +103,25 @@ async function handleNewMessages(
   await conversation.queueJob(async () => {});
   const news = await filterDuplicatesFromDbAndIncoming(messages, conversationId);
   const knownPosts = await loadKnownPosts(conversationId);
-  const waiting: OpenGroupMessageV2[] = [];
+  const waiting: MessageModel[] = [];
   for (const [index, message] of news.entries()) {
     if (index % MOST_AT_ONCE === 0) {
       await sleepFor(0);
     }
     try {
-      if (await handleOpenGroupV2Message(message, conversation, knownPosts)) {
-        waiting.push(message);
+      const model = await handleOpenGroupV2Message(message, conversation, knownPosts);
+      if (model) {
+        waiting.push(model);
       }
     } catch (error) {
       log.warn('handleOpenGroupV2Message', error);
     }
   }
   await conversation.queueJob(async () => {
-    const lost = await filterDuplicatesFromDbAndIncoming(waiting, conversationId);
-    const lastStored = waiting.findLast(message => !lost.includes(message));
+    const lastStored = waiting.findLast(message => message.isStored);
     // Those that were dropped count, too: they would come back for ever. What a full disk did not take comes again, unless
     // something later was stored: one message alone must not hold up the others.
-    await saveProgress(lastStored === waiting.at(-1) ? lastServerId : lastStored?.serverId);
+    await saveProgress(lastStored === waiting.at(-1) ? lastServerId : lastStored?.get('serverId'));
   });
 }
 

@@ -6,6 +6,7 @@ import { removeMessagePadding } from '../../core/padding';
 import { OstrelService } from '../../core/schema';
 import type { ConversationModel } from '../conversations/conversation';
 import { getMessageById } from '../conversations/load-messages';
+import type { MessageModel } from '../conversations/message';
 import {
   createPublicMessageSentFromNotUs,
   createPublicMessageSentFromUs,
@@ -22,28 +23,28 @@ import type { OpenGroupMessageV2 } from './room-message';
 /** By what they were made of, the ids of the stored messages. */
 export type KnownPosts = Map<string, string>;
 
-/** Gives whether the message waits for its conversation now. It joins the known posts. */
+/** Gives the message that waits for its conversation now, if any. It joins the known posts. */
 export async function handleOpenGroupV2Message(
   post: OpenGroupMessageV2,
   conversation: ConversationModel,
   knownPosts: KnownPosts,
-): Promise<boolean> {
+): Promise<MessageModel | undefined> {
   const { base64EncodedData, sentTimestamp, sender, serverId } = post;
   if (isFarAhead(sentTimestamp)) {
     log.warn('A message of a room is ignored: it claims to come from the future');
-    return false;
+    return undefined;
   }
   const padded = fromBase64ToArray(base64EncodedData);
   const { dataMessage } = OstrelService.Content.decode(removeMessagePadding(padded));
   const origin = { conversationId: conversation.id, serverId, serverTimestamp: sentTimestamp };
   if (isUsFromCache(sender) && (await completePost(origin, dataMessage?.timestamp))) {
-    return false;
+    return undefined;
   }
   // What else a flag says is for chats: in a room, anybody could set the timer for all.
   const message = dataMessage && { ...toRegularMessage(dataMessage), flags: 0 };
   if (!message || isMessageEmpty(message)) {
     log.warn('A message of a room is ignored: there is nothing in it');
-    return false;
+    return undefined;
   }
   // Without a time within, who writes "yes" twice writes the same bytes.
   const postedHash = dataMessage.timestamp ? getPostedHash(post) : undefined;
@@ -52,7 +53,7 @@ export async function handleOpenGroupV2Message(
     log.info('A message of a room is ignored: its server has it more than once');
     // The first one may still wait to be stored.
     await conversation.queueJob(() => noteCopy(knownId, serverId));
-    return false;
+    return undefined;
   }
   const model = isUsFromCache(sender)
     ? createPublicMessageSentFromUs(origin)
@@ -66,7 +67,7 @@ export async function handleOpenGroupV2Message(
     message,
     sender: await meetAccount(sender),
   });
-  return true;
+  return model;
 }
 
 /** Whoever deletes the message means its copies, too. */
