@@ -35,7 +35,7 @@ import { handleMessageFinished } from './groups/after-sending';
 import { helpWithOldKeyPair } from './groups/key-distribution';
 import { leaveClosedGroup } from './groups/leave-group';
 import { handleClosedGroupControlMessage } from './groups/received-changes';
-import { handleRequest, queueAllCached } from './receiving/intake';
+import { handleRequest, queueAllCachedOfAccount } from './receiving/intake';
 import { receivingSurroundings } from './receiving/surroundings';
 import { joinOpenGroupV2WithUIEvents } from './rooms/join-room';
 import { postMessage } from './rooms/post-message';
@@ -75,7 +75,7 @@ export function connectMessaging(network: NetworkFile): void {
   conversationsSurroundings.fill({
     ...sendsOfConversations,
     forceSyncConfigurationNowIfNeeded,
-    handleCachedEnvelopes: queueAllCached,
+    handleCachedEnvelopesOf: queueAllCachedOfAccount,
     leaveClosedGroup,
     removeRoomFromPolledRooms: room => getOpenGroupManager().removeRoomFromPolledRooms(room),
     addNotification: Notifications.addNotification,

@@ -38,7 +38,7 @@ export const surroundings = {
   sendMessageRequestResponse: vi.fn(async () => {}),
   sendSyncCopy: vi.fn(async () => {}),
   forceSyncConfigurationNowIfNeeded: vi.fn(async () => {}),
-  handleCachedEnvelopes: vi.fn(async () => {}),
+  handleCachedEnvelopesOf: vi.fn(async () => {}),
   leaveClosedGroup: vi.fn(async () => {}),
   removeRoomFromPolledRooms: vi.fn(),
   addNotification: vi.fn(),

@@ -26,7 +26,7 @@ await openAccountIn(configDir, network);
 fillPart(conversationsSurroundings, {
   isOnline: () => true,
   forceSyncConfigurationNowIfNeeded: async () => {},
-  handleCachedEnvelopes: async () => {},
+  handleCachedEnvelopesOf: async () => {},
 });
 await resumeSending();
 

@@ -46,7 +46,7 @@ async function approve(contact: ConversationModel): Promise<void> {
   await contact.setIsApproved(true);
   conversationsSurroundings
     .get()
-    .handleCachedEnvelopes()
+    .handleCachedEnvelopesOf(contact.id)
     .catch(error => log.error('Invitations of a new contact wait for the next start:', error));
 }
 

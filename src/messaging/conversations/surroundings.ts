@@ -65,8 +65,8 @@ export interface ConversationsSurroundings {
   ) => Promise<void>;
   /** Tells our other devices what we have; waits for the message to leave only when asked to. */
   readonly forceSyncConfigurationNowIfNeeded: (waitForMessageSent?: boolean) => Promise<unknown>;
-  /** Handles once more what was received and could not count yet. */
-  readonly handleCachedEnvelopes: () => Promise<void>;
+  /** Handles once more what the contact sent and could not count yet. */
+  readonly handleCachedEnvelopesOf: (contactId: string) => Promise<void>;
 
   readonly leaveClosedGroup: (groupId: string) => Promise<void>;
   readonly removeRoomFromPolledRooms: (room: RoomLocation) => void;

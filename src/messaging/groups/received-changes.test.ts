@@ -10,6 +10,7 @@ import {
 } from '../../core/closed-group-keys';
 import { DURATION } from '../../core/constants';
 import { fromHexToArray } from '../../core/encoding';
+import { sleepFor } from '../../core/promises';
 import { PubKey } from '../../core/pubkey';
 import { OstrelService } from '../../core/schema';
 import { channels } from '../../data/channel';
@@ -17,7 +18,7 @@ import { Data } from '../../data/data';
 import { getConversationController } from '../conversations/controller';
 import { approveConvoAndSendResponse } from '../conversations/message-requests';
 import { conversationsSurroundings } from '../conversations/surroundings';
-import { handleRequest, queueAllCached, whenHandled } from '../receiving/intake';
+import { handleRequest, queueAllCachedOfAccount, whenHandled } from '../receiving/intake';
 import { receivingSurroundings } from '../receiving/surroundings';
 import { MessageSender } from '../sending/message-sender';
 import { groupContext } from '../sending/messages/closed-group-message';
@@ -67,7 +68,7 @@ beforeEach(async () => {
   fillPart(conversationsSurroundings, {
     addNotification: () => {},
     leaveClosedGroup,
-    handleCachedEnvelopes: queueAllCached,
+    handleCachedEnvelopesOf: queueAllCachedOfAccount,
     sendMessageRequestResponse: async () => {},
   });
   fillPart(sendingSurroundings, { handleMessageFinished });
@@ -195,11 +196,18 @@ test('a time to come keeps nobody from changing the group', async () => {
   expect(await Data.getLatestClosedGroupEncryptionKeyPair(groupId)).toEqual(newest);
 });
 
-test('an invitation waits until its sender is accepted', async () => {
+test('an invitation waits until its sender is accepted, however many others are before', async () => {
   const contact = getConversationController().getOrThrow(creator.id);
   await contact.setIsApproved(false);
   await join();
   expect(getConversationController().get(groupId)).toBeUndefined();
+  const other = getConversationController().getOrThrow(stranger.id);
+  for (let count = 0; count < 10; count += 1) {
+    await other.setIsApproved(false);
+    await approveConvoAndSendResponse(other.id, false);
+    await sleepFor(5);
+    await whenHandled();
+  }
   await approveConvoAndSendResponse(creator.id, false);
   await vi.waitFor(async () => expect(await readState()).toEqual(unchanged()));
 });

@@ -84,6 +84,15 @@ export async function getAllFromCache(): Promise<UnprocessedRow[]> {
   return rows;
 }
 
+/** What an account has sent to us alone. */
+export async function getAllFromCacheOfAccount(id: string): Promise<UnprocessedRow[]> {
+  // Only the opened envelope tells who sent it.
+  await storeContents();
+  const rows = (await load()).filter(row => row.source === id && !row.senderIdentity);
+  await countAttempt(rows);
+  return rows;
+}
+
 /** The envelopes of all closed groups: the new key pair of one may open what was cached for any. */
 export async function getAllFromCacheForSource(groupId: string): Promise<UnprocessedRow[]> {
   const rows = (await load()).filter(({ senderIdentity }) => senderIdentity);

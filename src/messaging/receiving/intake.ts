@@ -15,6 +15,7 @@ import {
   addToCache,
   getAllFromCache,
   getAllFromCacheForSource,
+  getAllFromCacheOfAccount,
   giveUpAfterLastAttempt,
   removeFromCache,
 } from './envelope-cache';
@@ -121,6 +122,11 @@ function queueAll(envelopes: readonly SealedEnvelope[]): void {
 /** Handles every cached envelope again. Completes when they wait for their turn. */
 export async function queueAllCached(): Promise<void> {
   replay(await getAllFromCache());
+}
+
+/** The same for what the account sent to us alone. All others would come closer to their last attempt. */
+export async function queueAllCachedOfAccount(id: string): Promise<void> {
+  replay(await getAllFromCacheOfAccount(id));
 }
 
 /** The same for the envelopes of closed groups, one of which has got a new key pair. */

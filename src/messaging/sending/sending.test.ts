@@ -55,7 +55,7 @@ beforeAll(async () => {
     ...sendsOfConversations,
     isOnline: () => true,
     forceSyncConfigurationNowIfNeeded: async () => {},
-    handleCachedEnvelopes: async () => {},
+    handleCachedEnvelopesOf: async () => {},
   });
   fillPart(sendingSurroundings, {
     pushServer: network.configuration.pushServer,
