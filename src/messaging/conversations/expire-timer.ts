@@ -24,7 +24,8 @@ export async function changeExpireTimer(
   shouldCommit: boolean,
 ): Promise<void> {
   const expireTimer = seconds || 0;
-  if (expireTimer === (conversation.get('expireTimer') || 0)) {
+  const isOutdated = receivedAt && receivedAt <= (conversation.get('expireTimerSetAt') ?? 0);
+  if (isOutdated || expireTimer === (conversation.get('expireTimer') || 0)) {
     return;
   }
   const destination = receivedAt ? undefined : getDestination(conversation);

@@ -212,6 +212,22 @@ test('an invitation waits until its sender is accepted, however many others are 
   await vi.waitFor(async () => expect(await readState()).toEqual(unchanged()));
 });
 
+test('an invitation from before a change of the timer does not undo it', async () => {
+  await join();
+  const setTimer = (expireTimer: number, timestamp: number) => {
+    const flags = OstrelService.DataMessage.Flags.EXPIRATION_TIMER_UPDATE;
+    return tellGroup(member, { flags, expireTimer }, keyPair, timestamp);
+  };
+  const getTimer = () => getConversationController().getOrThrow(groupId).get('expireTimer');
+  await setTimer(3600, joinedAt + 2);
+  await tellUs(creator, invitation(), joinedAt + 1);
+  expect(getTimer()).toBe(3600);
+  await tellUs(creator, invitation({ expireTimer: 60 }), joinedAt + 3);
+  expect(getTimer()).toBe(60);
+  await setTimer(30, joinedAt + 4);
+  expect(getTimer()).toBe(30);
+});
+
 test('a copy of our own message may come before its group', async () => {
   await getConversationController().getOrCreateAndWait(groupId, 'private');
   await join();

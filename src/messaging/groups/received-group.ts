@@ -7,7 +7,6 @@ import { getOurPubKeyStrFromCache, isUsFromCache } from '../../core/own-identity
 import { PubKey } from '../../core/pubkey';
 import type { OstrelService } from '../../core/schema';
 import { removeDirectionOverrides } from '../../core/text-direction';
-import { getNowWithNetworkOffset } from '../../network/network-time';
 import { getSwarmPollingInstance } from '../../network/polling';
 import { getConversationController } from '../conversations/controller';
 import type { ConversationModel } from '../conversations/conversation';
@@ -88,7 +87,7 @@ async function stayInGroup(
     await group.commit();
   }
   if (!isOurs && group.isAdmin(sender)) {
-    await group.updateExpireTimer(expireTimer, sender, getNowWithNetworkOffset());
+    await group.updateExpireTimer(expireTimer, sender, sentAt);
   }
   return hasNewKey;
 }
