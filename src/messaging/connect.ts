@@ -35,6 +35,7 @@ import { handleMessageFinished } from './groups/after-sending';
 import { helpWithOldKeyPair } from './groups/key-distribution';
 import { leaveClosedGroup } from './groups/leave-group';
 import { handleClosedGroupControlMessage } from './groups/received-changes';
+import { prepareMessage } from './groups/removals';
 import { handleRequest, queueAllCachedOfAccount } from './receiving/intake';
 import { receivingSurroundings } from './receiving/surroundings';
 import { joinOpenGroupV2WithUIEvents } from './rooms/join-room';
@@ -108,6 +109,7 @@ export function connectMessaging(network: NetworkFile): void {
   sendingSurroundings.fill({
     pushServer: network.pushServer,
     postMessage,
+    prepareMessage,
     handleMessageFinished,
   });
 }

@@ -50,7 +50,10 @@ beforeEach(async () => {
   sent = [];
   joinRoom.mockClear();
   fillPart(conversationsSurroundings, { addNotification: () => {} });
-  fillPart(sendingSurroundings, { handleMessageFinished: async () => {} });
+  fillPart(sendingSurroundings, {
+    prepareMessage: async () => {},
+    handleMessageFinished: async () => {},
+  });
   fillPart(receivingSurroundings, {
     contentHandlers: {
       callMessage: vi.fn(),

@@ -15,13 +15,14 @@ import { getConversationController } from '../conversations/controller';
 import { conversationsSurroundings } from '../conversations/surroundings';
 import { getMessageQueue } from '../sending/message-queue';
 import { MessageSender } from '../sending/message-sender';
+import { ClosedGroupVisibleMessage } from '../sending/messages/closed-group-message';
+import { VisibleMessage } from '../sending/messages/visible-message';
 import { sendingSurroundings } from '../sending/surroundings';
 import { handleMessageFinished } from './after-sending';
 import { createClosedGroup } from './create-group';
 import { completeAdditions } from './invite-members';
-import { readControlMessage } from './key-distribution';
 import { leaveClosedGroup } from './leave-group';
-import { completeRemovals } from './removals';
+import { completeRemovals, prepareMessage } from './removals';
 import { initiateClosedGroupUpdate } from './update-group';
 
 vi.mock('../sending/message-sender', () => ({ MessageSender: { send: vi.fn() } }));
@@ -37,8 +38,12 @@ let bob: Peer;
 let carol: Peer;
 
 /** What the network took, oldest first. */
-const sent: { readonly to: string; readonly update: Update; readonly keyCountBefore: number }[] =
-  [];
+const sent: {
+  readonly to: string;
+  readonly update: Update;
+  readonly body: string;
+  readonly keyCountBefore: number;
+}[] = [];
 let isRefused: (to: string, update: Update) => boolean;
 /** The network takes nothing before. */
 let networkIsThere: Promise<void>;
@@ -52,19 +57,20 @@ beforeEach(async () => {
     forceSyncConfigurationNowIfNeeded: async () => {},
     leaveClosedGroup,
   });
-  fillPart(sendingSurroundings, { handleMessageFinished });
+  fillPart(sendingSurroundings, { prepareMessage, handleMessageFinished });
   openScreenStore();
   sent.length = 0;
   isRefused = () => false;
   networkIsThere = Promise.resolve();
   vi.mocked(MessageSender.send).mockImplementation(async ({ device, plainTextBuffer }) => {
     await networkIsThere;
-    const update = readControlMessage(plainTextBuffer) as Update;
+    const { dataMessage } = OstrelService.Content.decode(plainTextBuffer);
+    const update = dataMessage?.closedGroupControlMessage as Update;
     if (isRefused(device, update)) {
       throw new Error('Nobody takes it');
     }
     const keyCountBefore = (await Data.getAllEncryptionKeyPairsForGroup(device)).length;
-    sent.push({ to: device, update, keyCountBefore });
+    sent.push({ to: device, update, body: dataMessage?.body ?? '', keyCountBefore });
     return { effectiveTimestamp: Date.now(), wrappedEnvelope: new Uint8Array() };
   });
 });
@@ -81,7 +87,7 @@ const getGroup = () => {
   return group ?? expect.unreachable('There is no group');
 };
 const getKeys = () => Data.getAllEncryptionKeyPairsForGroup(getGroup().id);
-const typesSent = () => sent.map(({ update }) => update.type);
+const typesSent = () => sent.map(({ body, update }) => body || update.type);
 
 function cutOff(): () => void {
   let end = () => {};
@@ -101,6 +107,12 @@ const keep = async (...members: Peer[]) => {
   const ids = members.map(({ id }) => id);
   await initiateClosedGroupUpdate(getGroup().id, 'Hikers', ids);
 };
+
+async function write(body: string): Promise<void> {
+  const chatMessage = new VisibleMessage({ timestamp: Date.now(), body });
+  const groupId = getGroup().id;
+  await getMessageQueue().sendToGroup(new ClosedGroupVisibleMessage({ chatMessage, groupId }));
+}
 
 /** Gives the public part of the pair that the message has for somebody. */
 async function openWrapper({ wrappers }: Update, { id, identity }: Peer): Promise<string> {
@@ -215,6 +227,42 @@ test.each([
   },
 );
 
+test('nothing is said to somebody removed, though the new key pair is late', async () => {
+  await createGroup();
+  isRefused = (_to, update) => update?.type === Type.ENCRYPTION_KEY_PAIR;
+  await keep(bob, us);
+  await write('Nobody can read it yet');
+  await isAllSent();
+  expect(typesSent()).not.toContain('Nobody can read it yet');
+
+  isRefused = () => false;
+  sent.length = 0;
+  await write('Only the two of us');
+  await isAllSent();
+  expect(typesSent()).toEqual([
+    Type.MEMBERS_REMOVED,
+    Type.ENCRYPTION_KEY_PAIR,
+    'Only the two of us',
+  ]);
+  expect(sent.at(-1)?.keyCountBefore).toBe(2);
+});
+
+test('what still waits when somebody is removed goes to those who stay', async () => {
+  await createGroup();
+  const bringNetworkBack = cutOff();
+  await write('On its way');
+  await write('Waiting');
+  await keep(bob, us);
+  bringNetworkBack();
+  await isAllSent();
+  expect(typesSent()).toEqual([
+    'On its way',
+    Type.MEMBERS_REMOVED,
+    Type.ENCRYPTION_KEY_PAIR,
+    'Waiting',
+  ]);
+});
+
 test('an addition that nobody took is made good at the next start', async () => {
   await createGroup();
   const dave = await createPeer();
@@ -281,8 +329,8 @@ test('who left by themselves is removed with the next change', async () => {
   getGroup().set({ members: [bob.id, us.id], zombies: [carol.id] });
   await initiateClosedGroupUpdate(getGroup().id, 'Climbers', [bob.id, us.id]);
   await isAllSent();
-  expect(typesSent()).toEqual([Type.NAME_CHANGE, Type.MEMBERS_REMOVED, Type.ENCRYPTION_KEY_PAIR]);
-  expect(sent[1]?.update.members.map(toHex)).toEqual([carol.id]);
+  expect(typesSent()).toEqual([Type.MEMBERS_REMOVED, Type.ENCRYPTION_KEY_PAIR, Type.NAME_CHANGE]);
+  expect(sent[0]?.update.members.map(toHex)).toEqual([carol.id]);
   expect(getGroup().get('zombies')).toEqual([]);
 });
 

@@ -32,6 +32,7 @@ import {
 } from './key-distribution';
 import { leaveClosedGroup } from './leave-group';
 import { handleClosedGroupControlMessage } from './received-changes';
+import { prepareMessage } from './removals';
 import { initiateClosedGroupUpdate } from './update-group';
 
 vi.mock('../sending/message-sender', () => ({ MessageSender: { send: vi.fn() } }));
@@ -71,7 +72,7 @@ beforeEach(async () => {
     handleCachedEnvelopesOf: queueAllCachedOfAccount,
     sendMessageRequestResponse: async () => {},
   });
-  fillPart(sendingSurroundings, { handleMessageFinished });
+  fillPart(sendingSurroundings, { prepareMessage, handleMessageFinished });
   vi.mocked(MessageSender.send)
     .mockClear()
     .mockResolvedValue({ effectiveTimestamp: 1, wrappedEnvelope: new Uint8Array() });

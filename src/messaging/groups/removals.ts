@@ -5,6 +5,7 @@
 import { toHex } from '../../core/encoding';
 import { log } from '../../core/log';
 import { getOurPubKeyStrFromCache } from '../../core/own-identity';
+import { PubKey } from '../../core/pubkey';
 import { OstrelService } from '../../core/schema';
 import { getNowWithNetworkOffset } from '../../network/network-time';
 import { getConversationController } from '../conversations/controller';
@@ -13,6 +14,8 @@ import { addReceivedKeyPair } from '../receiving/closed-group-key-pairs';
 import { getMessageQueue } from '../sending/message-queue';
 import { ClosedGroupRemovedMembersMessage } from '../sending/messages/closed-group-control';
 import type { ClosedGroupMessageParams } from '../sending/messages/closed-group-message';
+import type { RawMessage } from '../sending/raw-message';
+import type { SendingSurroundings } from '../sending/surroundings';
 import {
   createKeyPairMessage,
   getPendingMembers,
@@ -21,9 +24,11 @@ import {
   isOnItsWay,
   type KeyPairWrapper,
   openOurWrapper,
+  readControlMessage,
 } from './key-distribution';
 
-const { MEMBERS_REMOVED } = OstrelService.DataMessage.ClosedGroupControlMessage.Type;
+const { CLOSED_GROUP_MESSAGE } = OstrelService.Envelope.Type;
+const { Type } = OstrelService.DataMessage.ClosedGroupControlMessage;
 
 /** Does not save the conversation. */
 export function demandRemoval(group: ConversationModel, removedMembers: readonly string[]): void {
@@ -57,6 +62,36 @@ async function tellRemoval(
   await getMessageQueue().sendToGroup(
     new ClosedGroupRemovedMembersMessage({ ...common, removedMembers }),
   );
+}
+
+/**
+ * Whatever is said in a group waits until nobody who was removed has its key pair, also what was written before. Who comes
+ * and who goes does not wait: the message with the new pair, sealed to the old one, tells as much.
+ */
+export const prepareMessage: SendingSurroundings['prepareMessage'] = async (message, finish) => {
+  if (message.encryption !== CLOSED_GROUP_MESSAGE || isAboutMembers(message)) {
+    return;
+  }
+  const group = getConversationController().get(message.device);
+  const isKeyPairDue = () => Boolean(group?.get('keyRotationDueFor')?.length);
+  if (!group || !isKeyPairDue()) {
+    return;
+  }
+  await completeRemovalsOf(group);
+  const pending = await getMessageQueue().pendingMessageCache.getForDevice(new PubKey(group.id));
+  for (const change of pending.filter(isAboutMembers)) {
+    if (isKeyPairDue()) {
+      await finish(change);
+    }
+  }
+  if (findReaders(group, undefined).length > 0) {
+    throw new Error('Somebody who was removed could still read the message');
+  }
+};
+
+function isAboutMembers({ plainTextBuffer }: RawMessage): boolean {
+  const type = readControlMessage(plainTextBuffer)?.type;
+  return type !== undefined && type !== Type.NAME_CHANGE;
 }
 
 /** The swarm has the message that brings the new pair. */
@@ -114,16 +149,19 @@ export async function correctHolders(
 /** Goes on with removals that a crash, a failure or another device of ours kept from being completed. */
 export async function completeRemovals(): Promise<void> {
   for (const group of getConversationController().getConversations()) {
-    const { keyRotationDueFor, untoldRemovals, left } = group.attributes;
-    if (!left && (keyRotationDueFor?.length || untoldRemovals?.length)) {
+    const { keyRotationDueFor, untoldRemovals } = group.attributes;
+    if (keyRotationDueFor?.length || untoldRemovals?.length) {
       await completeRemovalsOf(group);
     }
   }
 }
 
 async function completeRemovalsOf(group: ConversationModel): Promise<void> {
+  if (group.get('left')) {
+    return;
+  }
   const stillReading = findReaders(group, await getPendingWrappers(group.id));
-  const onItsWay = await getPendingMembers(group.id, MEMBERS_REMOVED);
+  const onItsWay = await getPendingMembers(group.id, Type.MEMBERS_REMOVED);
   const untold = (group.get('untoldRemovals') ?? []).filter(
     id => !group.get('members').includes(id) && !onItsWay.includes(id),
   );

@@ -55,12 +55,6 @@ export async function initiateClosedGroupUpdate(
     // The message that brings the change to the others tells there how it went.
     return { groupId, timestamp, identifier: notice.id };
   };
-  if (isRenamed) {
-    const common = await notify({ newName: groupName });
-    await getMessageQueue().sendToGroup(
-      new ClosedGroupNameChangeMessage({ ...common, name: groupName }),
-    );
-  }
   if (joiningMembers.length > 0) {
     const common = await notify({ joiningMembers });
     await sendAddedMembers(group, joiningMembers, isSomebodyBack, common);
@@ -68,6 +62,13 @@ export async function initiateClosedGroupUpdate(
   if (leavingMembers.length > 0) {
     const common = await notify({ kickedMembers: leavingMembers });
     await sendRemovedMembers(group, leavingMembers, common);
+  }
+  if (isRenamed) {
+    // Last: whoever is removed does not learn the new name.
+    const common = await notify({ newName: groupName });
+    await getMessageQueue().sendToGroup(
+      new ClosedGroupNameChangeMessage({ ...common, name: groupName }),
+    );
   }
 }
 

@@ -146,20 +146,35 @@ export class MessageQueue {
 
   /** The outcome is stored before the message leaves the list, so that a crash between them loses nothing. */
   private async finish(message: RawMessage): Promise<void> {
-    const sentCb = this.pendingMessageCache.getCallback(message);
-    // It waits for a better network as long as its swarm would keep it.
-    const isSent = (await deliver(message, { patienceMs: message.ttl, sentCb })) !== false;
+    if (!this.pendingMessageCache.find(message)) {
+      // It went ahead of its turn.
+      return;
+    }
+    const outcome = await deliver(message, {
+      prepare: () => sendingSurroundings.get().prepareMessage(message, other => this.finish(other)),
+      // It waits for a better network as long as its swarm would keep it.
+      patienceMs: message.ttl,
+      sentCb: this.pendingMessageCache.getCallback(message),
+    });
+    const isSent = outcome !== false;
     await logFailure(sendingSurroundings.get().handleMessageFinished(message, isSent));
     await logFailure(this.pendingMessageCache.remove(message));
   }
 }
 
+interface DeliveryOptions {
+  readonly prepare?: () => Promise<void>;
+  readonly patienceMs?: number;
+  readonly sentCb?: SentCallback;
+}
+
 async function deliver(
   message: RawMessage,
-  { patienceMs, sentCb }: { patienceMs?: number; sentCb?: SentCallback } = {},
+  { prepare, patienceMs, sentCb }: DeliveryOptions = {},
 ): Promise<number | false> {
   let sealed: SealedMessage;
   try {
+    await prepare?.();
     sealed = await MessageSender.send(message, ATTEMPTS, undefined, patienceMs);
   } catch (error) {
     await logFailure(MessageSentHandler.handleMessageSentFailure(message, error));

@@ -59,6 +59,7 @@ beforeAll(async () => {
   });
   fillPart(sendingSurroundings, {
     pushServer: network.configuration.pushServer,
+    prepareMessage: async () => {},
     handleMessageFinished: async () => {},
   });
 });

@@ -20,6 +20,14 @@ export interface PostedRoomMessage {
 export interface SendingSurroundings {
   readonly pushServer: NetworkServer;
   /**
+   * Brings to the swarm what has to be there before the pending message is sealed: `finish` sends another one ahead of its
+   * turn. Fails when the message must not leave.
+   */
+  readonly prepareMessage: (
+    message: RawMessage,
+    finish: (other: RawMessage) => Promise<void>,
+  ) => Promise<void>;
+  /**
    * Signs the message and posts it. Gives it as the room's server stored it, and fails when it could not be posted.
    * `isWanted` is asked each time before it leaves.
    */
