@@ -1,5 +1,5 @@
 /** What others may do to a closed group of ours, from the door for polled envelopes on. */
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { openTestAccount, type TestAccount } from '../../../tests/support/account';
 import { fillPart } from '../../../tests/support/fill-part';
 import { createPeer, type Peer, writeEnvelope } from '../../../tests/support/peer';
@@ -15,6 +15,7 @@ import { PubKey } from '../../core/pubkey';
 import { OstrelService } from '../../core/schema';
 import { channels } from '../../data/channel';
 import { Data } from '../../data/data';
+import { initializeAttachmentLogic } from '../attachments/local-files';
 import { getConversationController } from '../conversations/controller';
 import { approveConvoAndSendResponse } from '../conversations/message-requests';
 import { conversationsSurroundings } from '../conversations/surroundings';
@@ -57,6 +58,7 @@ const bytes32 = () => crypto.getRandomValues(new Uint8Array(32));
 const bytes33 = () => Uint8Array.from([0xc7, ...bytes32()]);
 const newKeyPair = async () => (await generateCurve25519KeyPairWithoutPrefix()) as ECKeyPair;
 
+beforeAll(initializeAttachmentLogic);
 beforeEach(async () => {
   vi.stubGlobal('i18n', (key: string) => key);
   vi.stubGlobal('localStorage', { getItem: () => 'z'.repeat(97) });
@@ -444,6 +446,10 @@ test.each<[string, () => [Peer, OstrelService.DataMessage.Properties]]>([
     await getConversationController().deleteContact(stranger.id);
     await join();
     await tellGroup(member, { body: 'Anybody here?' });
+    // Of the account, which was a contact before another device of ours took it for a group.
+    getConversationController()
+      .getOrThrow(groupId)
+      .set({ avatar: { path: 'aa/aa' } });
     const [sender, dataMessage] = getMessage();
     const ourKey = us.identity.pubKey.subarray(1);
     await receive(await writeEnvelope(sender, ourKey, { dataMessage }), false);
@@ -451,10 +457,13 @@ test.each<[string, () => [Peer, OstrelService.DataMessage.Properties]]>([
     expect(await readTexts()).toEqual(['Hello']);
     // Nobody else can read what we write to them from here on.
     expect(await Data.getAllEncryptionKeyPairsForGroup(stranger.id)).toEqual([]);
-    groupId =
+    const archive =
       getConversationController()
         .getConversations()
-        .find(({ attributes }) => attributes.name === 'Hikers')?.id ?? expect.unreachable();
+        .find(({ attributes }) => attributes.name === 'Hikers') ?? expect.unreachable();
+    // The file went with the account's id.
+    expect(archive.getAvatarPath()).toBeNull();
+    groupId = archive.id;
     expect(await readTexts()).toEqual(['Anybody here?']);
     expect(await readState()).toMatchObject({ isKickedFromGroup: true });
   },

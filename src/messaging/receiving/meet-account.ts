@@ -32,7 +32,8 @@ async function endGroup(group: ConversationModel): Promise<void> {
   await group.commit();
   const id = await generateClosedGroupPublicKey();
   const archive = await conversations.getOrCreateAndWait(id, 'group');
-  archive.set({ ...group.attributes, id });
+  // A picture can only be the account's. It comes anew with what the account writes.
+  archive.set({ ...group.attributes, id, avatar: null, profileAvatar: null });
   await archive.commit();
   for (let messages = await read(group.id); messages.length > 0; messages = await read(group.id)) {
     await saveMessages(messages.map(message => ({ ...message, conversationId: id })));
