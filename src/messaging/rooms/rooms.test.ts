@@ -132,6 +132,30 @@ test('joins by an address as people paste it, and shows what others write, once 
   expect(getToasts().at(-1)?.id).toBe('publicChatExists');
 });
 
+test.each([
+  ['a new room', 'new', false],
+  ['a room that we had left', 'former', true],
+])(
+  '%s shows its messages at once, though a poll of its server takes long',
+  async (_what, roomId, wasIn) => {
+    await join('first');
+    network.changeRoom(roomId, 'name', roomId);
+    network.changeRoom(roomId, 'message', await write('hello'));
+    if (wasIn) {
+      await join(roomId);
+      await expect.poll(() => getProgress(roomId)).toBe(1);
+    }
+    network.setFaults('rooms.test', { delay: 8000 });
+    await pollAgain();
+    // Until the request is there.
+    await sleepFor(500);
+    network.setFaults('rooms.test');
+    await getConversationController().deleteContact(locate(roomId));
+    await join(roomId);
+    await expect.poll(() => read(roomId), { timeout: 5000 }).toEqual([[peer.id, 'hello']]);
+  },
+);
+
 test('what somebody writes into two rooms in the same moment shows in both', async () => {
   const news = await write('news');
   for (const roomId of ['east', 'west']) {

@@ -21,7 +21,8 @@ const pollForMemberCountInterval = 10 * DURATION.MINUTES;
 
 export class OpenGroupServerPoller {
   readonly serverUrl: string;
-  private readonly roomIdsToPoll = new Set<string>();
+  /** By room id. Each joining has a mark of its own: what was asked for before somebody left does not count after it. */
+  private readonly joinings = new Map<string, symbol>();
   private readonly abortHandle = new AbortController();
   private readonly timers: readonly ReturnType<typeof setInterval>[];
 
@@ -33,7 +34,7 @@ export class OpenGroupServerPoller {
     this.serverUrl = first.serverUrl;
     for (const room of rooms) {
       this.assertIsHere(room);
-      this.roomIdsToPoll.add(room.roomId);
+      this.joinings.set(room.roomId, Symbol());
     }
     this.timers = [
       setInterval(this.compactPoll, pollForEverythingInterval),
@@ -45,18 +46,18 @@ export class OpenGroupServerPoller {
 
   addRoomToPoll(room: RoomLocation): void {
     this.assertIsHere(room);
-    if (!this.roomIdsToPoll.has(room.roomId)) {
-      this.roomIdsToPoll.add(room.roomId);
+    if (!this.joinings.has(room.roomId)) {
+      this.joinings.set(room.roomId, Symbol());
       this.triggerPollAfterAdd();
     }
   }
 
   removeRoomFromPoll({ roomId }: RoomLocation): void {
-    this.roomIdsToPoll.delete(roomId);
+    this.joinings.delete(roomId);
   }
 
   getPolledRoomsCount(): number {
-    return this.roomIdsToPoll.size;
+    return this.joinings.size;
   }
 
   /** For good. What is under way is dropped. */
@@ -85,36 +86,41 @@ export class OpenGroupServerPoller {
   private readonly pollForAllMemberCount = this.createPoll(getAllMemberCount, handleMemberCount);
 
   /**
-   * The poll completes when its results are here, and never fails. Ticks that come meanwhile are left out, and so are
-   * rooms as long as their results are being applied: one that is busy does not hold up the others.
+   * The poll completes when its results are here, and never fails. Rooms are left out while another poll of the kind asks
+   * for them or applies what came: one that is busy does not hold up the others, nor a new one.
    */
   private createPoll<Result extends { readonly roomId: string }>(
     fetch: (rooms: PolledRooms) => Promise<readonly Result[] | undefined>,
     apply: (serverUrl: string, result: Result) => Promise<void>,
   ): () => Promise<void> {
     const { signal } = this.abortHandle;
-    const busyRoomIds = new Set<string>();
-    let isPolling = false;
+    const busy = new Set<symbol>();
     return async () => {
       const { serverUrl } = this;
-      const roomIds = new Set([...this.roomIdsToPoll].filter(id => !busyRoomIds.has(id)));
-      if (signal.aborted || isPolling || roomIds.size === 0 || !hasNetwork()) {
+      const asked = new Map([...this.joinings].filter(([, joining]) => !busy.has(joining)));
+      if (signal.aborted || asked.size === 0 || !hasNetwork()) {
         return;
       }
-      isPolling = true;
+      for (const joining of asked.values()) {
+        busy.add(joining);
+      }
       try {
+        const roomIds = new Set(asked.keys());
         for (const result of (await fetch({ serverUrl, roomIds, signal })) ?? []) {
           const { roomId } = result;
+          const joining = asked.get(roomId);
           // The user may have left it meanwhile.
-          if (!signal.aborted && this.roomIdsToPoll.has(roomId) && !busyRoomIds.has(roomId)) {
-            busyRoomIds.add(roomId);
-            apply(serverUrl, result).finally(() => busyRoomIds.delete(roomId));
+          if (joining && !signal.aborted && this.joinings.get(roomId) === joining) {
+            asked.delete(roomId);
+            apply(serverUrl, result).finally(() => busy.delete(joining));
           }
         }
       } catch (error) {
         log.warn('A poll of a social group failed:', error);
       } finally {
-        isPolling = false;
+        for (const joining of asked.values()) {
+          busy.delete(joining);
+        }
       }
     };
   }
