@@ -11,7 +11,7 @@ export async function handleMessageApproval(conversation: ConversationModel): Pr
     return;
   }
   const incomingCount = await Data.getMessageCountByType(conversation.id, 'incoming');
-  await approve(conversation);
+  await acceptContact(conversation);
   if (incomingCount === 0) {
     return;
   }
@@ -34,7 +34,7 @@ export async function approveConvoAndSendResponse(
     log.info('Conversation is already approved.');
     return;
   }
-  await approve(conversation);
+  await acceptContact(conversation);
   await conversation.sendMessageRequestResponse(true);
   if (syncToDevices) {
     await conversationsSurroundings.get().forceSyncConfigurationNowIfNeeded();
@@ -42,8 +42,14 @@ export async function approveConvoAndSendResponse(
 }
 
 /** The contact may have invited us into a group before. */
-async function approve(contact: ConversationModel): Promise<void> {
-  await contact.setIsApproved(true);
+export async function acceptContact(
+  contact: ConversationModel,
+  shouldCommit = true,
+): Promise<void> {
+  if (contact.isApproved()) {
+    return;
+  }
+  await contact.setIsApproved(true, shouldCommit);
   conversationsSurroundings
     .get()
     .handleCachedEnvelopesOf(contact.id)

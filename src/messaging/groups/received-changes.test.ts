@@ -215,6 +215,14 @@ test('an invitation waits until its sender is accepted, however many others are 
   await vi.waitFor(async () => expect(await readState()).toEqual(unchanged()));
 });
 
+test('an invitation counts once another device of ours writes to its sender', async () => {
+  await getConversationController().getOrThrow(creator.id).setIsApproved(false);
+  await join();
+  const dataMessage = { timestamp: Date.now(), body: 'Hello', syncTarget: creator.id };
+  await receive(await writeEnvelope(us, us.identity.pubKey.subarray(1), { dataMessage }), false);
+  await vi.waitFor(async () => expect(await readState()).toEqual(unchanged()));
+});
+
 test('an invitation from before a change of the timer does not undo it', async () => {
   await join();
   const setTimer = (expireTimer: number, timestamp: number) => {

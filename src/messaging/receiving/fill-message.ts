@@ -7,6 +7,7 @@ import { isImageTypeSupported, isVideoTypeSupported } from '../attachments/kinds
 import type { ConversationModel } from '../conversations/conversation';
 import { getMessagesBySentAt } from '../conversations/load-messages';
 import type { MessageModel } from '../conversations/message';
+import { acceptContact } from '../conversations/message-requests';
 import type { ReceivedMessage } from './regular-message';
 
 /** Gives false for what need not be stored. Neither the message nor the conversation is saved yet. */
@@ -97,7 +98,7 @@ async function changeConversation(
     if (model.isIncoming()) {
       await noteApproval(conversation, sentAt);
     } else {
-      await conversation.setIsApproved(true, false);
+      await acceptContact(conversation, false);
     }
   }
   if (sentAt > conversation.get('active_at')) {

@@ -44,6 +44,7 @@ beforeEach(async () => {
     addNotification: () => {},
     clearByConversationID: () => {},
     clearByMessageId: () => {},
+    handleCachedEnvelopesOf: async () => {},
   });
   vi.clearAllMocks();
   receivingSurroundings.fill(surroundings);
