@@ -39,7 +39,7 @@ const Place = styled.div`
   padding: 14px 10px 6px;
   pointer-events: none;
   position: absolute;
-  z-index: 30;
+  z-index: 5;
 
   > button {
     background: var(--color-downArrowBg);
