@@ -3,7 +3,7 @@ import { css, styled } from 'styled-components';
 import { MivraToastType } from '../../state/toasts';
 import { MivraIcon, type MivraIconType } from '../icons';
 import { Flex } from './Flex';
-import { oneLine } from './Text';
+import { twoLines } from './Text';
 
 interface Props {
   readonly title: string;
@@ -77,7 +77,6 @@ const Title = styled.span`
 
 const Description = styled.span`
   color: var(--color-text-subtle);
-  display: block;
   font-size: var(--font-size-sm);
-  ${oneLine}
+  ${twoLines}
 `;
