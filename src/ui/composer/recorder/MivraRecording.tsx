@@ -21,8 +21,13 @@ export function MivraRecording({ sendVoiceMessage, onExitVoiceNoteView }: Props)
   const { recording, stop } = useRecording(onExitVoiceNoteView);
   const [isSending, setIsSending] = useState(false);
   const { pauseAudio } = useAudioPlayer();
-  // Its button went with the text, and Escape has to work at once.
-  useEffect(() => view.current?.focus(), []);
+  // The button that was pressed has gone, here and when the recording ends, and Escape has to work at once.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it calls for the focus
+  useEffect(() => {
+    if (document.activeElement === document.body) {
+      view.current?.focus();
+    }
+  }, [recording]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: only what played before, as the microphone would hear it
   useEffect(pauseAudio, []);
 

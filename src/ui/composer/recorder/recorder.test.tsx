@@ -55,6 +55,14 @@ test('a recording is sent once, and stays when that fails', async () => {
   expect(onExit).toHaveBeenCalledOnce();
 });
 
+test('Escape drops a recording, also when its end took the focus away', async () => {
+  await open();
+  screen.getByRole('button', { name: 'Stop' }).focus();
+  await press('Stop');
+  fireEvent.keyDown(document.activeElement as Element, { key: 'Escape' });
+  expect(onExit).toHaveBeenCalledOnce();
+});
+
 test.each<[string, VoiceRecording]>([
   ['short', { ...voice, duration: 0.9 }],
   ['empty', { ...voice, blob: new Blob() }],
