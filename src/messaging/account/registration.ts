@@ -8,7 +8,7 @@ import { Data } from '../../data/data';
 import { Storage, setSignWithRecoveryPhrase } from '../../data/item-store';
 import { hasSyncedInitialConfigurationItem } from '../../data/items';
 import { getNowWithNetworkOffset } from '../../network/network-time';
-import { ToastUtils } from '../../state/toasts';
+import { closeToast, ToastUtils } from '../../state/toasts';
 import { BlockedNumberController } from '../conversations/blocked-contacts';
 import { getConversationController } from '../conversations/controller';
 import { generateKeypair, registerSingleDevice } from './account-manager';
@@ -85,6 +85,7 @@ async function register(
     pushDisplayNameEmpty();
     return false;
   }
+  closeRegistrationErrors();
   try {
     await storeWalletAddressOf(recoveryPhrase);
     await resetRegistration();
@@ -109,4 +110,10 @@ export function pushDisplayNameEmpty(): void {
 export function pushRegistrationError(error: unknown): void {
   const message = (error instanceof Error && error.message) || 'Something went wrong';
   ToastUtils.pushToastError('registrationError', `Error: ${message}`);
+}
+
+/** For when the user has mended what they told of: they would lie over the next step. */
+export function closeRegistrationErrors(): void {
+  closeToast('invalidDisplayName');
+  closeToast('registrationError');
 }

@@ -26,6 +26,7 @@ test('without a wallet there is a sentence and a way back, and the phrase must b
   expect(screen.getByRole('textbox')).toHaveProperty('value', 'Jos1');
 
   await userEvent.type(screen.getByRole('textbox'), '{Enter}');
+  expect(getToasts()).toEqual([]);
   await press('Next');
   await press('Continue');
   expect(signUp).not.toHaveBeenCalled();

@@ -2,6 +2,7 @@
 import { useState } from 'react';
 import { styled } from 'styled-components';
 import {
+  closeRegistrationErrors,
   generateAccount,
   type NewAccount,
   pushDisplayNameEmpty,
@@ -41,9 +42,14 @@ export function RegistrationStages({ termsUrl }: { readonly termsUrl: string }) 
   const [account, setAccount] = useState<NewAccount>();
   const [isBusy, setIsBusy] = useState(false);
 
+  function goTo(next: Step) {
+    closeRegistrationErrors();
+    setStep(next);
+  }
+
   function goBack() {
     setDisplayName('');
-    setStep('welcome');
+    goTo('welcome');
   }
 
   async function showNewAccount() {
@@ -51,12 +57,12 @@ export function RegistrationStages({ termsUrl }: { readonly termsUrl: string }) 
       pushDisplayNameEmpty();
       return;
     }
-    setStep('id');
+    goTo('id');
     try {
       setAccount(await generateAccount());
     } catch (error) {
+      goTo('name');
       pushRegistrationError(error);
-      setStep('name');
     }
   }
 
@@ -72,10 +78,10 @@ export function RegistrationStages({ termsUrl }: { readonly termsUrl: string }) 
     welcome: () => (
       <Welcome
         termsUrl={termsUrl}
-        onCreate={() => setStep('name')}
+        onCreate={() => goTo('name')}
         onRestore={() => {
           setPhrase('');
-          setStep('phrase');
+          goTo('phrase');
         }}
       />
     ),
@@ -90,7 +96,7 @@ export function RegistrationStages({ termsUrl }: { readonly termsUrl: string }) 
         onSubmit={showNewAccount}
       />
     ),
-    id: () => <DisplayIdAndAddress account={account} onNext={() => setStep('newPhrase')} />,
+    id: () => <DisplayIdAndAddress account={account} onNext={() => goTo('newPhrase')} />,
     newPhrase: () => (
       <ShowRecoveryPhase
         phrase={account?.recoveryPhrase ?? ''}
@@ -106,7 +112,7 @@ export function RegistrationStages({ termsUrl }: { readonly termsUrl: string }) 
         phrase={phrase}
         onChange={setPhrase}
         onBack={goBack}
-        onNext={() => setStep('nameOfRestored')}
+        onNext={() => goTo('nameOfRestored')}
       />
     ),
     nameOfRestored: () => (
