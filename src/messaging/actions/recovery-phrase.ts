@@ -11,8 +11,9 @@ import {
 import { disableRecoveryPhrasePrompt } from '../../state/user-config';
 import { copyBodyToClipboard } from './copy-text';
 
-/** Where there is a password, the page of the settings asks for it first. */
+/** Ends the request to save it. Where there is a password, the page of the settings asks for it first. */
 export async function revealRecoveryPhrase(): Promise<void> {
+  globalThis.inboxStore?.dispatch(disableRecoveryPhrasePrompt());
   if (await Data.getPasswordHash()) {
     globalThis.inboxStore?.dispatch(showLeftPaneSection(SectionType.Settings));
     globalThis.inboxStore?.dispatch(showSettingsSection(MivraSettingCategory.RecoverySeed));
@@ -21,7 +22,7 @@ export async function revealRecoveryPhrase(): Promise<void> {
   }
 }
 
-/** From then on nobody is asked to save it. */
+/** Whoever has done so is not asked to save it either. */
 export async function copyRecoveryPhrase(): Promise<void> {
   await copyBodyToClipboard(getCurrentRecoveryPhrase() ?? '');
   globalThis.inboxStore?.dispatch(disableRecoveryPhrasePrompt());

@@ -7,6 +7,7 @@ import { Data } from '../../data/data';
 import { isSignWithRecoveryPhrase } from '../../data/item-store';
 import { copyRecoveryPhrase } from '../../messaging/actions/recovery-phrase';
 import { MivraSettingCategory } from '../../state/section';
+import type { MivraStore } from '../../state/store';
 import { LeftPaneBanner } from './LeftPaneBanner';
 
 vi.mock('../../data/item-store', async importOriginal => ({
@@ -16,23 +17,24 @@ vi.mock('../../data/item-store', async importOriginal => ({
 }));
 vi.mock('../../shell/page/clipboard', () => ({ clipboard: { writeText: vi.fn() } }));
 
-const store = createTestStore();
+let store: MivraStore;
 const findButton = () => screen.queryByText('Reveal Recovery Phrase');
 
 beforeEach(() => {
+  store = createTestStore();
   vi.stubGlobal('inboxStore', store);
 });
 
-test('a password stands before the phrase here, too', async () => {
-  const getHash = vi.spyOn(Data, 'getPasswordHash').mockResolvedValueOnce('a hash');
+test.each([
+  ['a hash', null, MivraSettingCategory.RecoverySeed],
+  [null, {}, undefined],
+])('asks once; with the password %j the settings ask for it first', async (hash, dialog, page) => {
+  vi.spyOn(Data, 'getPasswordHash').mockResolvedValueOnce(hash);
   render(<LeftPaneBanner />, store);
   await userEvent.click(screen.getByText('Reveal Recovery Phrase'));
-  expect(store.getState().modals.recoveryPhraseModal).toBeNull();
-  expect(store.getState().section.focusedSettingsSection).toBe(MivraSettingCategory.RecoverySeed);
-
-  getHash.mockResolvedValueOnce(null);
-  await userEvent.click(screen.getByText('Reveal Recovery Phrase'));
-  expect(store.getState().modals.recoveryPhraseModal).toEqual({});
+  expect(store.getState().modals.recoveryPhraseModal).toEqual(dialog);
+  expect(store.getState().section.focusedSettingsSection).toBe(page);
+  expect(findButton()).toBeNull();
 });
 
 test('it shows until the phrase is copied, and never to whoever restored the account', async () => {

@@ -1,4 +1,7 @@
-/** Asks whoever made this account to save the recovery phrase, until they have copied it. */
+/**
+ * Asks whoever made this account to save the recovery phrase, until they follow it. The copy that it took to sign up
+ * counts for nothing: the clipboard holds it until the next one, which is often the own id, for the first friend.
+ */
 import { useSelector } from 'react-redux';
 import { styled } from 'styled-components';
 import { isSignWithRecoveryPhrase } from '../../data/item-store';
