@@ -5,10 +5,9 @@ import { PubKey } from '../../core/pubkey';
 import { getMivraIDForWuxName } from '../../network/name-service';
 import { askToConfirm } from '../../state/confirmation';
 import { MivraButtonColor } from '../../state/look';
-import { getFocusedSettingsSection, SectionType, showLeftPaneSection } from '../../state/section';
 import { ToastUtils } from '../../state/toasts';
 import { getConversationController } from '../conversations/controller';
-import { openConversationWithMessages } from '../conversations/open-conversation';
+import { openConversationWithMessages, showConversation } from '../conversations/open-conversation';
 import { meetAccount } from '../receiving/meet-account';
 
 /** Whether the text is a name of the name service, which takes a while to look up. */
@@ -85,12 +84,7 @@ async function openChat(givenId: string, vyn?: string): Promise<void> {
 /** With whom the user clicked. Groups have a picture to click, too. */
 export async function openChatOf(conversationKey: string): Promise<void> {
   await getConversationController().getOrCreateAndWait(conversationKey, 'private');
-  await openConversationWithMessages({ conversationKey });
-  const store = globalThis.inboxStore;
-  if (store && getFocusedSettingsSection(store.getState())) {
-    // They stand where the chat is to show.
-    store.dispatch(showLeftPaneSection(SectionType.Message));
-  }
+  await showConversation(conversationKey);
 }
 
 function refuse(reason: string): false {

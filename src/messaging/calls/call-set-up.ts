@@ -7,7 +7,7 @@ import { answerCall, startingCallWith } from '../../state/calls';
 import { ToastUtils } from '../../state/toasts';
 import { getConversationController } from '../conversations/controller';
 import { approveConvoAndSendResponse } from '../conversations/message-requests';
-import { openConversationWithMessages } from '../conversations/open-conversation';
+import { showConversation } from '../conversations/open-conversation';
 import { MessageSender } from '../sending/message-sender';
 import { PnServer } from '../sending/push-server';
 import { MessageUtils } from '../sending/raw-message';
@@ -98,7 +98,7 @@ export async function answer(offer: CachedCallMessage): Promise<void> {
   }
   // All this would only have kept the caller waiting.
   void logFailure(sendPlaceholders(call));
-  await logFailure(openConversationWithMessages({ conversationKey: caller }));
+  await logFailure(showConversation(caller));
   await logFailure(addAnsweredCallMessage(caller));
   await logFailure(getConversationController().getOrThrow(caller).setDidApproveMe(true));
   await logFailure(approveConvoAndSendResponse(caller, true));

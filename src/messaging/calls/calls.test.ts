@@ -12,6 +12,7 @@ import { createTestStore } from '../../../tests/support/stage';
 import { OstrelService } from '../../core/schema';
 import { Data } from '../../data/data';
 import { settings } from '../../data/settings';
+import { SectionType, showLeftPaneSection } from '../../state/section';
 import { BlockedNumberController } from '../conversations/blocked-contacts';
 import type { ReceivedEnvelope } from '../receiving/envelope';
 import { whenHandled } from '../receiving/intake';
@@ -167,6 +168,12 @@ test.each([
   vi.mocked(settings.callMediaPermissions.get).mockReturnValue(true);
   await CallManager.onTurnedOnCallMediaPermissions();
   expect(getStatus()).toBe(caller === alice ? 'incoming' : undefined);
+});
+
+test('whoever turned calls on for this one comes from the settings to it', async () => {
+  globalThis.inboxStore?.dispatch(showLeftPaneSection(SectionType.Settings));
+  await talkToAlice();
+  expect(globalThis.inboxStore?.getState().section.focusedSection).toBe(SectionType.Message);
 });
 
 test('whoever calls while we talk hears that we are busy', async () => {

@@ -10,6 +10,7 @@ import {
   pageFetchStarted,
 } from '../../state/conversations';
 import type { MessageModelProps } from '../../state/message-props';
+import { getFocusedSettingsSection, SectionType, showLeftPaneSection } from '../../state/section';
 import { getMessagesByConversation } from './load-messages';
 import { getConversation } from './registry';
 
@@ -60,6 +61,15 @@ export async function openConversationWithMessages({
         initialMessages,
       }),
     );
+  }
+}
+
+/** Also out of the settings, which stand where it is to show. */
+export async function showConversation(conversationKey: string): Promise<void> {
+  await openConversationWithMessages({ conversationKey });
+  const store = globalThis.inboxStore;
+  if (store && getFocusedSettingsSection(store.getState())) {
+    store.dispatch(showLeftPaneSection(SectionType.Message));
   }
 }
 
