@@ -5,6 +5,7 @@ import { styled } from 'styled-components';
 import { log } from '../../core/log';
 import { settings } from '../../data/settings';
 import { showLinkSharingConfirmationModalDialog } from '../../messaging/actions/link-previews';
+import { getHasOngoingCallWithFocusedConvo } from '../../state/calls';
 import { getIsTypingEnabled, getMentionsInput } from '../../state/conversation-list';
 import type { ConversationModelProps } from '../../state/conversation-props';
 import { closeRightPanel, closeShareContact, openShareContact } from '../../state/conversations';
@@ -43,6 +44,7 @@ export function ComposingView({
   const store = useStore() as MivraStore;
   const isTypingEnabled = useSelector(getIsTypingEnabled);
   const quotedId = useSelector(getQuotedMessage)?.id;
+  const isTalking = useSelector(getHasOngoingCallWithFocusedConvo);
   const membersOfRoom = useSelector(getMentionsInput);
   const hasDraft = useHasDraft(id);
   const [editor] = useState(createChatEditor);
@@ -67,6 +69,13 @@ export function ComposingView({
       editor.focus();
     }
   }, [editor, quotedId, stagedAttachments.length, isRecording]);
+
+  // The button that ended a call goes with it.
+  useEffect(() => {
+    if (!isTalking && document.activeElement === document.body) {
+      editor.focus();
+    }
+  }, [editor, isTalking]);
 
   function send() {
     sendDraft(store, id, sendMessage, preview.staged);

@@ -61,7 +61,15 @@ export const ConversationListItem = memo(function ConversationListItem({
     <Row
       className={looks.filter(Boolean).join(' ')}
       data-conversation-id={id}
-      onMouseDown={({ button }) => button === 0 && open()}
+      onMouseDown={event => {
+        if (event.button === 0) {
+          open();
+        }
+        if (isSelected) {
+          // Whoever writes there writes on.
+          event.preventDefault();
+        }
+      }}
     >
       <button
         type="button"
