@@ -86,6 +86,7 @@ const Subtitle = styled.span`
   font-size: 12px;
   line-height: 21px;
   min-height: 21px;
+  ${oneLine}
 
   time {
     font-size: inherit;
