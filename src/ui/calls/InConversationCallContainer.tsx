@@ -97,7 +97,7 @@ const Stage = styled.div`
   gap: min(48px, 8%);
   justify-content: center;
   min-height: 0;
-  padding: 32px 0 24px;
+  padding: 38px 0 18px;
   position: relative;
 
   .expanded > & {
@@ -120,16 +120,16 @@ const Stage = styled.div`
   }
 
   .own {
+    aspect-ratio: 4 / 3;
     box-shadow: 0 0 0 2px var(--color-input-background), 0 8px 20px #0000004d;
-    height: 60%;
-    position: absolute;
-    inset-inline-end: 0;
+    height: auto;
     width: 35%;
   }
   &.video > .own {
     bottom: 24%;
     height: 29%;
     inset-inline-end: 9.5%;
+    position: absolute;
     width: 29%;
   }
   .expanded > &.video > .own {
