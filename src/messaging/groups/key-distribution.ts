@@ -168,7 +168,8 @@ export async function helpWithOldKeyPair(
   sentAt: number,
 ): Promise<void> {
   const group = getConversationController().get(groupId);
-  if (!group?.isAdmin(getOurPubKeyStrFromCache()) || !mayHoldNewest(group, memberId)) {
+  const isMember = group?.get('members').includes(memberId);
+  if (!group?.isAdmin(getOurPubKeyStrFromCache()) || !isMember || isLeftOut(group, memberId)) {
     return;
   }
   const isRecent = getNowWithNetworkOffset() - sentAt < DURATION.HOURS;
@@ -180,12 +181,12 @@ export async function helpWithOldKeyPair(
   }
 }
 
-/** Whom another device of ours left out of it, that one may have removed. Only those who joined since are members for sure. */
-function mayHoldNewest(group: ConversationModel, memberId: string): boolean {
-  const { members, leftOutOfKeyPair = [], newestKeyPairSentAt = 0 } = group.attributes;
-  const isLeftOut =
-    leftOutOfKeyPair.includes(memberId) && getLastChange(group, memberId) <= newestKeyPairSentAt;
-  return members.includes(memberId) && !isLeftOut;
+/** Whom another device of ours left out of the newest pair, that one may have removed. Whoever joined since got it. */
+export function isLeftOut(group: ConversationModel, memberId: string): boolean {
+  const { leftOutOfKeyPair = [], newestKeyPairSentAt = 0 } = group.attributes;
+  return (
+    leftOutOfKeyPair.includes(memberId) && getLastChange(group, memberId) <= newestKeyPairSentAt
+  );
 }
 
 /** For members whom somebody else has added. */

@@ -12,6 +12,7 @@ import { getConversationController } from '../conversations/controller';
 import type { ConversationModel } from '../conversations/conversation';
 import {
   addReceivedKeyPair,
+  hasKeyPair,
   isNewest,
   isSealedToNewest,
 } from '../receiving/closed-group-key-pairs';
@@ -30,7 +31,7 @@ import {
 } from './group-conversation';
 import { openOurWrapper, sendLatestKeyPairToUsers } from './key-distribution';
 import { handleNewSecretGroup } from './received-group';
-import { correctHolders } from './removals';
+import { correctHolders, expectKeyPair, noteRemovedHolders } from './removals';
 
 type GroupUpdate = OstrelService.DataMessage.ClosedGroupControlMessage;
 const { Type } = OstrelService.DataMessage.ClosedGroupControlMessage;
@@ -111,6 +112,9 @@ async function handleClosedGroupEncryptionKeyPair(
   const keyPair = await openOurWrapper(groupId, wrappers);
   if (!keyPair) {
     return 'drop';
+  }
+  if (!publicKey?.length && !(await hasKeyPair(groupId, keyPair))) {
+    noteRemovedHolders(group, wrappers, envelope.timestamp);
   }
   const isNew = await addReceivedKeyPair(group, keyPair, envelope.timestamp);
   if (!publicKey?.length) {
@@ -270,6 +274,7 @@ async function handleClosedGroupMembersRemoved(
   const removedNow = removedMembers.filter(id => sentAt > getLastChange(group, id));
   const stayingMembers = members.filter(id => !removedNow.includes(id));
   const kickedMembers = members.filter(id => removedNow.includes(id));
+  expectKeyPair(group, [...kickedMembers, ...zombies.filter(id => removedNow.includes(id))]);
   group.set({
     members: stayingMembers,
     zombies: zombies.filter(id => stayingMembers.includes(id)),

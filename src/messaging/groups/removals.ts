@@ -16,11 +16,13 @@ import { ClosedGroupRemovedMembersMessage } from '../sending/messages/closed-gro
 import type { ClosedGroupMessageParams } from '../sending/messages/closed-group-message';
 import type { RawMessage } from '../sending/raw-message';
 import type { SendingSurroundings } from '../sending/surroundings';
+import { getLastChange } from './group-conversation';
 import {
   createKeyPairMessage,
   getPendingMembers,
   getPendingWrappers,
   helpWithOldKeyPair,
+  isLeftOut,
   isOnItsWay,
   type KeyPairWrapper,
   openOurWrapper,
@@ -32,11 +34,27 @@ const { Type } = OstrelService.DataMessage.ClosedGroupControlMessage;
 
 /** Does not save the conversation. */
 export function demandRemoval(group: ConversationModel, removedMembers: readonly string[]): void {
-  const { keyRotationDueFor = [], untoldRemovals = [] } = group.attributes;
-  group.set({
-    keyRotationDueFor: [...new Set([...keyRotationDueFor, ...removedMembers])],
-    untoldRemovals: [...new Set([...untoldRemovals, ...removedMembers])],
-  });
+  const { untoldRemovals = [] } = group.attributes;
+  group.set({ untoldRemovals: [...new Set([...untoldRemovals, ...removedMembers])] });
+  demandKeyPair(group, removedMembers);
+}
+
+function demandKeyPair(group: ConversationModel, removedMembers: readonly string[]): void {
+  const { keyRotationDueFor = [] } = group.attributes;
+  group.set({ keyRotationDueFor: [...new Set([...keyRotationDueFor, ...removedMembers])] });
+}
+
+/**
+ * Another device of ours has removed them, and brings the new pair. Should it be gone before, this one makes it. Does not
+ * save the conversation.
+ */
+export function expectKeyPair(group: ConversationModel, removedMembers: readonly string[]): void {
+  if (group.isAdmin(getOurPubKeyStrFromCache())) {
+    demandKeyPair(
+      group,
+      removedMembers.filter(id => !isLeftOut(group, id)),
+    );
+  }
 }
 
 /** They are no members any more. Whatever is written after this call is sealed to the new pair. */
@@ -110,6 +128,31 @@ export async function takeOverNewKeyPair(
   await group.commit();
 }
 
+/** Before the pair is stored: from then on we would seal to it. Does not save the conversation. */
+export function noteRemovedHolders(
+  group: ConversationModel,
+  wrappers: readonly KeyPairWrapper[],
+  sentAt: number,
+): void {
+  const isNewest = sentAt >= (group.get('newestKeyPairSentAt') ?? 0);
+  if (isNewest && group.isAdmin(getOurPubKeyStrFromCache())) {
+    demandRemoval(group, findRemovedHolders(group, wrappers, sentAt));
+  }
+}
+
+function findRemovedHolders(
+  { attributes: { members, zombies, memberChanges = {} } }: ConversationModel,
+  wrappers: readonly KeyPairWrapper[],
+  sentAt: number,
+): string[] {
+  return wrappers
+    .map(({ publicKey }) => toHex(publicKey))
+    .filter(id => {
+      const removedAt = !members.includes(id) && !zombies.includes(id) && memberChanges[id];
+      return removedAt && sentAt > removedAt;
+    });
+}
+
 /**
  * Two devices of ours may change the members at the same time. A new pair is then also for the one whom the other device
  * removed: whichever hears of it makes another pair. Whoever joined meanwhile gets it now, from the device that made it:
@@ -125,21 +168,23 @@ export async function correctHolders(
   if (!group.isAdmin(ourId)) {
     return;
   }
-  const { members, zombies, memberChanges = {} } = group.attributes;
-  const holders = wrappers.map(({ publicKey }) => toHex(publicKey));
-  const removedHolders = holders.filter(id => {
-    const removedAt = !members.includes(id) && !zombies.includes(id) && memberChanges[id];
-    return removedAt && sentAt > removedAt;
-  });
+  const removedHolders = findRemovedHolders(group, wrappers, sentAt);
   if (removedHolders.length > 0) {
     demandRemoval(group, removedHolders);
     await group.commit();
-    await completeRemovals();
+    // One of ours that is on its way may be older for the others.
+    await (isNew ? sendRemovedMembers(group, removedHolders) : completeRemovals());
     return;
   }
-  const others = members.filter(id => id !== ourId && !holders.includes(id));
+  const holders = wrappers.map(({ publicKey }) => toHex(publicKey));
+  const others = group.get('members').filter(id => id !== ourId && !holders.includes(id));
   if (isNew && !(await isOnItsWay(group.id, wrappers))) {
-    group.set({ leftOutOfKeyPair: others });
+    const { keyRotationDueFor = [] } = group.attributes;
+    group.set({
+      leftOutOfKeyPair: others,
+      // Whoever was removed after it was made waits for another one.
+      keyRotationDueFor: keyRotationDueFor.filter(id => getLastChange(group, id) > sentAt),
+    });
     await group.commit();
   } else {
     await Promise.all(others.map(id => helpWithOldKeyPair(group.id, id, sentAt)));

@@ -21,14 +21,20 @@ export async function getAllCachedECKeyPair(groupId: string): Promise<readonly H
   return stored;
 }
 
+export async function hasKeyPair(
+  groupId: string,
+  { publicHex, privateHex }: HexKeyPair,
+): Promise<boolean> {
+  const known = await getAllCachedECKeyPair(groupId);
+  return known.some(pair => pair.publicHex === publicHex && pair.privateHex === privateHex);
+}
+
 /** Gives false when the group has the pair already. With the last one that was added we seal what we write. */
 export async function addKeyPairToCacheAndDBIfNeeded(
   groupId: string,
   keyPair: HexKeyPair,
 ): Promise<boolean> {
-  const { publicHex, privateHex } = keyPair;
-  const known = await getAllCachedECKeyPair(groupId);
-  if (known.some(pair => pair.publicHex === publicHex && pair.privateHex === privateHex)) {
+  if (await hasKeyPair(groupId, keyPair)) {
     return false;
   }
   await Data.addClosedGroupEncryptionKeyPair(groupId, keyPair);
