@@ -42,7 +42,7 @@ import { makeQuote } from './quotes';
 import { type MarkReadOptions, markMessagesRead, nothingToRead } from './read-state';
 import { RecordModel } from './record-model';
 import { removeMessage } from './remove-messages';
-import { sendMessageJob, sendReaction, storeAndSend } from './send-messages';
+import { sendReaction, storeAndSend, uploadAndSend } from './send-messages';
 import { stampText } from './stamp-text';
 import { createStoreBatch } from './store-batch';
 import { conversationsSurroundings } from './surroundings';
@@ -66,7 +66,8 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
   private lastReadTimestamp = 0;
   /** What the next reading covers. */
   private toRead = nothingToRead();
-  private readonly inTurn = oneAfterAnother();
+  private readonly jobsInTurn = oneAfterAnother();
+  private readonly sendsInTurn = oneAfterAnother();
   private lastRefresh: Promise<void> = Promise.resolve();
   /** Runs while the contact types. */
   private typingTimer: ReturnType<typeof setTimeout> | undefined;
@@ -434,12 +435,19 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
 
   /** Jobs of one conversation run one after another. One that takes too long goes on beside the next. */
   queueJob<T>(job: () => Promise<T>): Promise<T> {
-    const run = createTaskWithTimeout(
-      job,
-      `conversation ${this.idForLogging()}`,
-      3 * DURATION.MINUTES,
-    );
-    return this.inTurn(run);
+    return this.jobsInTurn(this.limit(job));
+  }
+
+  /**
+   * What the user sends here leaves one after another, too, in a queue of its own: while that waits for an upload, the
+   * jobs go on.
+   */
+  queueSend(send: () => Promise<void>): Promise<void> {
+    return this.sendsInTurn(this.limit(send));
+  }
+
+  private limit<T>(task: () => Promise<T>): () => Promise<T> {
+    return createTaskWithTimeout(task, `conversation ${this.idForLogging()}`, 3 * DURATION.MINUTES);
   }
 
   /** Completes when the message is on its way; it shows long before. */
@@ -454,7 +462,7 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
     // Whoever deletes it for everyone names it by its time.
     message.set({ sent_at: sentAt, errors: undefined });
     await message.commit();
-    await this.queueJob(() => sendMessageJob(this, message, sentAt));
+    await this.queueSend(() => uploadAndSend(this, message, sentAt));
   }
 
   async sendReaction(sourceId: string, reaction: Reaction): Promise<void> {

@@ -2,6 +2,7 @@
 import { log } from '../../core/log';
 import { getOurProfile, getOurPubKeyStrFromCache } from '../../core/own-identity';
 import type { Reaction } from '../../data/message-record';
+import type { UploadedFiles } from '../attachments/upload';
 import type { ConversationModel } from './conversation';
 import { getDestination } from './destination';
 import { getMessageById } from './load-messages';
@@ -64,18 +65,30 @@ async function send(
     lastMessageStatus: 'sending',
     active_at: sentAt,
   });
-  await conversation.queueJob(() => sendMessageJob(conversation, message, sentAt));
+  await conversation.queueSend(() => uploadAndSend(conversation, message, sentAt));
 }
 
-/** Never fails: the message keeps the error. */
-export async function sendMessageJob(
+/** For `queueSend`. Only the end of it is a job of the conversation: nothing that arrives waits for an upload. */
+export async function uploadAndSend(
   conversation: ConversationModel,
   message: MessageModel,
   timestamp: number,
 ): Promise<void> {
+  const upload = message.uploadData();
+  await Promise.allSettled([upload]);
+  await conversation.queueJob(() => sendMessageJob(conversation, message, timestamp, upload));
+}
+
+/** Never fails: the message keeps the error, also that of its upload. */
+async function sendMessageJob(
+  conversation: ConversationModel,
+  message: MessageModel,
+  timestamp: number,
+  upload: Promise<UploadedFiles>,
+): Promise<void> {
   try {
     const destination = getDestination(conversation);
-    const files = await message.uploadData();
+    const files = await upload;
     if (!(await message.reload())) {
       log.info('A message was deleted before it was sent');
       return;

@@ -13,12 +13,13 @@ import {
   us,
 } from '../../../tests/support/conversations';
 import { DURATION } from '../../core/constants';
+import { deferred } from '../../core/promises';
 import type { MessageAttributes } from '../../data/message-record';
 import { forgetNetwork } from '../../network/memory';
 import { handleTimestampOffset } from '../../network/network-time';
 import type { Snode } from '../../network/snode';
 import { deleteExternalMessageFiles, loadAttachmentData } from '../attachments/stored-files';
-import { uploadFiles } from '../attachments/upload';
+import { type UploadedFiles, uploadFiles } from '../attachments/upload';
 import { getMessageById, getMessagesByConversation } from './load-messages';
 import { MessageModel } from './message';
 import { removeMessage } from './remove-messages';
@@ -42,6 +43,9 @@ afterEach(closeAccount);
 const newest = async (id: string) => (await getMessagesByConversation(id))[0] as MessageModel;
 const notices = async (id: string) =>
   (await getMessagesByConversation(id)).map(({ attributes }) => attributes);
+
+const sentTexts = () => surroundings.sendChatMessage.mock.calls.map(([{ body }]) => body);
+const noFiles: UploadedFiles = { attachments: [], preview: [], quote: undefined };
 
 const invitation = { url: 'http://rooms.test/main', name: 'Main' };
 const payment = { amount: '1', txnId: 'tx' };
@@ -135,19 +139,34 @@ test.each([true, false])('a message that is deleted while it uploads is gone', a
     if (fails) {
       throw new Error('too late');
     }
-    return { attachments: [], preview: [], quote: undefined };
+    return noFiles;
   });
   await get(alice).sendMessage({ body: 'hi' });
   expect(await getMessagesByConversation(alice)).toEqual([]);
   expect(surroundings.sendChatMessage).not.toHaveBeenCalled();
 });
 
-test('a message that is kept never fails for its writer, however long it is on its way', async () => {
-  vi.mocked(uploadFiles).mockReturnValueOnce(new Promise(() => {}));
-  const sending = get(alice).sendMessage({ body: 'a long film' });
-  const outcome = expect(sending).resolves.toBeUndefined();
+test('an upload holds up later messages to the same contact, and nothing else', async () => {
+  const upload = deferred<UploadedFiles>();
+  vi.mocked(uploadFiles).mockReturnValueOnce(upload.promise);
+  const sending = ['a film', 'How do you like it?'].map(body => get(alice).sendMessage({ body }));
+  await get(bob).sendMessage({ body: 'hi' });
+  await get(alice).queueJob(async () => {});
+  expect(sentTexts()).toEqual(['hi']);
+  upload.resolve(noFiles);
+  await Promise.all(sending);
+  expect(sentTexts()).toEqual(['hi', 'a film', 'How do you like it?']);
+});
+
+test('a message whose upload takes too long lets others pass, and goes out when it can', async () => {
+  const upload = deferred<UploadedFiles>();
+  vi.mocked(uploadFiles).mockReturnValueOnce(upload.promise);
+  const sending = ['a long film', 'Wait'].map(body => get(alice).sendMessage({ body }));
   await vi.advanceTimersByTimeAsync(4 * DURATION.MINUTES);
-  await outcome;
+  await Promise.all(sending);
+  upload.resolve(noFiles);
+  await vi.waitFor(() => expect(sentTexts()).toEqual(['Wait', 'a long film']));
+  expect((await notices(alice)).flatMap(({ errors }) => errors ?? [])).toEqual([]);
 });
 
 describe('message requests', () => {

@@ -8,7 +8,7 @@ import { joinNetwork } from '../../../tests/support/network-client';
 import { createPeer, type Peer, writeRoomMessage } from '../../../tests/support/peer';
 import { createTestStore } from '../../../tests/support/stage';
 import { setupi18n } from '../../core/i18n';
-import { sleepFor } from '../../core/promises';
+import { deferred, sleepFor } from '../../core/promises';
 import { channels } from '../../data/channel';
 import { Data } from '../../data/data';
 import { OpenGroupData } from '../../data/open-groups';
@@ -16,10 +16,12 @@ import { getSelectedConversationKey } from '../../state/conversations';
 import { closeToast, getToasts } from '../../state/toasts';
 import { addModerator, banOrUnbanUser, removeModerators } from '../actions/moderation';
 import { initializeAttachmentLogic } from '../attachments/local-files';
+import type { UploadedFiles } from '../attachments/upload';
 import { connectMessaging } from '../connect';
 import { BlockedNumberController } from '../conversations/blocked-contacts';
 import { getConversationController } from '../conversations/controller';
 import type { ConversationModel } from '../conversations/conversation';
+import { MessageModel } from '../conversations/message';
 import { sendingSurroundings } from '../sending/surroundings';
 import { removeAllV1OpenGroups } from '../start-up';
 import { joinOpenGroupV2WithUIEvents } from './join-room';
@@ -237,6 +239,23 @@ test('a poll begins again where messages were not stored yet', async () => {
   finish();
   await expect.poll(() => getProgress('busy')).toBe(1);
   expect(await read('busy')).toEqual([[peer.id, 'hello']]);
+});
+
+test('what others write shows while a file of ours is uploaded, and stands before it', async () => {
+  const room = await join('cinema');
+  const upload = deferred<UploadedFiles>();
+  vi.spyOn(MessageModel.prototype, 'uploadData').mockReturnValueOnce(upload.promise);
+  const film = await room.addSingleOutgoingMessage({ body: 'a film', sent_at: Date.now() });
+  const sending = room.sendAgain(film);
+  network.changeRoom('cinema', 'message', await write('hello'));
+  await pollAgain();
+  await expect.poll(() => getProgress('cinema')).toBe(1);
+  upload.resolve({ attachments: [], preview: [], quote: undefined });
+  await sending;
+  expect(await read('cinema')).toEqual([
+    [peer.id, 'hello'],
+    [us.id, 'a film'],
+  ]);
 });
 
 test('messages that the disk did not take come again, but none holds up what follows it', async () => {

@@ -8,7 +8,7 @@ import { getPendingMessages } from '../../data/pending-messages';
 import type { ConversationModel } from '../conversations/conversation';
 import { sendExpireTimer } from '../conversations/expire-timer';
 import { MessageModel } from '../conversations/message';
-import { sendMessageJob } from '../conversations/send-messages';
+import { uploadAndSend } from '../conversations/send-messages';
 import { getMessageQueue } from './message-queue';
 
 /** The conversations must be loaded. Completes when everything has its place in a queue. */
@@ -21,7 +21,7 @@ export async function resumeSending(): Promise<void> {
   for (const message of unsent.filter(isForOthers).map(record => new MessageModel(record))) {
     const conversation = message.getConversation();
     conversation
-      ?.queueJob(() => finishInterrupted(conversation, message))
+      ?.queueSend(() => finishInterrupted(conversation, message))
       .catch(error => log.error('Could not go on with an unsent message:', error));
   }
 }
@@ -46,7 +46,7 @@ async function finishInterrupted(
     await sendExpireTimer(conversation, message);
     return;
   }
-  await sendMessageJob(conversation, message, Number(message.get('sent_at')));
+  await uploadAndSend(conversation, message, Number(message.get('sent_at')));
 }
 
 /** Most notices, which are stored as messages, too, are not. */

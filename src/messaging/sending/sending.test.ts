@@ -277,7 +277,7 @@ test('a contact hears of a timer that was set right before a crash, if it holds 
   }
   conversation.set({ expireTimer: 60 });
   await resumeSending();
-  await conversation.queueJob(whenAllAreFinished);
+  await conversation.queueSend(whenAllAreFinished);
   expect(await readMailbox(peer)).toMatchObject([{ dataMessage: { flags: 2, expireTimer: 60 } }]);
 });
 
