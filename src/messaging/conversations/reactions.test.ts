@@ -9,6 +9,7 @@ import {
   surroundings,
   us,
 } from '../../../tests/support/conversations';
+import { deferred } from '../../core/promises';
 import { getRecentReactions } from '../../data/item-store';
 import { getMessageById } from './load-messages';
 import { handleMessageReaction, sendMessageReaction } from './reactions';
@@ -51,6 +52,24 @@ test('an emoji picked twice goes again; another one takes its place', async () =
   expect(getRecentReactions()).toEqual(['😡', '😂', '🥰', '😢', '😮', '😈']);
 });
 
+test('emoji show at once, and leave after what was sent before them', async () => {
+  const upload = deferred<void>();
+  get(alice).queueSend(() => upload.promise);
+  const sending = [sendMessageReaction(messageId, '😂')];
+  await vi.waitFor(async () => expect(await readReacts()).toHaveProperty('😂'));
+  sending.push(sendMessageReaction(messageId, '😡'));
+  await vi.waitFor(async () => expect(Object.keys((await readReacts()) ?? {})).toEqual(['😡']));
+  expect(surroundings.sendChatMessage).not.toHaveBeenCalled();
+  upload.resolve();
+  await Promise.all(sending);
+  const sent = surroundings.sendChatMessage.mock.calls.filter(([, { to }]) => to === 'contact');
+  expect(sent.map(([{ reaction }]) => [reaction?.emoji, reaction?.action])).toEqual([
+    ['😂', 0],
+    ['😂', 1],
+    ['😡', 0],
+  ]);
+});
+
 test('an emoji that comes back stands last', async () => {
   await react(bob, '😂');
   await react(alice, '😡');
@@ -84,7 +103,7 @@ test('an emoji may have any name', async () => {
 });
 
 test('no more than twenty a minute', async () => {
-  await vi.advanceTimersByTimeAsync(60_000);
+  await vi.advanceTimersByTimeAsync(120_000);
   for (let i = 0; i < 20; i += 1) {
     expect(await sendMessageReaction(messageId, '😂')).toBeDefined();
   }

@@ -40,13 +40,12 @@ export async function sendMessageReaction(
     .map(([reacted]) => reacted);
   const isTakenBack = ours.includes(emoji);
   const [other] = ours;
-  if (!isTakenBack && other) {
-    const removal = { id: sentAt, author: us, emoji: other, action: REMOVE };
-    await conversation.sendReaction(messageId, removal);
-  }
-  await rememberReaction(emoji);
   const reaction = { id: sentAt, author: us, emoji, action: isTakenBack ? REMOVE : ADD };
-  await conversation.sendReaction(messageId, reaction);
+  const replaced = !isTakenBack && other ? [{ ...reaction, emoji: other, action: REMOVE }] : [];
+  await rememberReaction(emoji);
+  await Promise.all(
+    [...replaced, reaction].map(change => conversation.sendReaction(messageId, change)),
+  );
   return reaction;
 }
 

@@ -113,38 +113,30 @@ async function sendMessageJob(
   }
 }
 
+/** It shows at once, and leaves after what the user sent before it. */
 export async function sendReaction(
   conversation: ConversationModel,
   sourceId: string,
   reaction: Reaction,
 ): Promise<void> {
-  const source = await getMessageById(sourceId);
-  if (source) {
-    await conversation.queueJob(() => sendReactionJob(conversation, source, reaction));
+  const timestamp = (await getMessageById(sourceId))?.get('sent_at');
+  if (!timestamp) {
+    return;
   }
-}
-
-async function sendReactionJob(
-  conversation: ConversationModel,
-  source: MessageModel,
-  reaction: Reaction,
-): Promise<void> {
   try {
-    const timestamp = source.get('sent_at');
-    if (!timestamp) {
-      throw new Error('sendReactMessageJob() sent_at must be set.');
-    }
     const destination = getDestination(conversation);
     await handleMessageApproval(conversation);
     const us = getOurPubKeyStrFromCache();
     await handleMessageReaction(reaction, us, false, undefined, conversation.id);
     const { sendChatMessage } = conversationsSurroundings.get();
     const message = { timestamp, body: '', reaction, zefuProfile: getOurProfile() };
-    if (destination.to === 'contact') {
-      await sendChatMessage(message, { ...destination, to: 'ourDevices' });
-    }
-    await sendChatMessage(message, destination);
+    await conversation.queueSend(async () => {
+      if (destination.to === 'contact') {
+        await sendChatMessage(message, { ...destination, to: 'ourDevices' });
+      }
+      await sendChatMessage(message, destination);
+    });
   } catch (error) {
-    log.error(`Reaction job failed id:${reaction.id} error:`, error);
+    log.error(`The reaction ${reaction.id} is not on its way yet:`, error);
   }
 }
