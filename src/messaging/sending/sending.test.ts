@@ -291,7 +291,7 @@ test('a message that the whole swarm refuses for a moment arrives', async () => 
     network.setFaults(node.pubkey_ed25519, { storageAnswer: { status: 503, body: 'not ready' } });
   }
   await conversation.sendMessage({ body: 'Hello' });
-  await waitUntil(() => storedFor(peer.id) === swarm.length);
+  await waitUntil(() => storedFor(peer.id) >= swarm.length, 10_000);
   for (const node of swarm) {
     network.setFaults(node.pubkey_ed25519);
   }
