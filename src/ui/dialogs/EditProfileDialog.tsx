@@ -110,7 +110,7 @@ export function EditProfileDialog({ onClose }: Closable) {
         <VynState ourId={ourId} onLeave={onClose} />
         {showsQr ? (
           <>
-            <Code>
+            <Code ref={bringIntoView}>
               <QRView mivraID={ourId} />
             </Code>
             <small>{i18n('scanQr')}</small>
@@ -128,8 +128,16 @@ export function EditProfileDialog({ onClose }: Closable) {
   );
 }
 
+/** In a low window it would begin below the edge, and nobody can scan half of it. */
+const bringIntoView = (code: HTMLElement | null) => code?.scrollIntoView({ block: 'nearest' });
+
 const Dialog = styled(MivraWrapperModal)`
   width: 420px;
+
+  /* There the profile scrolls, and its scroll bar begins below the cross. */
+  @container (height < 700px) {
+    padding-top: 44px;
+  }
 `;
 
 const Exit = styled.span`

@@ -50,7 +50,7 @@ const Person = styled.div`
   }
 
   /* The picture leaves room for the id. */
-  @container (height < 560px) {
+  @container (height < 680px) {
     > :first-child {
       zoom: 0.4;
     }
