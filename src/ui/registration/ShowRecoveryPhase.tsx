@@ -36,7 +36,7 @@ export function ShowRecoveryPhase({ phrase, onContinue }: Props) {
       <Note>
         <b>Note :</b> {i18n('saveYourRecoveryPhrase')} <b>{i18n('copyToContinueRecovery')}</b>
       </Note>
-      <WideButton
+      <ContinueButton
         buttonType={MivraButtonType.Brand}
         text={i18n('continue')}
         disabled={!isCopied}
@@ -45,6 +45,13 @@ export function ShowRecoveryPhase({ phrase, onContinue }: Props) {
     </Stack>
   );
 }
+
+const ContinueButton = styled(WideButton)`
+  /* In a low window the word that it is copied would lie over it. */
+  @media (height < 680px) {
+    anchor-name: --answer;
+  }
+`;
 
 const Note = styled(Paragraph)`
   font-size: 13px;
