@@ -1,12 +1,15 @@
 /** Shows a new account's id and wallet address, as soon as there are any. */
-import { useEffect, useState } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import { styled } from 'styled-components';
+import { PubKey } from '../../core/pubkey';
 import type { NewAccount } from '../../messaging/account/registration';
 import { MivraButtonType } from '../kit/MivraButton';
 import { NewHeading } from '../kit/Text';
 import { BusyCover } from './BusyCover';
 import { Paragraph, Stack, WideButton } from './layout';
 import { scramble } from './scramble';
+
+const ADDRESS_LENGTH = 97;
 
 interface Props {
   readonly account: NewAccount | undefined;
@@ -18,10 +21,10 @@ export function DisplayIdAndAddress({ account, onNext }: Props) {
     <Stack>
       <NewHeading as="h2">{i18n('welcome')}!</NewHeading>
       <Label>{i18n('mIvraID')}</Label>
-      <Code $lines={2}>{account && <NewId id={account.id} />}</Code>
+      <Code length={PubKey.PUBKEY_LEN}>{account && <NewId id={account.id} />}</Code>
       <Hint>{i18n('yourMivraName')}</Hint>
       <Label>{i18n('torviaAddress')}</Label>
-      <Code $lines={3}>{account?.address}</Code>
+      <Code length={ADDRESS_LENGTH}>{account?.address}</Code>
       <Hint>{i18n('torviaAddressConnection')}</Hint>
       <WideButton
         buttonType={MivraButtonType.Brand}
@@ -52,15 +55,31 @@ const Label = styled.div`
   margin-bottom: -8px;
 `;
 
-/** As high before it has its text as with it. */
-const Code = styled.div<{ $lines: number }>`
+/** As high before its text is there, and while it settles, as with it. */
+const Code = ({ length, children }: { readonly length: number; readonly children: ReactNode }) => (
+  <CodeBox data-room={'0'.repeat(length)}>
+    <span>{children}</span>
+  </CodeBox>
+);
+
+const CodeBox = styled.div`
   background: var(--color-input-background);
   border-radius: 14px;
+  display: grid;
   font: 14px / 1.6 var(--font-mono), monospace;
-  min-height: ${({ $lines }) => `calc(${$lines} * 1.6em + 24px)`};
+  grid-template-columns: minmax(0, 1fr);
   overflow-wrap: anywhere;
   padding: 12px 16px;
   user-select: text;
+
+  &::before {
+    content: attr(data-room);
+    visibility: hidden;
+  }
+  &::before,
+  > span {
+    grid-area: 1 / 1;
+  }
 `;
 
 const Hint = styled(Paragraph)`
