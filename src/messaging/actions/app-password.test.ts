@@ -43,8 +43,11 @@ test.each<Case>([
   expect(vi.mocked(setPassword).mock.calls).toEqual(sent ? [sent] : []);
 });
 
-test('the user reads why the main process refuses', async () => {
+test('the user reads why the main process refuses, until it no longer does', async () => {
   vi.mocked(setPassword).mockRejectedValueOnce(new Error('The disk is full'));
-  expect(await applyPassword('set', { current: '', chosen: 'lamp', repeated: 'lamp' })).toBe(false);
+  const entries = { current: '', chosen: 'lamp', repeated: 'lamp' };
+  expect(await applyPassword('set', entries)).toBe(false);
   expect(getToasts()).toMatchObject([{ type: 'error', title: 'The disk is full' }]);
+  await applyPassword('set', entries);
+  expect(getToasts()).toMatchObject([{ type: 'success' }]);
 });

@@ -4,7 +4,7 @@ import { matchesHash, validatePassword } from '../../core/password-rules';
 import { Data } from '../../data/data';
 import { setPassword } from '../../shell/page/window-calls';
 import type { PasswordParameters } from '../../state/modals';
-import { ToastUtils } from '../../state/toasts';
+import { closeToast, ToastUtils } from '../../state/toasts';
 
 type PasswordAction = PasswordParameters['passwordAction'];
 
@@ -17,12 +17,18 @@ interface Entries {
   readonly repeated: string;
 }
 
+/** The toast that told why the last attempt failed. Beside one that tells of success it would raise doubts. */
+let lastRefusal = '';
+
+function refuse(id: string, reason: string): false {
+  lastRefusal = id;
+  ToastUtils.pushToastError(id, reason);
+  return false;
+}
+
 /** Gives whether it is done. If not, the user has heard why. */
 export async function applyPassword(action: PasswordAction, entries: Entries): Promise<boolean> {
-  const refuse = (id: string, reason: string): false => {
-    ToastUtils.pushToastError(id, reason);
-    return false;
-  };
+  closeToast(lastRefusal);
   const brokenRule = action === 'remove' ? null : validatePassword(entries.chosen);
   if (brokenRule) {
     return refuse('validatePassword', brokenRule);

@@ -208,6 +208,7 @@ test.each([
   [`C7${'a'.repeat(64)}`, undefined],
   ['nobody.zqv', undefined],
 ])('a chat with %j is one with %s', async (text, id) => {
+  await startChat('an earlier slip');
   expect(await startChat(text)).toBe(id !== undefined);
   expect(store.getState().conversations.selectedConversation).toBe(id);
   expect(getToastIds()).toEqual(id ? [] : ['invalidPubKey']);

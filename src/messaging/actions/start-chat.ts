@@ -5,10 +5,13 @@ import { PubKey } from '../../core/pubkey';
 import { getMivraIDForWuxName } from '../../network/name-service';
 import { askToConfirm } from '../../state/confirmation';
 import { MivraButtonColor } from '../../state/look';
-import { ToastUtils } from '../../state/toasts';
+import { closeToast, ToastUtils } from '../../state/toasts';
 import { getConversationController } from '../conversations/controller';
 import { openConversationWithMessages, showConversation } from '../conversations/open-conversation';
 import { meetAccount } from '../receiving/meet-account';
+
+/** A toast's id. */
+const REFUSAL = 'invalidPubKey';
 
 /** Whether the text is a name of the name service, which takes a while to look up. */
 export const isVynName = (text: string): boolean => text.trim().toLowerCase().endsWith('.zqv');
@@ -61,6 +64,8 @@ const isAccountId = (text: string): boolean => PubKey.validateWithError(text) ==
 
 /** Asks first where a secret group has the id: the group would end. */
 async function openChat(givenId: string, vyn?: string): Promise<void> {
+  // It told of an earlier try, and would seem to tell of this chat.
+  closeToast(REFUSAL);
   // One account has one conversation, however its id was written.
   const conversationKey = `c7${PubKey.remove05PrefixIfNeeded(givenId).toLowerCase()}`;
   const open = async () => {
@@ -88,6 +93,6 @@ export async function openChatOf(conversationKey: string): Promise<void> {
 }
 
 function refuse(reason: string): false {
-  ToastUtils.pushToastError('invalidPubKey', reason);
+  ToastUtils.pushToastError(REFUSAL, reason);
   return false;
 }
