@@ -286,6 +286,8 @@ const storedFor = (id: string) =>
 
 test('a message that the whole swarm refuses for a moment arrives', async () => {
   const { peer, conversation } = await meet();
+  // So that only the message itself is refused, not the question who belongs to the swarm.
+  await getSwarmFor(peer.id);
   const swarm = network.swarmOf(peer.id);
   for (const node of swarm) {
     network.setFaults(node.pubkey_ed25519, { storageAnswer: { status: 503, body: 'not ready' } });
