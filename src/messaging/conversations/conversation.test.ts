@@ -222,3 +222,11 @@ test('the contact types until they stop, write, or go silent', async () => {
   get(group).notifyTypingNoCommit({ isTyping: true, sender: alice });
   expect(get(group).getConversationModelProps()).not.toHaveProperty('isTyping');
 });
+
+test('a notice in the list names the contact as soon as there is a name', async () => {
+  await get(alice).addOutgoingApprovalMessage(Date.now());
+  await vi.advanceTimersByTimeAsync(2000);
+  await get(alice).setMivraProfile({ displayName: 'Alice' });
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(get(alice).get('lastMessage')).toContain('Alice');
+});

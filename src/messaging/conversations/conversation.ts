@@ -254,7 +254,12 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
   }
 
   async setProfileName(profileName: string | null | undefined): Promise<void> {
+    const isNew = profileName !== this.get('profileName');
     await this.change({ profileName });
+    if (isNew) {
+      // A notice that stands there may name the contact. After a restoration names come last.
+      void this.updateLastMessage();
+    }
   }
 
   async updateProfileName(): Promise<void> {
