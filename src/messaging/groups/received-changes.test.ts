@@ -643,6 +643,18 @@ test('what came late counts unless we have changed the same since', async () => 
   });
 });
 
+test('whoever left and is let in again is a member, though we renamed the group before we heard of it', async () => {
+  await join();
+  await change(member, { type: Type.MEMBER_LEFT }, joinedAt + 1);
+  await initiateClosedGroupUpdate(groupId, 'Climbers', [creator.id, us.id]);
+  await change(creator, added(member), joinedAt + 2);
+  expect(await readState()).toEqual({
+    ...unchanged(),
+    name: 'Climbers',
+    members: [creator.id, us.id, member.id],
+  });
+});
+
 test('a removal counts also when whoever invited us had not heard of it', async () => {
   await join();
   await change(creator, removed(member), joinedAt - 1);

@@ -44,8 +44,10 @@ export async function initiateClosedGroupUpdate(
     ...(isRenamed && { renamedAt: timestamp }),
     untoldAdditions: [...(group.get('untoldAdditions') ?? []), ...joiningMembers],
   });
-  noteMemberChanges(group, [...joiningMembers, ...leavingMembers], timestamp);
+  noteMemberChanges(group, joiningMembers, timestamp);
+  // From anybody else the others take no removal: whoever lets them in again meanwhile is right.
   if (leavingMembers.length > 0 && group.isAdmin(getOurPubKeyStrFromCache())) {
+    noteMemberChanges(group, leavingMembers, timestamp);
     demandRemoval(group, leavingMembers);
   }
   await group.commit();
