@@ -1,5 +1,6 @@
 /** Answers to strangers who wrote to us. */
 import { log } from '../../core/log';
+import { getNowWithNetworkOffset } from '../../network/network-time';
 import { askToConfirm } from '../../state/confirmation';
 import { getSelectedConversationKey, resetConversationExternal } from '../../state/conversations';
 import { MivraButtonColor } from '../../state/look';
@@ -13,7 +14,7 @@ import { blockConvoById } from './blocking';
 export async function acceptMessageRequest(conversationId: string): Promise<void> {
   const conversation = getConversationController().getOrThrow(conversationId);
   await conversation.setDidApproveMe(true);
-  await conversation.addOutgoingApprovalMessage(Date.now());
+  await conversation.addOutgoingApprovalMessage(getNowWithNetworkOffset());
   await approveConvoAndSendResponse(conversationId);
 }
 

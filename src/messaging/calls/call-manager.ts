@@ -1,6 +1,7 @@
 /** Calls as the screens see them: what the user does with a call and its devices. There is one call at a time. */
 import { log } from '../../core/log';
 import { OstrelService } from '../../core/schema';
+import { getNowWithNetworkOffset } from '../../network/network-time';
 import {
   selectAudioInputByDeviceId,
   selectAudioOutputByDeviceId,
@@ -60,7 +61,7 @@ async function USER_rejectIncomingCallRequest(caller: string): Promise<void> {
       void logFailure(sendCallMessageAndSync(caller, { type: END_CALL, uuid }));
     }
   }
-  await addMissedCallMessage(caller, Date.now());
+  await addMissedCallMessage(caller, getNowWithNetworkOffset());
 }
 
 async function USER_hangup(peer: string): Promise<void> {

@@ -13,11 +13,12 @@ import { openCallHistory } from './open-call-history';
 /** Older calls are only noted: nobody can call back at once any more. */
 const FRESH_MS = DURATION.MINUTES;
 
-export const isFresh = (timestamp: number): boolean => Date.now() - timestamp <= FRESH_MS;
+export const isFresh = (timestamp: number): boolean =>
+  getNowWithNetworkOffset() - timestamp <= FRESH_MS;
 
 export async function addStartedCallMessage(recipient: string, startedAt: number): Promise<void> {
   const conversation = getConversationController().getOrThrow(recipient);
-  conversation.set({ active_at: Date.now() });
+  conversation.set({ active_at: startedAt });
   await conversation.addSingleOutgoingMessage({
     callNotificationType: 'started-call',
     sent_at: startedAt,

@@ -3,6 +3,7 @@ import { log } from '../../core/log';
 import { PubKey } from '../../core/pubkey';
 import { OstrelService } from '../../core/schema';
 import { settings } from '../../data/settings';
+import { getNowWithNetworkOffset } from '../../network/network-time';
 import { answerCall, startingCallWith } from '../../state/calls';
 import { ToastUtils } from '../../state/toasts';
 import { getConversationController } from '../conversations/controller';
@@ -40,7 +41,7 @@ export async function placeCall(recipient: string): Promise<void> {
     return;
   }
   globalThis.inboxStore?.dispatch(startingCallWith({ pubkey: recipient }));
-  const startedAt = Date.now();
+  const startedAt = getNowWithNetworkOffset();
   const call = startCall({
     peer: recipient,
     uuid: crypto.randomUUID(),

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { browser, installCallBrowser } from '../../../tests/support/call-browser';
 import {
   alice,
@@ -9,9 +9,13 @@ import {
   us,
 } from '../../../tests/support/conversations';
 import { createTestStore } from '../../../tests/support/stage';
+import { DURATION } from '../../core/constants';
 import { OstrelService } from '../../core/schema';
 import { Data } from '../../data/data';
 import { settings } from '../../data/settings';
+import { memory } from '../../network/memory';
+import { getNowWithNetworkOffset, handleTimestampOffset } from '../../network/network-time';
+import type { Snode } from '../../network/snode';
 import { SectionType, showLeftPaneSection } from '../../state/section';
 import { BlockedNumberController } from '../conversations/blocked-contacts';
 import type { ReceivedEnvelope } from '../receiving/envelope';
@@ -73,7 +77,7 @@ async function receive(
   content: Partial<OstrelService.CallMessage> = {},
 ) {
   const message = { type, uuid, sdps: ['v=0'], sdpMLineIndexes: [], sdpMids: [], ...content };
-  const envelope = { id: 'envelope', source, timestamp: Date.now() };
+  const envelope = { id: 'envelope', source, timestamp: getNowWithNetworkOffset() };
   await handleCallMessage(envelope as ReceivedEnvelope, message as OstrelService.CallMessage);
   await whenHandled();
 }
@@ -201,6 +205,11 @@ test.each<[string, (id: string) => Promise<unknown>]>([
 });
 
 test('two who call each other talk, also when the other program refuses our call', async () => {
+  // A clock that is ahead makes no call an old one.
+  for (const pubkey_ed25519 of ['a', 'b', 'c']) {
+    handleTimestampOffset(Date.now() - 5 * DURATION.MINUTES, { pubkey_ed25519 } as Snode);
+  }
+  onTestFinished(() => memory.clockOffsets.clear());
   const [ours, theirs] = [await callAlice(), newId()];
   await receive(alice, OFFER, theirs);
   expect(getStatus()).toBe('offering');

@@ -1,6 +1,7 @@
 /** The first words between two accounts: both must accept the conversation. */
 import { log } from '../../core/log';
 import { Data } from '../../data/data';
+import { getNowWithNetworkOffset } from '../../network/network-time';
 import type { ConversationModel } from './conversation';
 import { getConversation } from './registry';
 import { conversationsSurroundings } from './surroundings';
@@ -15,7 +16,7 @@ export async function handleMessageApproval(conversation: ConversationModel): Pr
   if (incomingCount === 0) {
     return;
   }
-  await conversation.addOutgoingApprovalMessage(Date.now());
+  await conversation.addOutgoingApprovalMessage(getNowWithNetworkOffset());
   await conversation.setDidApproveMe(true);
   await conversation.sendMessageRequestResponse(true);
   conversationsSurroundings
