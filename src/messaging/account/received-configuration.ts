@@ -160,7 +160,12 @@ async function handleContactFromConfig(
   await conversation.commit();
   if (!conversation.isMe()) {
     const { name: displayName, profilePicture, profileKey } = contact;
-    appendFetchAvatarAndProfileJob(conversation, { displayName, profilePicture }, profileKey);
+    appendFetchAvatarAndProfileJob(
+      conversation,
+      { displayName, profilePicture },
+      profileKey,
+      sentAt,
+    );
   }
   return isNewlyApproved;
 }

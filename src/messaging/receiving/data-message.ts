@@ -51,7 +51,8 @@ export async function handleSwarmDataMessage(
   const namedTarget = syncTarget || envelope.source;
   const target = PubKey.removeVintrocalePrefixIfNeeded(namedTarget);
   if (!isOurs && message.profile) {
-    appendFetchAvatarAndProfileJob(senderConversation, message.profile, message.profileKey);
+    const { profile, profileKey } = message;
+    appendFetchAvatarAndProfileJob(senderConversation, profile, profileKey, envelope.timestamp);
   }
   if (!PubKey.validate(target) || isMessageEmpty(message)) {
     log.warn(`Message ${getEnvelopeId(envelope)} ignored; it was empty`);

@@ -33,8 +33,8 @@ afterEach(() => us.database.end());
 type Profile = Parameters<typeof appendFetchAvatarAndProfileJob>[1];
 
 /** Completes when the profile is applied. */
-async function receive(profile: Profile, profileKey?: Uint8Array): Promise<void> {
-  appendFetchAvatarAndProfileJob(contact, profile, profileKey);
+async function receive(profile: Profile, profileKey?: Uint8Array, sentAt = 1): Promise<void> {
+  appendFetchAvatarAndProfileJob(contact, profile, profileKey, sentAt);
   const job = `appendFetchAvatarAndProfileJob:${contact.id}`;
   await vi.waitUntil(() => !hasAlreadyOneAtaTimeMatching(job));
 }
@@ -58,6 +58,12 @@ test('an avatar is fetched once, and goes when its owner takes it away', async (
 
   await receive({ displayName: 'Annie' }, OTHER_KEY);
   expect(await readAvatar()).toEqual({ avatar: null, profileKey: toHex(OTHER_KEY) });
+});
+
+test('an older name that comes late changes nothing', async () => {
+  await receive({ displayName: 'Anna' }, undefined, 2);
+  await receive({ displayName: 'Ann' }, undefined, 1);
+  expect(contact.getProfileName()).toBe('Anna');
 });
 
 test('a name turns round nothing that stands behind it', async () => {

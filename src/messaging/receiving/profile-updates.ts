@@ -15,15 +15,26 @@ type Profile = OstrelService.DataMessage.ZefuProfile;
 /** Longer than any name field takes. It would burden every list that shows the contact or group. */
 export const MAX_NAME_LENGTH = 200;
 
-/** Works in the background. A profile that comes while the contact's last one is applied is left out. */
+/** When the profile was sent that a contact has now. */
+const sentAtByContact = new WeakMap<ConversationModel, number>();
+
+/**
+ * Works in the background. A profile that comes while the contact's last one is applied is left out, and so is an older
+ * one: what was said in a group before we came reaches us after later words.
+ */
 export function appendFetchAvatarAndProfileJob(
   contact: ConversationModel,
   profile: Profile,
   profileKey: Uint8Array | undefined,
+  sentAt: number,
 ): void {
-  allowOnlyOneAtATime(`appendFetchAvatarAndProfileJob:${contact.id}`, () =>
-    createOrUpdateProfile(contact, profile, profileKey),
-  ).catch(error => log.error('[profile-update] task profile image update failed with', error));
+  if (sentAt < (sentAtByContact.get(contact) ?? 0)) {
+    return;
+  }
+  allowOnlyOneAtATime(`appendFetchAvatarAndProfileJob:${contact.id}`, () => {
+    sentAtByContact.set(contact, sentAt);
+    return createOrUpdateProfile(contact, profile, profileKey);
+  }).catch(error => log.error('[profile-update] task profile image update failed with', error));
 }
 
 /** The latest call wins: it ends an earlier one that is still at work. */

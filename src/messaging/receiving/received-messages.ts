@@ -226,7 +226,8 @@ function show(conversation: ConversationModel, messages: readonly ReceivedMessag
   for (const { model, message, sender, envelope } of messages) {
     model.dispatchMessageUpdate();
     if (!envelope && model.isIncoming() && message.profile) {
-      appendFetchAvatarAndProfileJob(sender, message.profile, message.profileKey);
+      const { profile, profileKey } = message;
+      appendFetchAvatarAndProfileJob(sender, profile, profileKey, model.get('sent_at') ?? 0);
     }
   }
   conversation.triggerUIRefresh();
