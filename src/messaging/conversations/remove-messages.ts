@@ -45,24 +45,27 @@ export async function removeMessages(
   return messages;
 }
 
-type MessageName = Pick<MessageAttributes, 'conversationId' | 'source' | 'sent_at'>;
+export type MessageName = Pick<MessageAttributes, 'conversationId' | 'source' | 'sent_at'>;
 
 /** Stands among the hashes that we had from swarms, and tells nobody who wrote to whom. */
 const getMark = ({ conversationId, source, sent_at: sentAt }: MessageName) =>
   sha256(`removed ${conversationId} ${source} ${sentAt}`);
 
 /** A swarm keeps a message for a while, and each of its nodes may hand it out under a hash that we have not seen. */
-async function rememberRemoved(messages: Messages): Promise<void> {
+const rememberRemoved = (messages: Messages) =>
+  keepAway(messages.filter(({ messageHash, type }) => messageHash || type === 'outgoing'));
+
+/** Also for messages that were never here. Theirs may wait for a key, or for news of their sender. */
+export async function keepAway(messages: readonly MessageName[]): Promise<void> {
   const expiresAt = Date.now() + TTL_DEFAULT.TTL_MAX;
-  const marks = messages
-    .filter(({ messageHash, type }) => messageHash || type === 'outgoing')
-    .map(message => ({ hash: getMark(message), expiresAt }));
-  if (marks.length > 0) {
-    await channels.saveSeenMessageHashes(marks);
+  if (messages.length > 0) {
+    await channels.saveSeenMessageHashes(
+      messages.map(message => ({ hash: getMark(message), expiresAt })),
+    );
   }
 }
 
-/** Tells of each message whether it was here and is removed. */
+/** Tells of each message whether it is to stay away. */
 export async function wereRemoved(messages: readonly MessageName[]): Promise<boolean[]> {
   const marks = messages.map(getMark);
   const known = new Set(await channels.getSeenMessagesByHashList(marks));

@@ -7,6 +7,7 @@ import { getConversationController } from '../conversations/controller';
 import type { MessageDraft } from '../conversations/conversation';
 import { getMessageBySenderAndTimestamp } from '../conversations/load-messages';
 import { MOST_TIMES_IN_RECEIPT, onReadReceipt } from '../conversations/read-receipts';
+import { keepAway, type MessageName } from '../conversations/remove-messages';
 import { getSender, type ReceivedEnvelope } from './envelope';
 import { removeFromCache } from './envelope-cache';
 import { findDuplicate, whenStored } from './received-messages';
@@ -60,7 +61,7 @@ export async function handleUnsendMessage(
   } else if (timestamp) {
     // The message itself may have come just before.
     await whenStored();
-    await unsend(author, timestamp);
+    await unsend({ conversationId: envelope.source, source: author, sent_at: timestamp });
   } else {
     log.error('handleUnsendMessage: Invalid timestamp -- dropping message');
   }
@@ -68,11 +69,15 @@ export async function handleUnsendMessage(
 }
 
 /** Ours disappear; of others' messages a placeholder stays. */
-async function unsend(author: string, timestamp: number): Promise<void> {
+async function unsend(name: Required<MessageName>): Promise<void> {
+  const { source: author, sent_at: timestamp } = name;
   const message = await getMessageBySenderAndTimestamp({ source: author, timestamp });
   const conversation = message?.getConversation();
   if (!message?.get('messageHash') || !conversation) {
     log.info('handleUnsendMessage: got a request to delete an unknown message', author, timestamp);
+    if (!message) {
+      await keepAway([name]);
+    }
     return;
   }
   const {

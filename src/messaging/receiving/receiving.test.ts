@@ -148,6 +148,14 @@ test('a deleted message does not come back under another hash', async () => {
   expect(await Data.getUnprocessedCount()).toBe(0);
 });
 
+test('a message that its author took back before it came does not show', async () => {
+  const timestamp = Date.now();
+  await receive({ unsendMessage: { author: peer.id, timestamp } });
+  await vi.waitFor(async () => expect(await Data.getUnprocessedCount()).toBe(0));
+  await receive(text('Oops'), { timestamp });
+  expect(await readTexts()).toEqual([]);
+});
+
 test('a message of ours that we deleted while it left does not come back as its copy', async () => {
   const sent_at = Date.now();
   const ours = { conversationId: peer.id, source: us.id, type: 'outgoing' as const, sent_at };
