@@ -4,7 +4,9 @@ import { DURATION } from '../../core/constants';
 import { getLastProfileUpdateTimestamp, Storage } from '../../data/item-store';
 import { handleTimestampOffset } from '../../network/network-time';
 import type { Snode } from '../../network/snode';
-import { commitProfileEdits } from './own-profile';
+import { getConversationController } from '../conversations/controller';
+import { updateOurProfileSync } from '../receiving/profile-updates';
+import { commitProfileEdits, removeOurAvatar } from './own-profile';
 
 vi.mock('../account/configuration-sync', () => ({ forceSyncConfigurationNowIfNeeded: vi.fn() }));
 
@@ -25,4 +27,13 @@ test('a clock that is ahead keeps later names on our other devices from nobody',
   }
   await commitProfileEdits('Ana', 'Anne', undefined);
   expect(getLastProfileUpdateTimestamp()).toBeLessThan(networkTime + DURATION.MINUTES);
+});
+
+test('a removed picture does not come back with a new name from another device', async () => {
+  const conversation = await getConversationController().getOrCreateAndWait(us.id, 'private');
+  await conversation.setMivraProfile({ displayName: 'Ana', avatar: 'aa/old' });
+  await removeOurAvatar();
+  await updateOurProfileSync({ displayName: 'Anne' }, undefined);
+  expect(conversation.getProfileName()).toBe('Anne');
+  expect(conversation.get('avatar')).toBeNull();
 });

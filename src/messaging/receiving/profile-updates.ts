@@ -71,9 +71,7 @@ async function createOrUpdateProfile(
   }
   // At once: an avatar may take long to come, and the user may change the profile meanwhile.
   await conversation.setMivraProfile({
-    ...conversation.get('profile'),
     displayName: displayName && removeDirectionOverrides(displayName),
-    ...(hasNoAvatar && { avatar: null }),
   });
   if (!profileKey || !profilePicture || profilePicture === avatarPointer) {
     return;
