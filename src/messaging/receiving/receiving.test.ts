@@ -189,6 +189,15 @@ test('what we answered on another device is read, though it came here later', as
   await vi.waitFor(() => expect(conversation.get('unreadCount')).toBe(0));
 });
 
+test('what another device of ours writes does not part our picture from its key', async () => {
+  const ourselves = await getConversationController().getOrCreateAndWait(us.id, 'private');
+  ourselves.set({ profileKey: 'new' });
+  const profileKey = new Uint8Array(32);
+  await receive({ dataMessage: { body: 'Yes', syncTarget: peer.id, profileKey } }, {}, us);
+  expect(await readTexts()).toEqual(['Yes']);
+  expect(ourselves.get('profileKey')).toBe('new');
+});
+
 /** What no honest program sends. */
 const BAD_INPUT: [string, () => Promise<unknown>][] = [
   ['bytes that are no envelope', () => handleRequest(Uint8Array.of(1, 2, 3), {}, 'x')],
