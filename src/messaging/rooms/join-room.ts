@@ -29,6 +29,9 @@ export async function joinOpenGroupV2WithUIEvents(
       push(id, title);
     }
   };
+  // What an earlier attempt complained about.
+  closeToast('connectToServer');
+  closeToast('connectToServerFail');
   try {
     const room = parseOpenGroupV2(completeUrl);
     if (!room) {
