@@ -49,7 +49,7 @@ export async function uploadOurAvatar(newPicture?: Uint8Array): Promise<void> {
   }
   const { path } = await processNewAttachment({ data: picture, contentType: IMAGE_UNKNOWN });
   // Together: a pointer with another picture's key would leave our contacts without any.
-  us.set({ avatarPointer: upload.fileUrl, profileKey: toHex(profileKey), avatar: null });
+  us.set({ avatarPointer: upload.fileUrl, profileKey: toHex(profileKey) });
   await us.setMivraProfile({ displayName: us.getProfileName() ?? undefined, avatar: path });
   await Storage.put(lastAvatarUploadTimestamp, Date.now());
   if (newPicture) {

@@ -13,6 +13,7 @@ import {
 } from '../../../tests/support/conversations';
 import { jobs, userFiles } from '../../../tests/support/page-connection';
 import type { ConversationAttributes } from '../../data/conversation-record';
+import { Data } from '../../data/data';
 import type { ConversationModelProps } from '../../state/conversation-props';
 import { ConversationModel } from './conversation';
 
@@ -47,9 +48,20 @@ test('a new avatar leaves no file of the old one', async () => {
   for (const file of files) {
     userFiles.set(file, new Uint8Array());
   }
-  await get(alice).setProfileAvatar({ path: 'aa/old' });
-  await get(alice).setProfileAvatar({ path: 'aa/new' });
+  await get(alice).setMivraProfile({ avatar: 'aa/old' });
+  await get(alice).setMivraProfile({ avatar: 'aa/new' });
   await vi.waitFor(() => expect([...userFiles.keys()]).toEqual(files.slice(1)));
+});
+
+test('a crash does not part a new avatar from its address, by which it would count as fetched', async () => {
+  const store = vi.spyOn(Data, 'updateConversation');
+  get(alice).set({ avatarPointer: 'https://a.example/new' });
+  await get(alice).setMivraProfile({ avatar: 'aa/new' });
+  expect(store.mock.calls[0]?.[0]).toMatchObject({
+    avatarPointer: 'https://a.example/new',
+    avatar: { path: 'aa/new' },
+  });
+  store.mockRestore();
 });
 
 test('groups have titles, but no contact name', () => {

@@ -286,20 +286,11 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
     }
   }
 
-  /** A profile without an avatar leaves the one that is there. */
+  /** A profile without an avatar leaves the one that is there. A new one is stored at once with where it came from. */
   async setMivraProfile(profile: ConversationProfile): Promise<void> {
-    await this.change({ profile });
-    if (profile.avatar) {
-      await this.setProfileAvatar({ path: profile.avatar }, profile.avatarHash);
-    }
+    const { avatar: path, avatarHash } = profile;
+    await this.change({ profile, ...(path && { avatar: { path }, avatarHash }) });
     await this.updateProfileName();
-  }
-
-  async setProfileAvatar(
-    avatar: ConversationAttributes['avatar'],
-    avatarHash?: string,
-  ): Promise<void> {
-    await this.change({ avatar, avatarHash });
   }
 
   async setProfileKey(profileKey: Uint8Array | undefined, autoCommit = true): Promise<void> {
