@@ -3,6 +3,7 @@ import type { Page } from 'puppeteer-core';
 import { afterAll, expect, test } from 'vitest';
 import type { LocalNetwork } from '../../localnet';
 import { startUser, type User } from './support/accounts';
+import { beginNew } from './support/chat-screens';
 import { eventually } from './support/inspector';
 import { createHome, endPrograms, Program, startNetwork } from './support/program';
 import { signUp } from './support/sign-up';
@@ -32,8 +33,7 @@ async function write(page: Page, text: string): Promise<void> {
 test('two people sign up, one finds the other by the id, and they talk', async () => {
   const network = await startNetwork();
   [alice, bob] = await Promise.all([join(network, 'Alice'), join(network, 'Bob')]);
-  await alice.page.locator('::-p-aria(New chat)').hover();
-  await alice.page.locator('::-p-text(New Chat)').click();
+  await beginNew(alice.page, 'New Chat');
   await alice.page.locator('textarea').fill(bob.id);
   await alice.page.locator('::-p-text(Let’s Mivra)').click();
   await alice.page.waitForFunction(

@@ -3,6 +3,7 @@ import type { Page } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { LocalNetwork, RoomRecord } from '../../localnet';
 import { startAliceAndBob, startUser, type User } from './support/accounts';
+import { beginNew } from './support/chat-screens';
 import { eventually } from './support/inspector';
 import { endPrograms } from './support/program';
 import { press } from './support/sign-up';
@@ -26,10 +27,7 @@ async function write({ page }: User, text: string): Promise<void> {
   await press(page, 'Send');
 }
 
-async function openJoinScreen({ page }: User): Promise<void> {
-  await page.locator('::-p-aria(New chat)').hover();
-  await page.locator('::-p-text(Social Group)').click();
-}
+const openJoinScreen = ({ page }: User) => beginNew(page, 'Social Group');
 
 async function joinByAddress(user: User, roomId: string): Promise<void> {
   await openJoinScreen(user);

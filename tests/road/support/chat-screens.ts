@@ -1,5 +1,6 @@
 /** What people do in the main window, as they do it. */
 import type { Page } from 'puppeteer-core';
+import { eventually } from './inspector';
 import { press } from './sign-up';
 
 export const findRow = (page: Page, conversationId: string) =>
@@ -46,14 +47,29 @@ export async function tabTo(page: Page, name: string): Promise<void> {
   throw new Error(`No way leads to "${name}"`);
 }
 
+/** The menu closes as the pointer leaves it, which that of the machine does when windows open on its screen. */
+export async function beginNew(
+  page: Page,
+  entry: 'New Chat' | 'Secret Group' | 'Social Group',
+): Promise<void> {
+  await eventually(async () => {
+    await page.locator('::-p-aria(New chat)').hover();
+    await page.$eval(`nav ::-p-text(${entry})`, button => {
+      if (!button.isConnected) {
+        throw new Error('The menu has just closed');
+      }
+      (button as HTMLElement).click();
+    });
+  });
+}
+
 /** Gives its id. It is open then. */
 export async function createSecretGroup(
   page: Page,
   name: string,
   members: readonly string[],
 ): Promise<string> {
-  await page.locator('::-p-aria(New chat)').hover();
-  await page.locator('::-p-text(Secret Group)').click();
+  await beginNew(page, 'Secret Group');
   await page.locator('::-p-aria(Secret Group Name)').fill(name);
   for (const member of members) {
     await page.locator(`[role="checkbox"] ::-p-text(${member})`).click();
