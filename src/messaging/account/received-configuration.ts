@@ -124,7 +124,7 @@ async function handleGroupsAndContacts(
 }
 
 /** One that fails must not keep the others from us. */
-async function logFailure(work: Promise<boolean>): Promise<boolean> {
+async function logFailure(work: Promise<boolean | undefined>): Promise<boolean | undefined> {
   try {
     return await work;
   } catch (error) {

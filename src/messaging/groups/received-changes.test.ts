@@ -519,6 +519,22 @@ test.each(INVITERS)(
   },
 );
 
+test('somebody who joined while we were out may invite us once the creator gives us their key pair', async () => {
+  await join();
+  await change(creator, removed(us), joinedAt + 1);
+  await tellUs(stranger, invitation({ members: bytes(creator, stranger, us) }));
+  expect(await readState()).toMatchObject({ isKickedFromGroup: true, keyCount: 0 });
+  await tellUs(creator, {
+    type: Type.ENCRYPTION_KEY_PAIR,
+    publicKey: fromHexToArray(groupId),
+    wrappers: await buildEncryptionKeyPairWrappers([us.id], keyPair),
+  });
+  expect(await readState()).toMatchObject({
+    isKickedFromGroup: false,
+    members: [creator.id, stranger.id, us.id],
+  });
+});
+
 async function writeToGroup(body: string): Promise<void> {
   const chatMessage = new VisibleMessage({ timestamp: Date.now(), body });
   await getMessageQueue().sendToGroup(new ClosedGroupVisibleMessage({ chatMessage, groupId }));

@@ -20,7 +20,7 @@ import { noteDealtWith, wasDealtWith } from '../receiving/dealt-with';
 import { getSender, type ReceivedEnvelope } from '../receiving/envelope';
 import { removeFromCache } from '../receiving/envelope-cache';
 import { admitUnknown } from '../receiving/group-members';
-import { queueAllCachedFromSource } from '../receiving/intake';
+import { queueAllCached, queueAllCachedFromSource } from '../receiving/intake';
 import { MAX_NAME_LENGTH } from '../receiving/profile-updates';
 import {
   addUpdateMessage,
@@ -30,7 +30,7 @@ import {
   stopReading,
 } from './group-conversation';
 import { openOurWrapper, sendLatestKeyPairToUsers } from './key-distribution';
-import { handleNewSecretGroup } from './received-group';
+import { handleNewSecretGroup, isIn } from './received-group';
 import { correctHolders, expectKeyPair, noteRemovedHolders } from './removals';
 
 type GroupUpdate = OstrelService.DataMessage.ClosedGroupControlMessage;
@@ -39,8 +39,8 @@ const { Type } = OstrelService.DataMessage.ClosedGroupControlMessage;
 /** How far back changes count in a group that does not know when we joined it: about six days. */
 const OLDEST_CHANGE_MS = 525_600_000;
 
-/** What becomes of the envelope. With "replay" those that waited for this one are handled again. */
-type Outcome = 'drop' | 'replay' | 'keep';
+/** What becomes of the envelope. With "replay" those of groups that waited for this one are handled again. */
+type Outcome = 'drop' | 'replay' | 'replay all' | 'keep';
 
 export async function handleClosedGroupControlMessage(
   received: ReceivedEnvelope,
@@ -58,6 +58,8 @@ export async function handleClosedGroupControlMessage(
   }
   if (outcome === 'replay') {
     await queueAllCachedFromSource(envelope.source);
+  } else if (outcome === 'replay all') {
+    await queueAllCached();
   }
 }
 
@@ -89,6 +91,9 @@ async function handleInvitation(envelope: ReceivedEnvelope, update: GroupUpdate)
     return 'keep';
   }
   const opensMore = await handleNewSecretGroup(update, sender, envelope.timestamp);
+  if (opensMore === undefined) {
+    return 'keep';
+  }
   await noteDealtWith(envelope);
   return opensMore ? 'replay' : 'drop';
 }
@@ -131,8 +136,10 @@ async function handleClosedGroupEncryptionKeyPair(
   }
   if (isNew) {
     log.info(`Got a new encryption keypair for group ${groupId}`);
+    // Into a group that we are out of, an invitation may have come before.
+    return isIn(group) ? 'replay' : 'replay all';
   }
-  return isNew ? 'replay' : 'drop';
+  return 'drop';
 }
 
 /** A change by a member of a group that we are in. */

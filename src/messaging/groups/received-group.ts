@@ -13,6 +13,7 @@ import type { ConversationModel } from '../conversations/conversation';
 import {
   addKeyPairToCacheAndDBIfNeeded,
   addReceivedKeyPair,
+  hasKeyPair,
 } from '../receiving/closed-group-key-pairs';
 import { MAX_NAME_LENGTH } from '../receiving/profile-updates';
 import {
@@ -37,12 +38,15 @@ interface NewGroup {
   readonly expireTimer: number;
 }
 
-/** Gives whether messages of the group that came before can be read now. */
+/**
+ * Gives whether messages of the group that came before can be read now, or nothing when the sender may have joined while we
+ * were out: the invitation counts once the creator has given us the same key pair.
+ */
 export async function handleNewSecretGroup(
   message: NewGroupMessage,
   sender: string,
   sentAt: number,
-): Promise<boolean> {
+): Promise<boolean | undefined> {
   const newGroup = await readNewGroup(message);
   if (!newGroup) {
     log.warn('Sanity check for newGroup failed, dropping the message...');
@@ -58,6 +62,10 @@ export async function handleNewSecretGroup(
   if (group && (!mayInvite(sender, newGroup, group) || sentAt < getLastChange(group, us))) {
     log.warn(`Dropping an invitation by ${sender} into ${group.idForLogging()}`);
     return false;
+  }
+  if (group && !isKnownIn(group, sender) && !(await hasKeyPair(id, keyPair))) {
+    log.info(`An invitation by ${sender} waits for the creator of ${group.idForLogging()}`);
+    return undefined;
   }
   let hasNewKey = true;
   if (group && isIn(group)) {
@@ -102,7 +110,7 @@ async function joinGroup(newGroup: NewGroup, sender: string, sentAt: number): Pr
   await group.updateExpireTimer(expireTimer, sender, sentAt);
 }
 
-const isIn = (group: ConversationModel): boolean =>
+export const isIn = (group: ConversationModel): boolean =>
   group.isMediumGroup() && !group.get('left') && !group.get('isKickedFromGroup');
 
 function mayInvite(sender: string, { admins }: NewGroup, conversation: ConversationModel): boolean {
@@ -110,14 +118,19 @@ function mayInvite(sender: string, { admins }: NewGroup, conversation: Conversat
     // Copies of our messages may have come before their group. Others could take a contact's place.
     return isUsFromCache(sender) && !conversation.isMe();
   }
-  if (!conversation.isMediumGroup() || isUsFromCache(sender) || conversation.isAdmin(sender)) {
+  if (isTrusted(conversation, sender)) {
     return true;
   }
   // Members may bring us back. Whoever only knows the group's id could make themselves its admin.
-  return (
-    conversation.get('members').includes(sender) && admins.every(id => conversation.isAdmin(id))
-  );
+  const mayBeMember = isKnownIn(conversation, sender) || !isIn(conversation);
+  return mayBeMember && admins.every(id => conversation.isAdmin(id));
 }
+
+const isTrusted = (group: ConversationModel, sender: string): boolean =>
+  !group.isMediumGroup() || isUsFromCache(sender) || group.isAdmin(sender);
+
+const isKnownIn = (group: ConversationModel, sender: string): boolean =>
+  isTrusted(group, sender) || group.get('members').includes(sender);
 
 /** Gives nothing, and says why, when something is missing. */
 async function readNewGroup({
