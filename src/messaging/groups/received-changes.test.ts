@@ -626,6 +626,23 @@ test('a key pair that comes late does not take the place of a newer one', async 
   expect(await Data.getLatestClosedGroupEncryptionKeyPair(groupId)).toEqual(newest);
 });
 
+test('of two key pairs that devices of the creator give us, the one counts that is confirmed', async () => {
+  await join();
+  const other = await newKeyPair();
+  for (const [index, pair] of [other, keyPair].entries()) {
+    const timestamp = joinedAt + 1 + index;
+    const closedGroupControlMessage = {
+      type: Type.ENCRYPTION_KEY_PAIR,
+      publicKey: fromHexToArray(groupId),
+      wrappers: await buildEncryptionKeyPairWrappers([us.id], pair),
+    };
+    const content = { dataMessage: { timestamp, closedGroupControlMessage } };
+    await receive(await writeEnvelope(creator, us.identity.pubKey.subarray(1), content), false);
+    const newest = await Data.getLatestClosedGroupEncryptionKeyPair(groupId);
+    expect(newest).toEqual(pair.toHexKeyPair());
+  }
+});
+
 test('a member who writes with an old key gets the new one, but nobody who was removed', async () => {
   await tellUs(creator, invitation({ admins: bytes(us) }), joinedAt);
   await initiateClosedGroupUpdate(groupId, 'Hikers', [member.id, us.id]);

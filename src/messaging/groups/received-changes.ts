@@ -15,6 +15,7 @@ import {
   hasKeyPair,
   isNewest,
   isSealedToNewest,
+  makeNewest,
 } from '../receiving/closed-group-key-pairs';
 import { noteDealtWith, wasDealtWith } from '../receiving/dealt-with';
 import { getSender, type ReceivedEnvelope } from '../receiving/envelope';
@@ -122,6 +123,10 @@ async function handleClosedGroupEncryptionKeyPair(
     noteRemovedHolders(group, wrappers, envelope.timestamp);
   }
   const isNew = await addReceivedKeyPair(group, keyPair, envelope.timestamp);
+  const isAnswer = Boolean(publicKey?.length && envelope.isTimeSigned);
+  if (isAnswer && !isNew && !group.isAdmin(getOurPubKeyStrFromCache())) {
+    await makeNewest(group, keyPair, envelope.timestamp);
+  }
   if (!publicKey?.length) {
     if (isNew) {
       await admitUnknown(

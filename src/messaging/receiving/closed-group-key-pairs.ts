@@ -63,6 +63,24 @@ export async function addReceivedKeyPair(
   return isNew;
 }
 
+/**
+ * For a pair that we have already, and that the creator now calls the newest. One that another device of theirs took for
+ * that may have come in between: all that we write would be sealed to it.
+ */
+export async function makeNewest(
+  group: ConversationModel,
+  keyPair: HexKeyPair,
+  sentAt: number,
+): Promise<void> {
+  const isLater = sentAt > (group.get('newestKeyPairSentAt') ?? 0);
+  if (isLater && !(await isNewest(group.id, keyPair.publicHex))) {
+    await Data.addClosedGroupEncryptionKeyPair(group.id, keyPair);
+    cachedPairs.delete(group.id);
+    group.set({ newestKeyPairSentAt: sentAt });
+    await group.commit();
+  }
+}
+
 /** Nobody who was removed has the newest pair, nor one that is still on its way. */
 export async function isSealedToNewest(
   { sealedTo }: ReceivedEnvelope,
