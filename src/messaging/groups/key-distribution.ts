@@ -189,6 +189,19 @@ export function isLeftOut(group: ConversationModel, memberId: string): boolean {
   );
 }
 
+/** By group and member, when we last sent them a pair alone. */
+const lastAnswers = new Map<string, number>();
+
+/** To whom a pair that the group got at that time looks older than the one that they have from us alone. */
+export const findMisled = (
+  group: ConversationModel,
+  holders: readonly string[],
+  sentAt: number,
+): string[] =>
+  group
+    .get('members')
+    .filter(id => holders.includes(id) && (lastAnswers.get(`${group.id} ${id}`) ?? 0) >= sentAt);
+
 /** For members whom somebody else has added. */
 export async function sendLatestKeyPairToUsers(
   groupId: string,
@@ -209,6 +222,7 @@ export async function sendLatestKeyPairToUsers(
       );
       if (encryptedKeyPairs.length > 0) {
         const timestamp = getNowWithNetworkOffset();
+        lastAnswers.set(`${groupId} ${id}`, timestamp);
         await getMessageQueue().sendToPubKey(
           new PubKey(id),
           new ClosedGroupEncryptionPairReplyMessage({ groupId, timestamp, encryptedKeyPairs }),

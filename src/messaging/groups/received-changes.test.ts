@@ -707,6 +707,15 @@ test('whom another device of ours left out of a new key pair gets it from nobody
   );
 });
 
+test('whoever got an older key pair from us than another device of ours has made gets that one as well', async () => {
+  await tellUs(creator, invitation({ admins: bytes(us) }), joinedAt);
+  await change(us, await wrap(us, creator, member), joinedAt + 1);
+  await change(us, added(stranger), joinedAt + 2);
+  await change(us, await wrap(us, creator, member, stranger), joinedAt + 3);
+  const answer = [stranger.id, Type.ENCRYPTION_KEY_PAIR];
+  await vi.waitFor(() => expect(readAnswersToOthers()).toEqual([answer, answer]));
+});
+
 test('whoever joins while a new key pair of ours is on its way gets it as well', async () => {
   await tellUs(creator, invitation({ admins: bytes(us) }), joinedAt);
   let pair: OstrelService.DataMessage | undefined;

@@ -19,6 +19,7 @@ import type { SendingSurroundings } from '../sending/surroundings';
 import { getLastChange } from './group-conversation';
 import {
   createKeyPairMessage,
+  findMisled,
   getPendingMembers,
   getPendingWrappers,
   helpWithOldKeyPair,
@@ -27,6 +28,7 @@ import {
   type KeyPairWrapper,
   openOurWrapper,
   readControlMessage,
+  sendLatestKeyPairToUsers,
 } from './key-distribution';
 
 const { CLOSED_GROUP_MESSAGE } = OstrelService.Envelope.Type;
@@ -186,6 +188,7 @@ export async function correctHolders(
       keyRotationDueFor: keyRotationDueFor.filter(id => getLastChange(group, id) > sentAt),
     });
     await group.commit();
+    await sendLatestKeyPairToUsers(group.id, findMisled(group, holders, sentAt));
   } else {
     await Promise.all(others.map(id => helpWithOldKeyPair(group.id, id, sentAt)));
   }
