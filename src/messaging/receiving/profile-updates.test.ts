@@ -66,6 +66,12 @@ test('an older name that comes late changes nothing', async () => {
   expect(contact.getProfileName()).toBe('Anna');
 });
 
+test('of several names that come at once the newest counts', async () => {
+  appendFetchAvatarAndProfileJob(contact, { displayName: 'Ann' }, undefined, 1);
+  await receive({ displayName: 'Anna' }, undefined, 2);
+  expect(contact.getProfileName()).toBe('Anna');
+});
+
 test('a name turns round nothing that stands behind it', async () => {
   await receive({ displayName: '\u202EAnn\u2067' });
   expect(contact.getProfileName()).toBe('Ann');

@@ -15,12 +15,18 @@ type Profile = OstrelService.DataMessage.ZefuProfile;
 /** Longer than any name field takes. It would burden every list that shows the contact or group. */
 export const MAX_NAME_LENGTH = 200;
 
-/** When the profile was sent that a contact has now. */
-const sentAtByContact = new WeakMap<ConversationModel, number>();
+interface SentProfile {
+  readonly profile: Profile;
+  readonly profileKey: Uint8Array | undefined;
+  readonly sentAt: number;
+}
+
+/** The newest of each contact. */
+const newestProfiles = new WeakMap<ConversationModel, SentProfile>();
 
 /**
- * Works in the background. A profile that comes while the contact's last one is applied is left out, and so is an older
- * one: what was said in a group before we came reaches us after later words.
+ * Works in the background. Of those that come while one is applied the newest is next. An older one is left out: what was
+ * said in a group before we came reaches us after later words.
  */
 export function appendFetchAvatarAndProfileJob(
   contact: ConversationModel,
@@ -28,12 +34,17 @@ export function appendFetchAvatarAndProfileJob(
   profileKey: Uint8Array | undefined,
   sentAt: number,
 ): void {
-  if (sentAt < (sentAtByContact.get(contact) ?? 0)) {
+  if (sentAt < (newestProfiles.get(contact)?.sentAt ?? 0)) {
     return;
   }
-  allowOnlyOneAtATime(`appendFetchAvatarAndProfileJob:${contact.id}`, () => {
-    sentAtByContact.set(contact, sentAt);
-    return createOrUpdateProfile(contact, profile, profileKey);
+  const sent = { profile, profileKey, sentAt };
+  newestProfiles.set(contact, sent);
+  allowOnlyOneAtATime(`appendFetchAvatarAndProfileJob:${contact.id}`, async () => {
+    let applied: SentProfile;
+    do {
+      applied = newestProfiles.get(contact) ?? sent;
+      await createOrUpdateProfile(contact, applied.profile, applied.profileKey);
+    } while (applied !== newestProfiles.get(contact));
   }).catch(error => log.error('[profile-update] task profile image update failed with', error));
 }
 
