@@ -13,7 +13,7 @@ import type { ConversationModel } from '../conversations/conversation';
 import {
   addKeyPairToCacheAndDBIfNeeded,
   addReceivedKeyPair,
-  hasKeyPair,
+  getAllCachedECKeyPair,
 } from '../receiving/closed-group-key-pairs';
 import { MAX_NAME_LENGTH } from '../receiving/profile-updates';
 import {
@@ -40,7 +40,7 @@ interface NewGroup {
 
 /**
  * Gives whether messages of the group that came before can be read now, or nothing when the sender may have joined while we
- * were out: the invitation counts once the creator has given us the same key pair.
+ * were out: the invitation counts once the creator has given us a key pair, which we then use.
  */
 export async function handleNewSecretGroup(
   message: NewGroupMessage,
@@ -63,7 +63,8 @@ export async function handleNewSecretGroup(
     log.warn(`Dropping an invitation by ${sender} into ${group.idForLogging()}`);
     return false;
   }
-  if (group && !isKnownIn(group, sender) && !(await hasKeyPair(id, keyPair))) {
+  const isKnown = !group || isKnownIn(group, sender);
+  if (!isKnown && (await getAllCachedECKeyPair(id)).length === 0) {
     log.info(`An invitation by ${sender} waits for the creator of ${group.idForLogging()}`);
     return undefined;
   }
@@ -71,8 +72,10 @@ export async function handleNewSecretGroup(
   if (group && isIn(group)) {
     hasNewKey = await stayInGroup(group, newGroup, sender, sentAt);
   } else {
-    // First of all: after a crash, an invitation into a group that we are in already may not count.
-    await addKeyPairToCacheAndDBIfNeeded(id, keyPair);
+    if (isKnown) {
+      // First of all: after a crash, an invitation into a group that we are in already may not count.
+      await addKeyPairToCacheAndDBIfNeeded(id, keyPair);
+    }
     await joinGroup(newGroup, sender, sentAt);
   }
   getSwarmPollingInstance().addGroupId(new PubKey(id));
