@@ -5,15 +5,11 @@ import https from 'node:https';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
-import { setTimeout as sleep } from 'node:timers/promises';
 import tls from 'node:tls';
-import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { type Faults, type LocalNetwork, type NodeRecord, startLocalNetwork } from './index';
 import { hashOfName } from './names';
 import { askNode, askServer, newAccount, postTo, randomPath, rpc } from './test-client';
-
-// Some of this is heavy work for a busy machine.
-vi.setConfig({ testTimeout: 30_000 });
 
 let network: LocalNetwork;
 let target: NodeRecord;
@@ -132,18 +128,23 @@ test('a node is slow, or its clock is off, on demand', async () => {
 });
 
 test('a node does what it has read, even when the client has given up', async () => {
-  network.setFaults(target.pubkey_ed25519, { delay: 300 });
+  // Faults are looked up once the request is read.
+  const whenRead = new Promise<void>(resolve =>
+    network.setFaults(target.pubkey_ed25519, {
+      get delay() {
+        resolve();
+        return 100;
+      },
+    }),
+  );
   const before = network.log.length;
   const url = `https://${target.ip}:${target.port}/storage_rpc/v1`;
   const request = https.request(url, { method: 'POST', rejectUnauthorized: false });
   request.on('error', () => {}).end(rpc('info', {}));
-  await once(request, 'finish');
-  await sleep(100);
+  await whenRead;
   request.destroy();
   expect(network.log).toHaveLength(before);
-  await vi.waitFor(() =>
-    expect(network.log[before]).toMatchObject({ method: 'info', status: 200 }),
-  );
+  await expect.poll(() => network.log[before]).toMatchObject({ method: 'info', status: 200 });
 });
 
 test('a client that knows only the older curves is served, too', async () => {

@@ -4,7 +4,7 @@ import { fillPart } from '../../tests/support/fill-part';
 import { connectionError, type MemoryNetworkStore } from '../../tests/support/network';
 import { joinNetwork, makeStoreParams } from '../../tests/support/network-client';
 import { makeIdentity } from '../../tests/support/peer';
-import { DURATION } from '../core/constants';
+import { DURATION, SWARM_POLLING_TIMEOUT } from '../core/constants';
 import { toHex } from '../core/encoding';
 import { TaskTimedOutError } from '../core/errors';
 import { sleepFor } from '../core/promises';
@@ -182,10 +182,12 @@ test('recovers from nodes that told the wrong time', async () => {
     handleTimestampOffset(Date.now() + DURATION.HOURS, node);
   }
 
-  await vi.waitFor(async () => {
-    await polling.pollForAllKeys();
-    expect(countOf(envelope)).toBe(1);
-  });
+  await expect
+    .poll(async () => {
+      await polling.pollForAllKeys();
+      return countOf(envelope);
+    })
+    .toBe(1);
 });
 
 test('follows its swarm when that moves', async () => {
@@ -313,11 +315,12 @@ test('old messages hold up no new one: a full reply is followed by the next ques
   await Promise.all(Array.from({ length: 250 }, () => send()));
   const envelope = await send();
   const polling = new SwarmPolling();
+  const rest = vi.spyOn(SWARM_POLLING_TIMEOUT, 'ACTIVE', 'get').mockReturnValue(DURATION.HOURS);
 
   await polling.start();
-  // With a rest of 5 s after each reply of 100, it would take 10 s.
-  await vi.waitFor(() => expect(countOf(envelope)).toBe(1), 8000);
+  await expect.poll(() => countOf(envelope)).toBe(1);
   polling.stop();
+  rest.mockRestore();
 });
 
 test('a quiet group rests between polls, but not while a reply was full', async () => {

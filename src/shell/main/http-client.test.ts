@@ -2,7 +2,7 @@ import { createHash, X509Certificate } from 'node:crypto';
 import http from 'node:http';
 import https from 'node:https';
 import type { AddressInfo, Socket } from 'node:net';
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { selfSignedCertificate } from '../../../localnet/certificate';
 import { nodeHttpClient, openNodeHttpStream } from './http-client';
 
@@ -19,7 +19,8 @@ async function answer(request: http.IncomingMessage, response: http.ServerRespon
     return;
   }
   if (request.url === '/thoughtful') {
-    setTimeout(() => response.end(), 300);
+    vi.advanceTimersByTime(300);
+    response.end();
     return;
   }
   if (request.url === '/endless') {
@@ -99,7 +100,7 @@ test.each(['/endless', '/other-protocol'])(
   'the reply of a hostile server (%s) fails and its connection closes',
   async path => {
     await expect(nodeHttpClient({ url: plainUrl + path })).rejects.toThrow();
-    await vi.waitFor(() => expect([...sockets].map(it => it.destroyed)).toEqual([true]));
+    await expect.poll(() => [...sockets].map(it => it.destroyed)).toEqual([true]);
   },
 );
 
@@ -110,7 +111,7 @@ test('a body can be read while it comes; leaving it early, or closing it unread,
     break;
   }
   (await openNodeHttpStream({ url: `${plainUrl}/endless` })).close();
-  await vi.waitFor(() => expect([...sockets].map(it => it.destroyed)).toEqual([true, true]));
+  await expect.poll(() => [...sockets].map(it => it.destroyed)).toEqual([true, true]);
 });
 
 test('a body longer than its limit fails, one as long passes', async () => {
@@ -125,12 +126,23 @@ test('a body longer than its limit fails, one as long passes', async () => {
   await expect(ask(100_001)).rejects.toThrow('longer than 100000 bytes');
 });
 
+/** For time-outs that no slow machine shall bring about: only the test moves their clock on. */
+function stopClock(): void {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
+  onTestFinished(() => void vi.useRealTimers());
+}
+
 test('the time-out bounds the whole reply', async () => {
-  const reply = nodeHttpClient({ url: `${plainUrl}/slow`, timeoutMs: 100 });
-  await expect(reply).rejects.toMatchObject({ name: 'TimeoutError' });
+  stopClock();
+  const open = () => openNodeHttpStream({ url: `${plainUrl}/slow`, timeoutMs: 100 });
+  const pieces = (await open()).body[Symbol.asyncIterator]();
+  await pieces.next();
+  const next = expect(pieces.next()).rejects.toMatchObject({ name: 'TimeoutError' });
   // Also while nobody reads it.
-  const { body } = await openNodeHttpStream({ url: `${plainUrl}/slow`, timeoutMs: 100 });
-  await vi.waitFor(() => expect([...sockets].map(it => it.destroyed)).toEqual([true, true]));
+  const { body } = await open();
+  vi.advanceTimersByTime(200);
+  await next;
+  await expect.poll(() => [...sockets].map(it => it.destroyed)).toEqual([true, true]);
   await expect(body[Symbol.asyncIterator]().next()).rejects.toMatchObject({ name: 'TimeoutError' });
 });
 
@@ -138,6 +150,7 @@ test.each([
   ['small', 10, 'TimeoutError'],
   ['large', 100_000, undefined],
 ])('a %s body has time in its own measure', async (_, size, failure) => {
+  stopClock();
   const url = `${plainUrl}/thoughtful`;
   const reply = nodeHttpClient({ url, method: 'POST', body: new Uint8Array(size), timeoutMs: 100 });
   expect(
