@@ -18,7 +18,7 @@ import {
 import { fromBase64ToArray } from '../../core/encoding';
 import { identitySources } from '../../core/own-identity';
 import { removeMessagePadding } from '../../core/padding';
-import { poll, sleepFor, waitUntil } from '../../core/promises';
+import { poll, sleepFor } from '../../core/promises';
 import { PubKey } from '../../core/pubkey';
 import { OstrelService } from '../../core/schema';
 import { openSealedPayload } from '../../core/sealed-payload';
@@ -135,8 +135,7 @@ test('a text reaches its contact, our own devices and the push server', async ()
   expect(await readMailbox(us)).toMatchObject([
     { senderId: us.id, timestamp, dataMessage: { body: 'Hello', timestamp, syncTarget: peer.id } },
   ]);
-  await waitUntil(() => network.notifications.length > 0);
-  expect(network.notifications).toMatchObject([{ sendTo: peer.id }]);
+  await expect.poll(() => network.notifications).toMatchObject([{ sendTo: peer.id }]);
 });
 
 test('a message that a node has is sent, whatever fails afterwards', async () => {
@@ -223,8 +222,7 @@ test('on a line where every answer comes late a text is sent all the same', asyn
     network.setFaults(node.pubkey_ed25519, { delay: 900 });
   }
   await conversation.sendMessage({ body: 'Hello' });
-  const isSent = async () => (await channels.getMessagesByConversation(peer.id))[0]?.sent === 1;
-  await waitUntil(isSent, 10_000);
+  await expect.poll(() => channels.getMessagesByConversation(peer.id)).toMatchObject([{ sent: 1 }]);
 });
 
 test('with all nodes gone messages wait, and go out afterwards in their order', async () => {
@@ -256,6 +254,8 @@ test('what is deleted while it waits for the network does not go out', async () 
 
 test('that we type is told at once or never, and delays no text', async () => {
   const { peer, conversation } = await meet();
+  // Without it the search for the swarm alone would go on for a minute.
+  await getSwarmFor(peer.id);
   network.setGone(true);
   const { sendTypingMessage } = sendsOfConversations;
   const told = Promise.all([true, false].map(isTyping => sendTypingMessage(peer.id, isTyping)));
@@ -293,7 +293,7 @@ test('a message that the whole swarm refuses for a moment arrives', async () => 
     network.setFaults(node.pubkey_ed25519, { storageAnswer: { status: 503, body: 'not ready' } });
   }
   await conversation.sendMessage({ body: 'Hello' });
-  await waitUntil(() => storedFor(peer.id) >= swarm.length, 10_000);
+  await expect.poll(() => storedFor(peer.id)).toBeGreaterThanOrEqual(swarm.length);
   for (const node of swarm) {
     network.setFaults(node.pubkey_ed25519);
   }
