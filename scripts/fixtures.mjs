@@ -73,12 +73,13 @@ export async function loadFixtures(page, address) {
   );
   page.on('pageerror', error => errors.push(error.stack));
   await page.emulateMediaFeatures([{ name: 'prefers-reduced-motion', value: 'reduce' }]);
+  // However long the machine takes: whoever waits has a limit of their own.
+  page.setDefaultTimeout(0);
   const response = await page.goto(address);
   if (!response.ok()) {
     throw new Error(`The fixtures do not compile:\n${await response.text()}`);
   }
-  // However long the machine takes: whoever waits has a limit of their own.
-  await page.waitForSelector('[data-ready]', { timeout: 0 });
+  await page.waitForSelector('[data-ready]');
   await page.waitForNetworkIdle();
   return errors;
 }

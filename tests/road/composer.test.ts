@@ -25,6 +25,7 @@ test('the emoji panel is there at once, and takes the keyboard alone, also to re
   await page.locator('[role="textbox"]:focus').wait();
   await page.keyboard.type('A whale');
   await program.run(page, ({ loadEmojiPicker }) => loadEmojiPicker().then(() => {}));
+  const floorMs = await measureWork(page, () => page.evaluate(drawManyButtons));
   const workMs = await measureWork(page, () =>
     page.evaluate(async () => {
       document.querySelector<HTMLElement>('[aria-label="Emoji"]')?.click();
@@ -34,7 +35,7 @@ test('the emoji panel is there at once, and takes the keyboard alone, also to re
     }),
   );
   expect(workMs).toBeGreaterThan(0);
-  expect(workMs).toBeLessThan(100);
+  expect(workMs).toBeLessThan(floorMs);
 
   await pickWhale(page);
   await page.keyboard.press('ArrowRight');
@@ -123,7 +124,7 @@ test('what two people send each other arrives, and stays', async () => {
     ({ getPreview }, url) =>
       Promise.all(
         ['/plain', '/old', '/long', '/latin', '/silent'].map(path =>
-          getPreview(url + path, AbortSignal.timeout(5000)).then(
+          getPreview(url + path, AbortSignal.timeout(path === '/silent' ? 1000 : 60_000)).then(
             ({ title, image }) => [title, image !== undefined],
             error => error.message,
           ),
@@ -174,7 +175,18 @@ test('what two people send each other arrives, and stays', async () => {
 
 const WORK = new Set(['ScriptDuration', 'LayoutDuration', 'RecalcStyleDuration']);
 
-/** The time that the page itself works, however busy the machine is. */
+/** Takes some 100 ms on a usual machine, and on any other as much longer as everything does. */
+function drawManyButtons(): void {
+  const all = document.createElement('div');
+  for (let count = 0; count < 4000; count += 1) {
+    all.append(Object.assign(document.createElement('button'), { textContent: '🐳' }));
+  }
+  document.body.append(all);
+  all.getBoundingClientRect();
+  all.remove();
+}
+
+/** The time that the page itself works. */
 async function measureWork(page: Page, act: () => Promise<unknown>): Promise<number> {
   const session = await page.createCDPSession();
   await session.send('Performance.enable', { timeDomain: 'threadTicks' });

@@ -19,7 +19,7 @@ let groupId: string;
 
 beforeAll(async () => {
   ({ network, alice, bob } = await startAliceAndBob());
-}, 120_000);
+});
 afterAll(endPrograms);
 
 test('a restored account has its profile, its contacts, blocked ones too, and its groups', async () => {

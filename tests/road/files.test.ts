@@ -30,7 +30,7 @@ test('files of all kinds arrive as they were sent', async () => {
     ...Array(4).fill({ hasThumbnail: false }),
   ]);
   // A download that fails is tried again after a minute.
-  await eventually(async () => expect(await readLast(bob, alice)).toEqual(sent), 50, 100_000);
+  await eventually(async () => expect(await readLast(bob, alice)).toEqual(sent));
 
   const folder = path.join(bob.program.userDataPath, 'attachments.noindex');
   const names = await readdir(folder, { recursive: true });

@@ -21,7 +21,7 @@ let groupId: string;
 
 beforeAll(async () => {
   ({ alice, bob, carol } = await startFriends());
-}, 120_000);
+});
 afterAll(endPrograms);
 
 test('a group is made, written in and renamed', async () => {

@@ -36,7 +36,7 @@ beforeAll(async () => {
     FRIEND,
     STRANGER,
   );
-}, 120_000);
+});
 afterAll(endPrograms);
 
 /** Where they stand, and what answers the question that follows. */

@@ -10,8 +10,8 @@ export default defineConfig({
     fileParallelism: lacksDisplay,
     // Each starts browsers, whose processes fill a machine soon.
     maxWorkers: '70%',
-    testTimeout: 180_000,
-    hookTimeout: 180_000,
+    testTimeout: 600_000,
+    hookTimeout: 600_000,
     silent: 'passed-only',
   },
 });

@@ -37,7 +37,7 @@ export async function createAccount(
     await register(name, original);
   }
   // Whoever came first starts a program and signs up meanwhile.
-  const id = await eventually(() => readFile(path.join(original, 'id'), 'utf8'), 100, 100_000);
+  const id = await eventually(() => readFile(path.join(original, 'id'), 'utf8'));
   const home = await createHome(network);
   // All but the file that names the network.
   await cp(original, home, { recursive: true, force: false });

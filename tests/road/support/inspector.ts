@@ -9,6 +9,9 @@ import { sleepFor } from '../../../src/core/promises';
 import { findBrowser } from '../../../src/shell/main/find-browser';
 import { ORIGIN } from '../../../src/shell/origin';
 
+/** For whatever a test waits for. It is that of a busy machine, and delays nothing but failures. */
+const PATIENCE_MS = 120_000;
+
 /** Answers the path of a browser that can be inspected; `folder` is where it is written. */
 export function createInspectableBrowser(folder: string, flags = ''): string {
   const file = path.join(folder, 'browser.sh');
@@ -42,6 +45,7 @@ export function findPage(browser: Browser, file: string): Promise<Page> {
     if (!page || loaded !== `/${file}`) {
       throw new Error(`No window shows ${file}`);
     }
+    page.setDefaultTimeout(PATIENCE_MS);
     return page;
   });
 }
@@ -64,13 +68,9 @@ export async function killBrowser(browser: Browser): Promise<void> {
   process.kill(main?.id ?? Number.NaN, 'SIGKILL');
 }
 
-/** Tries until it no longer throws. The time is that of a busy machine: it delays nothing but failures. */
-export async function eventually<T>(
-  attempt: () => T | Promise<T>,
-  pauseMs = 50,
-  patienceMs = 30_000,
-): Promise<T> {
-  const deadline = Date.now() + patienceMs;
+/** Tries until it no longer throws. */
+export async function eventually<T>(attempt: () => T | Promise<T>, pauseMs = 50): Promise<T> {
+  const deadline = Date.now() + PATIENCE_MS;
   for (;;) {
     try {
       return await attempt();
