@@ -5,7 +5,6 @@ import { joinNetwork } from '../../tests/support/network-client';
 import { makeIdentity } from '../../tests/support/peer';
 import { DURATION } from '../core/constants';
 import { toHex } from '../core/encoding';
-import { waitUntil } from '../core/promises';
 import { AbortRetryError } from '../core/retry';
 import { httpClient } from '../shell/http';
 import { nodeHttpClient } from '../shell/main/http-client';
@@ -89,7 +88,7 @@ test('while a path owes a reply for long, other requests take other paths', asyn
   setFaults(path[1], { delay: DURATION.HOURS });
   const abort = new AbortController();
   const request = expect(sendOnce(abort.signal)).rejects.toThrow('aborted');
-  await waitUntil(() => memory.lateGuards.size > 0, 10_000);
+  await expect.poll(() => memory.lateGuards.size).toBe(1);
 
   const paths = await Promise.all(Array.from({ length: 20 }, () => getOnionPath()));
   expect(paths).not.toContain(path);
@@ -106,9 +105,7 @@ test('a silent guard is charged when another one replies', async () => {
   const before = network.log.length;
   expect(await mivraOnionFetch({ targetNode: target, body })).toMatchObject({ status: 200 });
   expect(network.log.slice(before)).toHaveLength(4);
-  await vi.waitFor(() =>
-    expect([...memory.pathFailureCount]).toEqual([[path[0]?.pubkey_ed25519, 1]]),
-  );
+  await expect.poll(() => [...memory.pathFailureCount]).toEqual([[path[0]?.pubkey_ed25519, 1]]);
 });
 
 test.each<[string, Faults]>([

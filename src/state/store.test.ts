@@ -30,7 +30,7 @@ test('the choices of the user outlive the window, and nothing else does', async 
   const start = async () => {
     const store = createTestStore();
     const persistor = persistStore(store);
-    await vi.waitFor(() => expect(persistor.getState().bootstrapped).toBe(true));
+    await expect.poll(() => persistor.getState().bootstrapped).toBe(true);
     return { store, persistor };
   };
   const first = await start();

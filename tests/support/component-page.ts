@@ -1,6 +1,6 @@
 /** What tests of components find around them: a page with the English texts, and an eye on its console. */
 import { format } from 'node:util';
-import { cleanup } from '@testing-library/react';
+import { cleanup, configure } from '@testing-library/react';
 import { afterEach, beforeEach, vi } from 'vitest';
 import messages from '../../_locales/en/messages.json';
 import { setupi18n } from '../../src/core/i18n';
@@ -9,6 +9,9 @@ import { setupi18n } from '../../src/core/i18n';
 vi.resetModules();
 
 globalThis.i18n = setupi18n('en', messages);
+
+// As `expect.poll` has it, for a busy machine.
+configure({ asyncUtilTimeout: 30_000 });
 
 const printError = console.error;
 const errors: string[] = [];

@@ -104,7 +104,7 @@ async function poll(envelope: Uint8Array): Promise<void> {
   hashCount += 1;
   await handleRequest(envelope, {}, `hash${hashCount}`);
   await whenHandled();
-  await vi.waitUntil(async () => (await Data.getUnprocessedCount()) === 0);
+  await expect.poll(() => Data.getUnprocessedCount()).toBe(0);
 }
 
 const readAll = () =>
@@ -142,16 +142,16 @@ test('another device gets profile, contacts, blocked ones and groups', async () 
   us = await openTestAccount(us);
   await introduce(us, 'New');
   await receive(configurationMessage);
-  await vi.waitFor(() =>
-    expect(new Set(readAll())).toEqual(
+  await expect
+    .poll(() => new Set(readAll()))
+    .toEqual(
       new Set([
         [us.id, 'Ana', false, false],
         [bob.id, 'Bob', true, false],
         [mallory.id, 'Mallory', false, true],
         [group.id, 'Hikers', false, false],
       ]),
-    ),
-  );
+    );
   expect(await Data.getAllEncryptionKeyPairsForGroup(group.id)).toHaveLength(1);
 });
 
@@ -265,9 +265,9 @@ test('our new name shows before our new picture, and counts with it only', async
   );
   const picture = { profilePicture: 'http://files.test/files/1', profileKey: new Uint8Array(32) };
   const receiving = receive({ displayName: 'Anne', ...picture });
-  await vi.waitFor(() =>
-    expect(getConversationController().getOrThrow(us.id).getProfileName()).toBe('Anne'),
-  );
+  await expect
+    .poll(() => getConversationController().getOrThrow(us.id).getProfileName())
+    .toBe('Anne');
   // Should the program end here, the picture comes once more.
   expect(getLastProfileUpdateTimestamp()).toBeUndefined();
   finish();
@@ -319,5 +319,5 @@ test.each([
   await forceSyncConfigurationNowIfNeeded(true);
   expect(Storage.get('lastSyncedTimestamp')).toBe(last);
   await syncConfigurationIfNeeded();
-  await vi.waitFor(() => expect(sent).toHaveLength(1 + count));
+  await expect.poll(() => sent).toHaveLength(1 + count);
 });

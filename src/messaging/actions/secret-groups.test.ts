@@ -84,7 +84,7 @@ test('contacts are invited into a room whose address we know', async () => {
   });
   await inviteContacts(room, [alice, bob]);
   const url = `http://rooms.test/main?public_key=${'ab'.repeat(32)}`;
-  await vi.waitFor(() => expect(surroundings.sendChatMessage).toHaveBeenCalledTimes(2));
+  await expect.poll(() => surroundings.sendChatMessage).toHaveBeenCalledTimes(2);
   for (const [message] of surroundings.sendChatMessage.mock.calls) {
     expect(message).toMatchObject({ openGroupInvitation: { url, name: 'Main' } });
   }

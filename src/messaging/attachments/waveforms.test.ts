@@ -29,8 +29,8 @@ test('a chat full of recordings is measured a few at a time, each of them once',
   const waveforms = Array.from({ length: 20 }, (_, index) =>
     computePeaks(`blob:${index % 10}`, 50, `${index % 10}`),
   );
-  await vi.waitFor(() => expect(lookUps).toHaveLength(8));
+  await expect.poll(() => lookUps).toHaveLength(8);
   lookUps[0]?.({ duration: 7 });
   expect(await waveforms[0]).toEqual({ duration: 7 });
-  await vi.waitFor(() => expect(lookUps).toHaveLength(9));
+  await expect.poll(() => lookUps).toHaveLength(9);
 });

@@ -184,7 +184,7 @@ test('whoever calls while we talk hears that we are busy', async () => {
   await talkToAlice();
   await get(bob).setIsApproved(true);
   await receive(bob, OFFER, newId());
-  await vi.waitFor(() => expect(sentTo(bob, END_CALL)).toHaveLength(1));
+  await expect.poll(() => sentTo(bob, END_CALL)).toHaveLength(1);
   expect(await readNotices(bob)).toEqual(['missed-call']);
   expect(getStatus()).toBe('ongoing');
 });
@@ -214,7 +214,7 @@ test('two who call each other talk, also when the other program refuses our call
   await receive(alice, OFFER, theirs);
   expect(getStatus()).toBe('offering');
   await receive(alice, END_CALL, ours);
-  await vi.waitFor(() => expect(sentTo(alice, ANSWER)[0]?.message.uuid).toBe(theirs));
+  await expect.poll(() => sentTo(alice, ANSWER)[0]?.message.uuid).toBe(theirs);
   expect(getStatus()).toBe('connecting');
   expect(sentTo(alice, END_CALL).map(({ message }) => message.uuid)).toEqual([ours]);
 });

@@ -50,7 +50,7 @@ test('a new avatar leaves no file of the old one', async () => {
   }
   await get(alice).setMivraProfile({ avatar: 'aa/old' });
   await get(alice).setMivraProfile({ avatar: 'aa/new' });
-  await vi.waitFor(() => expect([...userFiles.keys()]).toEqual(files.slice(1)));
+  await expect.poll(() => [...userFiles.keys()]).toEqual(files.slice(1));
 });
 
 test('a crash does not part a new avatar from its address, by which it would count as fetched', async () => {

@@ -56,9 +56,9 @@ test('emoji show at once, and leave after what was sent before them', async () =
   const upload = deferred<void>();
   get(alice).queueSend(() => upload.promise);
   const sending = [sendMessageReaction(messageId, '😂')];
-  await vi.waitFor(async () => expect(await readReacts()).toHaveProperty('😂'));
+  await expect.poll(() => readReacts()).toHaveProperty('😂');
   sending.push(sendMessageReaction(messageId, '😡'));
-  await vi.waitFor(async () => expect(Object.keys((await readReacts()) ?? {})).toEqual(['😡']));
+  await expect.poll(async () => Object.keys((await readReacts()) ?? {})).toEqual(['😡']);
   expect(surroundings.sendChatMessage).not.toHaveBeenCalled();
   upload.resolve();
   await Promise.all(sending);

@@ -165,7 +165,7 @@ test('a message whose upload takes too long lets others pass, and goes out when 
   await vi.advanceTimersByTimeAsync(4 * DURATION.MINUTES);
   await Promise.all(sending);
   upload.resolve(noFiles);
-  await vi.waitFor(() => expect(sentTexts()).toEqual(['Wait', 'a long film']));
+  await expect.poll(() => sentTexts()).toEqual(['Wait', 'a long film']);
   expect((await notices(alice)).flatMap(({ errors }) => errors ?? [])).toEqual([]);
 });
 

@@ -6,7 +6,6 @@ import { createPeer, type Peer } from '../../../tests/support/peer';
 import { confirm, openScreenStore } from '../../../tests/support/screen-store';
 import { ECKeyPair } from '../../core/closed-group-keys';
 import { toHex } from '../../core/encoding';
-import { waitUntil } from '../../core/promises';
 import { OstrelService } from '../../core/schema';
 import { openSealedPayload } from '../../core/sealed-payload';
 import { Data } from '../../data/data';
@@ -79,7 +78,7 @@ afterEach(() => {
   us.database.end();
 });
 
-const isAllSent = () => waitUntil(async () => (await getPendingMessages()).length === 0, 5000);
+const isAllSent = () => expect.poll(getPendingMessages).toEqual([]);
 const getGroup = () => {
   const group = getConversationController()
     .getConversations()

@@ -1,5 +1,5 @@
 /** What comes back from the cache, and when: after a restart, and when a closed group gets a new key. */
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { openTestAccount, type TestAccount } from '../../../tests/support/account';
 import { fillPart } from '../../../tests/support/fill-part';
 import { createPeer, type Peer, writeEnvelope } from '../../../tests/support/peer';
@@ -120,7 +120,7 @@ test('an envelope that nobody can handle is given up after ten attempts', async 
     expect(await Data.getUnprocessedCount()).toBe(1);
   }
   await queueAllCached();
-  await vi.waitFor(async () => expect(await Data.getUnprocessedCount()).toBe(0));
+  await expect.poll(() => Data.getUnprocessedCount()).toBe(0);
 });
 
 test('a message that the cache cannot take is handled all the same, and asked for again', async () => {
@@ -160,10 +160,8 @@ test('a message and the files that it brings survive a crash between them', asyn
   expect(await Data.getUnprocessedCount()).toBe(1);
   us.database.connection.exec('ALTER TABLE gone RENAME TO attachment_downloads');
   await queueAllCached();
-  await vi.waitFor(async () => expect(await Data.getUnprocessedCount()).toBe(0));
-  await vi.waitFor(async () =>
-    expect(await channels.getNextAttachmentDownloadJobs(9)).toHaveLength(1),
-  );
+  await expect.poll(() => Data.getUnprocessedCount()).toBe(0);
+  await expect.poll(() => channels.getNextAttachmentDownloadJobs(9)).toHaveLength(1);
   expect(await readTexts()).toEqual(['A picture']);
 });
 

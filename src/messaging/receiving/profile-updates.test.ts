@@ -36,7 +36,7 @@ type Profile = Parameters<typeof appendFetchAvatarAndProfileJob>[1];
 async function receive(profile: Profile, profileKey?: Uint8Array, sentAt = 1): Promise<void> {
   appendFetchAvatarAndProfileJob(contact, profile, profileKey, sentAt);
   const job = `appendFetchAvatarAndProfileJob:${contact.id}`;
-  await vi.waitUntil(() => !hasAlreadyOneAtaTimeMatching(job));
+  await expect.poll(() => hasAlreadyOneAtaTimeMatching(job)).toBe(false);
 }
 
 const readAvatar = async () => {

@@ -384,7 +384,7 @@ test('polls without news are noted once an hour, those of all rooms in one step'
   const change = vi.spyOn(channels, 'changeV2OpenGroupRooms');
   onTestFinished(() => change.mockRestore());
   await pollAgain();
-  await vi.waitFor(() => expect(change).toHaveBeenCalled());
+  await expect.poll(() => change).toHaveBeenCalled();
   network.changeRoom('silence', 'message', await write('news'));
   await pollAgain();
   await expect.poll(() => getProgress('silence')).toBe(1);

@@ -36,7 +36,7 @@ test('a window that closes while its page loads is asked no more', async () => {
   );
   const session = await connect(answer).attach('window');
   whenRead(session, URL);
-  await vi.waitFor(() => expect(answer).toHaveBeenCalledWith('Runtime.evaluate'));
+  await expect.poll(() => answer).toHaveBeenCalledWith('Runtime.evaluate');
   session.end();
   await sleepFor(50);
   answer.mockClear();

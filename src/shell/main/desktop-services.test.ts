@@ -63,7 +63,7 @@ test('a notification tells of the click on it, and goes when it is closed', asyn
   const id = (await notifications.show(MESSAGE, onClick)) as number;
   click(id + 1);
   click(id);
-  await vi.waitFor(() => expect(onClick).toHaveBeenCalledOnce());
+  await expect.poll(() => onClick).toHaveBeenCalledOnce();
   await notifications.closeAll();
   await notifications.closeAll();
   expect(close).toHaveBeenCalledExactlyOnceWith(id);
@@ -87,7 +87,7 @@ test('the icon is in the tray whenever there is one, with a menu that works', as
   expect(icon.isShown).toBe(false);
   const register = vi.fn();
   const trayName = await startTray(desktop.bus, register);
-  await vi.waitFor(() => expect(icon.isShown).toBe(true));
+  await expect.poll(() => icon.isShown).toBe(true);
 
   const service = register.mock.calls[0]?.[0];
   const item = await desktop.bus.proxy(service, '/StatusNotifierItem');
@@ -104,5 +104,5 @@ test('the icon is in the tray whenever there is one, with a menu that works', as
   expect((await openTrayMenu(desktop.bus, service)).labels).toEqual(['Hide']);
 
   await trayName.release();
-  await vi.waitFor(() => expect(icon.isShown).toBe(false));
+  await expect.poll(() => icon.isShown).toBe(false);
 });

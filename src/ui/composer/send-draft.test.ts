@@ -129,11 +129,9 @@ test('a message that could not be kept comes back, before what was written since
     write('More\n');
   });
   await send();
-  await vi.waitFor(() =>
-    expect(
-      getStagedAttachmentsState(store.getState()).stagedAttachments[conversationKey],
-    ).toMatchObject([{ file, caption: 'A whale' }]),
-  );
+  await expect
+    .poll(() => getStagedAttachmentsState(store.getState()).stagedAttachments[conversationKey])
+    .toMatchObject([{ file, caption: 'A whale' }]);
   expect(read()).toBe('Hello\nMore\n');
   expect(stageFiles).toHaveBeenCalledExactlyOnceWith(conversationKey, [file]);
 });

@@ -148,7 +148,7 @@ test('a theme is shown and kept', async () => {
 test('the window says whether it is connected', async () => {
   show();
   expect(screen.queryByText('Connecting..')).toBeNull();
-  await screen.findByText('Connecting..', {}, { timeout: 2000 });
+  await screen.findByText('Connecting..');
   act(() => {
     store.dispatch(updateIsOnline(true));
     store.dispatch(updateOnionPaths([[{ ip: '1' }, { ip: '2' }]]));

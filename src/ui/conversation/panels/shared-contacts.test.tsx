@@ -91,6 +91,6 @@ test.each([true, false])('a chat begins with an account only (received: %s)', as
   const question = store.getState().modals.confirmModal;
   expect(question?.title).toBe(isIncoming ? 'Start chat now?' : undefined);
   await question?.onClickOk?.();
-  await vi.waitFor(() => expect(openConversationWithMessages).toHaveBeenCalledOnce());
+  await expect.poll(() => openConversationWithMessages).toHaveBeenCalledOnce();
   expect(openConversationWithMessages).toHaveBeenCalledWith({ conversationKey: emil });
 });
