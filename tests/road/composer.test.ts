@@ -144,8 +144,10 @@ test('what two people send each other arrives, and stays', async () => {
   await press(page, 'Allow');
   await page.waitForFunction(() => !document.querySelector('[role="dialog"]'));
   await press(page, 'Record a voice message');
-  await page.locator('::-p-aria(Stop)').wait();
-  await setTimeout(2500);
+  // The time begins with the sound.
+  await page.waitForFunction(() =>
+    [...document.querySelectorAll('time')].some(it => /^0:(0[2-9]|[1-5]\d)$/.test(it.textContent)),
+  );
   await press(page, 'Stop');
   await press(page, 'Play');
   await page.locator('::-p-aria(Pause)').wait();

@@ -18,7 +18,7 @@ interface Props {
 
 export function MivraRecording({ sendVoiceMessage, onExitVoiceNoteView }: Props) {
   const view = useRef<HTMLDivElement>(null);
-  const { recording, stop } = useRecording(onExitVoiceNoteView);
+  const { isListening, recording, stop } = useRecording(onExitVoiceNoteView);
   const [isSending, setIsSending] = useState(false);
   const { pauseAudio } = useAudioPlayer();
   // The button that was pressed has gone, here and when the recording ends, and Escape has to work at once.
@@ -58,10 +58,13 @@ export function MivraRecording({ sendVoiceMessage, onExitVoiceNoteView }: Props)
           {recording ? (
             <RecordedVoice {...recording} onDelete={onExitVoiceNoteView} />
           ) : (
-            <>
-              <Light />
-              <Elapsed />
-            </>
+            // A microphone may take a while. What is said before would be lost.
+            isListening && (
+              <>
+                <Light />
+                <Elapsed />
+              </>
+            )
           )}
         </RecorderRow>
       </InputArea>

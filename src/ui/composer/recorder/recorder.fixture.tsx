@@ -1,4 +1,5 @@
 import type { Fixtures } from '../../../../tests/fixtures/fixtures';
+import { startRecordingWorker } from '../../../messaging/attachments/recording/microphone';
 import { quoteMessage } from '../../../state/conversations';
 import { AudioPlayerProvider } from '../../media/AudioPlayer';
 import { InputArea, RecorderRow } from '../layout';
@@ -8,8 +9,9 @@ import { RecordedVoice } from './RecordedVoice';
 // One that listens for ever.
 Object.defineProperty(navigator, 'mediaDevices', {
   configurable: true,
-  value: { getUserMedia: () => new Promise(() => {}) },
+  value: { getUserMedia: async () => new AudioContext().createMediaStreamDestination().stream },
 });
+startRecordingWorker.fill(() => new Worker('data:text/javascript,'));
 
 export default {
   'recording, as a reply': store => {

@@ -44,6 +44,7 @@ const press = (name: string) =>
 test('a recording is sent once, and stays when that fails', async () => {
   const { isRecording } = await open();
   expect(isRecording()).toBe(true);
+  screen.getByText('0:00');
   await press('Stop');
   expect(isRecording()).toBe(false);
   expect(screen.getAllByText('1:23')).toHaveLength(2);
@@ -83,7 +84,7 @@ test('a microphone that cannot start closes the view and says so', async () => {
   expect(isRecording()).toBe(false);
 });
 
-test('whatever takes the view away stops the microphone, also one that starts later', async () => {
+test('whatever takes the view away stops the microphone, also one that starts later and shows no time yet', async () => {
   const { unmount, isRecording } = await open();
   unmount();
   expect([microphone.cancel.mock.calls.length, isRecording()]).toEqual([1, false]);
@@ -91,6 +92,7 @@ test('whatever takes the view away stops the microphone, also one that starts la
   let start = (_: MicrophoneRecorder) => {};
   vi.mocked(startRecording).mockReturnValue(new Promise(resolve => (start = resolve)));
   const late = await open();
+  expect(screen.queryByText('0:00')).toBeNull();
   await press('Stop');
   expect(onExit).toHaveBeenCalledOnce();
   late.unmount();

@@ -18,6 +18,7 @@ const MIN_DURATION = 1;
 export function useRecording(onNothing: () => void) {
   const dispatch = useDispatch();
   const microphone = useRef<MicrophoneRecorder | 'starting' | 'done'>('starting');
+  const [isListening, setIsListening] = useState(false);
   const [recording, setRecording] = useState<VoiceRecording>();
   const isOver = recording !== undefined;
 
@@ -59,6 +60,7 @@ export function useRecording(onNothing: () => void) {
         started = recorder;
         if (isWanted) {
           microphone.current = recorder;
+          setIsListening(true);
           recorder.ended.then(stopNow, stopNow);
         } else {
           recorder.cancel();
@@ -81,7 +83,7 @@ export function useRecording(onNothing: () => void) {
     }
   }, [isOver, dispatch]);
 
-  return { recording, stop };
+  return { isListening, recording, stop };
 }
 
 const isWorthKeeping = ({ blob, duration }: VoiceRecording) =>
