@@ -713,7 +713,7 @@ test('whoever got an older key pair from us than another device of ours has made
   await change(us, added(stranger), joinedAt + 2);
   await change(us, await wrap(us, creator, member, stranger), joinedAt + 3);
   const answer = [stranger.id, Type.ENCRYPTION_KEY_PAIR];
-  await vi.waitFor(() => expect(readAnswersToOthers()).toEqual([answer, answer]));
+  await expect.poll(() => readAnswersToOthers()).toEqual([answer, answer]);
 });
 
 test('whoever joins while a new key pair of ours is on its way gets it as well', async () => {
