@@ -55,7 +55,7 @@ export function ImageGrid({ pictures, isVisible, onError, onClick }: Props) {
   const isAlone = pictures.length === 1;
   const hidden = pictures.length - MAX_TILES;
   return (
-    <Grid className={GRID_CLASSES[pictures.length]}>
+    <Grid className={GRID_CLASSES[pictures.length]} data-visible={isVisible}>
       <div>
         {sizes.map(([width, height], tile) => {
           const picture = pictures[tile] as GridPicture;
@@ -103,6 +103,10 @@ const Grid = styled.div`
 
   &.of-one {
     --width: 200;
+  }
+  /* It would turn for as long as nobody scrolls there, and keep the machine busy. */
+  &[data-visible='false'] .loader {
+    display: none;
   }
 
   > div {

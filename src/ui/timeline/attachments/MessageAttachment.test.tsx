@@ -1,4 +1,4 @@
-import { fireEvent, screen } from '@testing-library/react';
+import { cleanup, fireEvent, screen } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { makeAttachment } from '../../../../tests/support/pictures';
 import { makeConversation, makeMessage } from '../../../../tests/support/props';
@@ -25,7 +25,10 @@ beforeEach(() => {
   store.dispatch(conversationAdded({ id: MAREN, data: makeConversation({ id: MAREN }) }));
 });
 
-function show(attachments: readonly Partial<PropsForAttachment>[], isTrusted = true): void {
+function show(
+  attachments: readonly Partial<PropsForAttachment>[],
+  { isTrusted = true, isVisible = true } = {},
+): void {
   const message = makeMessage({
     id: 'm',
     convoId: MAREN,
@@ -41,7 +44,7 @@ function show(attachments: readonly Partial<PropsForAttachment>[], isTrusted = t
     }),
   );
   render(
-    <IsMessageVisibleContext value={true}>
+    <IsMessageVisibleContext value={isVisible}>
       <MessageAttachment messageId="m" />
     </IsMessageVisibleContext>,
     store,
@@ -104,7 +107,15 @@ test('a picture that fails to load becomes a file, and a click saves that', () =
 });
 
 test('files of a stranger are not shown', () => {
-  show([photo, photo], false);
+  show([photo, photo], { isTrusted: false });
   fireEvent.click(screen.getByRole('button', { name: 'Image Click to download media' }));
   expect(fetchFilesOfMessage).toHaveBeenCalledWith('m');
+});
+
+test('nothing turns where nobody looks', () => {
+  show([{ ...photo, pending: true }]);
+  expect(screen.queryByRole('img', { name: 'Loading...' })).toBeTruthy();
+  cleanup();
+  show([photo, photo], { isVisible: false });
+  expect(screen.queryByRole('img', { name: 'Loading...' })).toBeNull();
 });
