@@ -6,7 +6,11 @@ export type Sodium = typeof sodium;
 let loading: Promise<Sodium> | undefined;
 
 export function getSodiumRenderer(): Promise<Sodium> {
-  loading ??= load();
+  loading ??= load().catch(error => {
+    // Nothing can be read or sent without it: the next one tries again.
+    loading = undefined;
+    throw error;
+  });
   return loading;
 }
 

@@ -224,12 +224,15 @@ export async function createOfferAndSendIt(call: CurrentCall): Promise<boolean> 
 export async function buildAnswerAndSendIt(call: CurrentCall): Promise<void> {
   const { peerConnection, uuid, peer } = call;
   const answer = await peerConnection.createAnswer();
+  if (!isCurrent(call)) {
+    return;
+  }
   // The caller learns our own addresses by our first packets, but not those that a server lends us.
   const hasServers = callsSurroundings.get().iceServers.length > 0;
   const described = describeOurSide(call, hasServers ? GATHERING_MS : 0, answer);
   // The browser takes a while over it, and the answer needs as long to arrive.
   const sdp = hasServers ? await described : answer.sdp;
-  if (!sdp || !isCurrent(call)) {
+  if (!sdp) {
     log.warn('failed to create answer');
     return;
   }
