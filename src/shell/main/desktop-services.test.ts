@@ -1,5 +1,6 @@
 /** Notifications and the tray. */
 import { readFileSync } from 'node:fs';
+import { setImmediate } from 'node:timers/promises';
 import type { MessageBus } from 'dbus-native';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import {
@@ -67,6 +68,18 @@ test('a notification tells of the click on it, and goes when it is closed', asyn
   await notifications.closeAll();
   await notifications.closeAll();
   expect(close).toHaveBeenCalledExactlyOnceWith(id);
+});
+
+test('a click counts also when it comes together with the number of its notification', async () => {
+  const { shown, click } = await startNotificationService(desktop.bus, []);
+  const onClick = vi.fn();
+  const showing = createNotifications(() => bus).show(MESSAGE, onClick);
+  while (shown.length === 0) {
+    await setImmediate();
+  }
+  click(1);
+  expect(await showing).toBe(1);
+  await expect.poll(() => onClick).toHaveBeenCalledOnce();
 });
 
 test('a desktop without a service for notifications is no failure', async () => {

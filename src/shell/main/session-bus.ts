@@ -47,14 +47,17 @@ export async function callService(
   return bus.invoke({ ...member, destination: service, member: name, signature, body });
 }
 
-/** Calls `listener` with the arguments of each such signal from now on. */
+/** Calls `listener` with the arguments of each such signal from now on, and after the answers that came before it. */
 export async function onSignal(
   bus: MessageBus,
   { service, path, interface: name }: Member,
   signal: string,
   listener: (...args: never[]) => void,
 ): Promise<void> {
-  bus.signals.on(bus.mangle(path, name, signal), (args: never[]) => listener(...args));
+  bus.signals.on(bus.mangle(path, name, signal), (args: never[]) =>
+    // Whoever awaits an answer hears it later than the bus gives a signal that came in the same piece.
+    setImmediate(() => listener(...args)),
+  );
   await bus.addMatch(
     `type='signal',sender='${service}',path='${path}',interface='${name}',member='${signal}'`,
   );
