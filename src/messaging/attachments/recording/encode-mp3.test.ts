@@ -1,7 +1,10 @@
-import { expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { encodeMp3, type SoundPiece } from './encode-mp3';
 
 const PIECE_SECONDS = 0.01;
+
+const onBegin = vi.fn();
+beforeEach(() => onBegin.mockClear());
 
 /** A tone, as a microphone gives it. */
 async function* play(seconds: number, sampleRate: number): AsyncGenerator<SoundPiece> {
@@ -18,14 +21,16 @@ async function* play(seconds: number, sampleRate: number): AsyncGenerator<SoundP
 }
 
 test.each([48_000, 44_100, 16_000])('sound at %i Hz becomes an MP3 of its length', async rate => {
-  const { parts, duration } = await encodeMp3(play(2, rate));
+  const { parts, duration } = await encodeMp3(play(2, rate), onBegin);
   const bytes = Buffer.concat(parts);
   expect(duration).toBeCloseTo(2);
+  expect(onBegin).toHaveBeenCalledOnce();
   // The mark of a frame.
   expect([bytes[0], (bytes[1] ?? 0) & 0xe0]).toEqual([0xff, 0xe0]);
   expect(bytes.length / 16_000).toBeCloseTo(2, 0);
 });
 
 test('a microphone that gave nothing gives no file', async () => {
-  expect(await encodeMp3(play(0, 48_000))).toEqual({ parts: [], duration: 0 });
+  expect(await encodeMp3(play(0, 48_000), onBegin)).toEqual({ parts: [], duration: 0 });
+  expect(onBegin).not.toHaveBeenCalled();
 });

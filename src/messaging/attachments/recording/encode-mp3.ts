@@ -12,14 +12,20 @@ export interface Mp3 {
 /** What we read of a piece of sound. */
 export type SoundPiece = Pick<AudioData, 'numberOfFrames' | 'sampleRate' | 'copyTo' | 'close'>;
 
-/** Takes the first channel: a voice has no sides. */
-export async function encodeMp3(sound: AsyncIterable<SoundPiece>): Promise<Mp3> {
+/** Takes the first channel: a voice has no sides. `onBegin` is called when the first piece comes. */
+export async function encodeMp3(
+  sound: AsyncIterable<SoundPiece>,
+  onBegin: () => void,
+): Promise<Mp3> {
   // The encoder's own bytes have signs.
   const parts: Uint8Array[] = [];
   let encoder: Mp3Encoder | undefined;
   let duration = 0;
   for await (const piece of sound) {
-    encoder ??= new Mp3Encoder(1, piece.sampleRate, KILOBITS_PER_SECOND);
+    if (!encoder) {
+      onBegin();
+      encoder = new Mp3Encoder(1, piece.sampleRate, KILOBITS_PER_SECOND);
+    }
     parts.push(Uint8Array.from(encoder.encodeBuffer(readSamples(piece))));
     duration += piece.numberOfFrames / piece.sampleRate;
     piece.close();

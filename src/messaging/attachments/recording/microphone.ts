@@ -22,6 +22,8 @@ export interface VoiceRecording {
 }
 
 export interface MicrophoneRecorder {
+  /** Settles with the first sound, which some microphones give only seconds after they were opened. */
+  readonly begun: Promise<unknown>;
   /** Settles at its end, also when the microphone goes away by itself. */
   readonly ended: Promise<unknown>;
   /** Ends the recording and gives it. */
@@ -36,12 +38,16 @@ export async function startRecording(): Promise<MicrophoneRecorder> {
   const track = stream.getAudioTracks()[0] as MediaStreamTrack;
   const worker = startRecordingWorker.get()();
   const { readable } = new MediaStreamTrackProcessor({ track, maxBufferSize: MAX_WAITING_PIECES });
+  const begun = new Promise(resolve => {
+    worker.addEventListener('message', resolve, { once: true });
+  });
   const encoded = new Promise<Mp3>((resolve, reject) => {
-    worker.addEventListener('message', event => resolve(event.data));
+    worker.addEventListener('message', ({ data }) => data && resolve(data));
     worker.addEventListener('error', event => reject(new Error(event.message)));
   });
   worker.postMessage(readable, [readable]);
   return {
+    begun,
     ended: encoded,
     async stop() {
       // It ends the stream, too.

@@ -11,7 +11,7 @@ Object.defineProperty(navigator, 'mediaDevices', {
   configurable: true,
   value: { getUserMedia: async () => new AudioContext().createMediaStreamDestination().stream },
 });
-startRecordingWorker.fill(() => new Worker('data:text/javascript,'));
+startRecordingWorker.fill(() => new Worker('data:text/javascript,postMessage(undefined)'));
 
 export default {
   'recording, as a reply': store => {

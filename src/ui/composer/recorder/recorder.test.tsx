@@ -18,6 +18,7 @@ const voice = { blob: new Blob(['a'.repeat(500)]), duration: 83 };
 const onExit = vi.fn();
 const sendVoiceMessage = vi.fn(async (_blob: Blob) => true);
 const microphone = {
+  begun: Promise.resolve(),
   ended: new Promise<never>(() => {}),
   stop: vi.fn(async (): Promise<VoiceRecording> => voice),
   cancel: vi.fn(),
@@ -82,6 +83,16 @@ test('a microphone that cannot start closes the view and says so', async () => {
   expect(getToasts()).toMatchObject([{ id: 'recordingFailed' }]);
   unmount();
   expect(isRecording()).toBe(false);
+});
+
+test('the time begins with the first sound', async () => {
+  let hear = () => {};
+  const begun = new Promise<void>(resolve => (hear = resolve));
+  vi.mocked(startRecording).mockResolvedValue({ ...microphone, begun });
+  await open();
+  expect(screen.queryByText('0:00')).toBeNull();
+  await act(async () => hear());
+  screen.getByText('0:00');
 });
 
 test('whatever takes the view away stops the microphone, also one that starts later and shows no time yet', async () => {

@@ -60,7 +60,7 @@ export function useRecording(onNothing: () => void) {
         started = recorder;
         if (isWanted) {
           microphone.current = recorder;
-          setIsListening(true);
+          recorder.begun.then(() => setIsListening(true));
           recorder.ended.then(stopNow, stopNow);
         } else {
           recorder.cancel();
