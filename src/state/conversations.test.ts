@@ -163,9 +163,10 @@ test('a conversation that was emptied takes new messages, wherever the reader wa
 
 test('an old message that changed does not join those that are loaded', () => {
   const changed = makeMessage({ id: 'old', convoId: 'a', timestamp: 5 });
-  expect(idsOf(run([open('a', 60), messagesChanged([changed])]))).not.toContain('old');
+  // So few show after a jump to the end.
+  expect(idsOf(run([open('a', 31), messagesChanged([changed])]))).not.toContain('old');
   // Here nothing lies between them: it came late.
-  expect(idsOf(run([open('a', 59), messagesChanged([changed])]))).toContain('old');
+  expect(idsOf(run([open('a', 30), messagesChanged([changed])]))).toContain('old');
 });
 
 test('a fetched page joins those that are loaded', () => {

@@ -123,8 +123,8 @@ interface AddedConversation {
 /** A conversation opens with the scroll button when its first unread message lies further back than this. */
 const MESSAGES_IN_VIEW = 10;
 
-/** A conversation with fewer messages is loaded whole. */
-const PAGE_LENGTH = 60;
+/** A long conversation that opens at its newest message: that one and those before it. Fewer are all that there are. */
+const SHORTEST_PAGE = 31;
 /** More than fit into a tall window, with what is fetched before it comes into view. */
 export const MAX_LOADED = 120;
 
@@ -349,7 +349,7 @@ function learnNewest(state: ConversationState, message: MessageModelProps): void
 
 function addMessage(state: ConversationState, message: MessageModelProps): void {
   const oldest = state.messages.at(-1);
-  if (oldest && state.messages.length >= PAGE_LENGTH && timeOf(message) < timeOf(oldest)) {
+  if (oldest && state.messages.length >= SHORTEST_PAGE && timeOf(message) < timeOf(oldest)) {
     // It did not arrive but changed, and those between it and the loaded ones would be missing.
     return;
   }
