@@ -29,6 +29,8 @@ export interface ConversationAttributes {
   profileName?: string | null;
   nickname?: string;
   profile?: ConversationProfile;
+  /** When a contact sent it. An older one may come late. */
+  profileSentAt?: number;
   avatar?: { path?: string } | string | null;
   avatarHash?: string;
   avatarPointer?: string;

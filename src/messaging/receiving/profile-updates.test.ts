@@ -60,8 +60,11 @@ test('an avatar is fetched once, and goes when its owner takes it away', async (
   expect(await readAvatar()).toEqual({ avatar: null, profileKey: toHex(OTHER_KEY) });
 });
 
-test('an older name that comes late changes nothing', async () => {
+test('an older name that comes late changes nothing, also after a restart', async () => {
   await receive({ displayName: 'Anna' }, undefined, 2);
+  getConversationController().reset();
+  await getConversationController().load();
+  contact = getConversationController().getOrThrow(contact.id);
   await receive({ displayName: 'Ann' }, undefined, 1);
   expect(contact.getProfileName()).toBe('Anna');
 });

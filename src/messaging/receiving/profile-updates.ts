@@ -18,7 +18,6 @@ export const MAX_NAME_LENGTH = 200;
 interface SentProfile {
   readonly profile: Profile;
   readonly profileKey: Uint8Array | undefined;
-  readonly sentAt: number;
 }
 
 /** The newest of each contact. */
@@ -26,7 +25,7 @@ const newestProfiles = new WeakMap<ConversationModel, SentProfile>();
 
 /**
  * Works in the background. Of those that come while one is applied the newest is next. An older one is left out: what was
- * said in a group before we came reaches us after later words.
+ * said in a group or room before we came reaches us after later words, perhaps years after them.
  */
 export function appendFetchAvatarAndProfileJob(
   contact: ConversationModel,
@@ -34,11 +33,13 @@ export function appendFetchAvatarAndProfileJob(
   profileKey: Uint8Array | undefined,
   sentAt: number,
 ): void {
-  if (sentAt < (newestProfiles.get(contact)?.sentAt ?? 0)) {
+  if (sentAt < (contact.get('profileSentAt') ?? 0)) {
     return;
   }
-  const sent = { profile, profileKey, sentAt };
+  const sent = { profile, profileKey };
   newestProfiles.set(contact, sent);
+  // Stored with what the profile changes. Without a change the time of the last one will do.
+  contact.set({ profileSentAt: sentAt });
   allowOnlyOneAtATime(`appendFetchAvatarAndProfileJob:${contact.id}`, async () => {
     let applied: SentProfile;
     do {
