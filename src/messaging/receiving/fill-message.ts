@@ -104,10 +104,6 @@ async function changeConversation(
   if (sentAt > conversation.get('active_at')) {
     conversation.set({ active_at: sentAt, lastMessage: model.getNotificationText() });
   }
-  if (!sender.isMe()) {
-    // Another device of ours may not have heard of a new picture, whose key is ours by now.
-    await sender.setProfileKey(message.profileKey);
-  }
   conversation.notifyTypingNoCommit({ isTyping: false, sender: sender.id });
 }
 

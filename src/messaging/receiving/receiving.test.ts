@@ -12,10 +12,13 @@ import { Data } from '../../data/data';
 import { Storage } from '../../data/item-store';
 import { BlockedNumberController } from '../conversations/blocked-contacts';
 import { getConversationController } from '../conversations/controller';
+import { createPublicMessageSentFromNotUs } from '../conversations/message-factory';
 import { removeMessage } from '../conversations/remove-messages';
 import { saveMessage } from '../conversations/save-messages';
 import { conversationsSurroundings } from '../conversations/surroundings';
 import { handleRequest, queueAllCached, whenHandled } from './intake';
+import { queueReceivedMessage } from './received-messages';
+import { toRegularMessage } from './regular-message';
 import { type ContentHandlers, type DeleteMessages, receivingSurroundings } from './surroundings';
 
 const surroundings = {
@@ -194,6 +197,28 @@ test('what another device of ours writes does not part our picture from its key'
   await receive({ dataMessage: { body: 'Yes', syncTarget: peer.id, profileKey } }, {}, us);
   expect(await readTexts()).toEqual(['Yes']);
   expect(ourselves.get('profileKey')).toBe('new');
+});
+
+test('a picture that a contact took away goes, also when a room brings the news', async () => {
+  const contact = await getConversationController().getOrCreateAndWait(peer.id, 'private');
+  contact.set({ avatar: { path: 'old' }, profileKey: 'old' });
+  const room = await getConversationController().getOrCreateAndWait(
+    'publicChat:lobby@http://rooms.test',
+    'group',
+  );
+  const message = toRegularMessage(
+    OstrelService.DataMessage.decode(
+      OstrelService.DataMessage.encode({
+        body: 'Hello',
+        profile: { displayName: 'Ann' },
+        profileKey: new Uint8Array(32),
+      }).finish(),
+    ),
+  );
+  const origin = { conversationId: room.id, serverId: 1, serverTimestamp: Date.now() };
+  const model = createPublicMessageSentFromNotUs({ ...origin, sender: peer.id });
+  queueReceivedMessage(room, { model, message, sender: contact });
+  await expect.poll(() => contact.get('avatar')).toBe(null);
 });
 
 /** What no honest program sends. */
