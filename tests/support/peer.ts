@@ -50,8 +50,10 @@ export async function writeRoomMessage(
   { id, identity }: Peer,
   body: string,
   timestamp: number,
+  others?: OstrelService.DataMessage.Properties,
 ): Promise<{ public_key: string; timestamp: number; data: string; signature: string }> {
-  const data = addMessagePadding(Content.encode({ dataMessage: { body, timestamp } }).finish());
+  const dataMessage = { ...others, body, timestamp };
+  const data = addMessagePadding(Content.encode({ dataMessage }).finish());
   return {
     public_key: id,
     timestamp,

@@ -16,10 +16,15 @@ import { isMember } from './group-members';
 import { meetAccount } from './meet-account';
 import { appendFetchAvatarAndProfileJob } from './profile-updates';
 import { queueReceivedMessage } from './received-messages';
-import { isMessageEmpty, type RegularMessage, toRegularMessage } from './regular-message';
+import {
+  countFiles,
+  isMessageEmpty,
+  MAX_ATTACHMENTS,
+  type RegularMessage,
+  toRegularMessage,
+} from './regular-message';
 import { receivingSurroundings } from './surroundings';
 
-const MAX_ATTACHMENTS = 32;
 const { EXPIRATION_TIMER_UPDATE } = OstrelService.DataMessage.Flags;
 
 /** Completes when the message waits for its conversation, or is dropped. */
@@ -91,8 +96,7 @@ async function cleanIncomingDataMessage(
   if (message.flags !== 0) {
     throw new Error('Unknown flags in message');
   }
-  const { attachments, preview, quote } = message;
-  const count = Math.max(attachments.length, preview.length, quote?.attachments?.length ?? 0);
+  const count = countFiles(message);
   if (count > MAX_ATTACHMENTS) {
     await removeFromCache(envelope);
     throw new Error(

@@ -107,6 +107,13 @@ function cleanAttachment(pointer: OstrelService.AttachmentPointer): AttachmentRe
   };
 }
 
+export const MAX_ATTACHMENTS = 32;
+
+/** Of its kind of which there are most. Each is a download. */
+export function countFiles({ attachments, preview, quote }: RegularMessage): number {
+  return Math.max(attachments.length, preview.length, quote?.attachments?.length ?? 0);
+}
+
 /** A profile, a timer or a sync target alone are nothing to show. */
 export function isMessageEmpty(message: RegularMessage): boolean {
   const { flags, body, attachments, quote, reaction } = message;

@@ -15,7 +15,12 @@ import {
 import { isFarAhead } from '../receiving/content';
 import { meetAccount } from '../receiving/meet-account';
 import { findDuplicate, queueReceivedMessage } from '../receiving/received-messages';
-import { isMessageEmpty, toRegularMessage } from '../receiving/regular-message';
+import {
+  countFiles,
+  isMessageEmpty,
+  MAX_ATTACHMENTS,
+  toRegularMessage,
+} from '../receiving/regular-message';
 import { MessageSentHandler } from '../sending/message-sent-handler';
 import { getPostedHash } from '../sending/posted-hash';
 import type { OpenGroupMessageV2 } from './room-message';
@@ -42,8 +47,8 @@ export async function handleOpenGroupV2Message(
   }
   // What else a flag says is for chats: in a room, anybody could set the timer for all.
   const message = dataMessage && { ...toRegularMessage(dataMessage), flags: 0 };
-  if (!message || isMessageEmpty(message)) {
-    log.warn('A message of a room is ignored: there is nothing in it');
+  if (!message || isMessageEmpty(message) || countFiles(message) > MAX_ATTACHMENTS) {
+    log.warn('A message of a room is ignored: there is nothing in it, or too much');
     return undefined;
   }
   // Without a time within, who writes "yes" twice writes the same bytes.

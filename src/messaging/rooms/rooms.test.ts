@@ -9,6 +9,7 @@ import { createPeer, type Peer, writeRoomMessage } from '../../../tests/support/
 import { createTestStore } from '../../../tests/support/stage';
 import { setupi18n } from '../../core/i18n';
 import { deferred, sleepFor } from '../../core/promises';
+import type { OstrelService } from '../../core/schema';
 import { channels } from '../../data/channel';
 import { Data } from '../../data/data';
 import { OpenGroupData } from '../../data/open-groups';
@@ -81,9 +82,9 @@ async function pollAgain(): Promise<void> {
 let writtenCount = 0;
 
 /** Each message a little later than the one before it. */
-async function write(body: string, sender = peer) {
+async function write(body: string, sender = peer, others?: OstrelService.DataMessage.Properties) {
   writtenCount += 1;
-  return writeRoomMessage(sender, body, Date.now() + writtenCount);
+  return writeRoomMessage(sender, body, Date.now() + writtenCount, others);
 }
 
 /** The server id behind which the next poll begins. */
@@ -183,7 +184,7 @@ test('a room that another device joined opens only where no conversation is open
   }
 });
 
-test('shows nothing that its sender did not sign, and goes on behind it', async () => {
+test('shows nothing that its sender did not sign or that would keep us busy, and goes on behind it', async () => {
   const impostor = await createPeer();
   const blocked = await createPeer();
   await BlockedNumberController.setBlocked(blocked.id, true);
@@ -199,6 +200,7 @@ test('shows nothing that its sender did not sign, and goes on behind it', async 
     { ...other, public_key: 'nobody' },
     { ...(await write('noise')), data: 'AAAA' },
     await write('from a blocked account', blocked),
+    await write('files', peer, { attachments: Array(33).fill({ id: '1' }) }),
     // It would stand below all that follows.
     { ...(await write('from the future')), timestamp: Date.UTC(2100, 0) },
   ];
