@@ -20,8 +20,7 @@ import { getLatestDesktopReleaseFileToFsV2 } from './attachments/file-server';
 import { followDevices } from './calls/call-devices';
 import { ringForCalls } from './calls/ringing';
 import { getConversationController } from './conversations/controller';
-import { completeAdditions } from './groups/invite-members';
-import { completeRemovals } from './groups/removals';
+import { completeClosedGroupUpdates } from './groups/update-group';
 import { loadDefaultRooms } from './rooms/load-default-rooms';
 import { getOpenGroupManager } from './rooms/room-manager';
 import { resumeSending } from './sending/resume-sending';
@@ -32,8 +31,7 @@ const AVATAR_LIFE_MS = 14 * DURATION.DAYS;
 /** Started in this order. None waits for another, nor keeps it from its work. */
 const START_UP_TASKS: readonly (() => Promise<unknown>)[] = [
   resumeSending,
-  completeRemovals,
-  completeAdditions,
+  completeClosedGroupUpdates,
   removeAllV1OpenGroups,
   Data.generateAttachmentKeyIfEmpty,
   () => getOpenGroupManager().startPolling(),
@@ -55,8 +53,7 @@ export function startMaintenance(store: MivraStore): () => void {
   const timers = [
     setInterval(runAlone, DURATION.HOURS, async () => cleanUpOldDecryptedMedias()),
     setInterval(runAlone, DURATION.MINUTES, fetchReleaseFromFSAndUpdateMain),
-    setInterval(runAlone, DURATION.MINUTES, completeRemovals),
-    setInterval(runAlone, DURATION.MINUTES, completeAdditions),
+    setInterval(runAlone, DURATION.MINUTES, completeClosedGroupUpdates),
     setTimeout(runAlone, 5 * DURATION.MINUTES, forceRefreshRandomSnodePool),
     setInterval(runAlone, DURATION.HOURS, forceRefreshRandomSnodePool),
     setInterval(runAlone, DURATION.DAYS, triggerAvatarReUploadIfNeeded),

@@ -59,6 +59,9 @@ export async function updateOrCreateClosedGroup({
   return group;
 }
 
+export const isIn = (group: ConversationModel): boolean =>
+  group.isMediumGroup() && !group.get('left') && !group.get('isKickedFromGroup');
+
 /** When somebody last joined, left or was removed, as far as we know. What is older does not count any more. */
 export function getLastChange(group: ConversationModel, memberId: string): number {
   return group.get('memberChanges')?.[memberId] ?? 0;

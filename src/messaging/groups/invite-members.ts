@@ -21,10 +21,8 @@ import type {
 } from '../sending/messages/closed-group-message';
 import type { MessageParams } from '../sending/messages/message';
 import type { RawMessage } from '../sending/raw-message';
-import { getLastChange } from './group-conversation';
-import { createKeyPairMessage, getNewestKeyPair, getPendingMembers } from './key-distribution';
-
-const { MEMBERS_ADDED } = OstrelService.DataMessage.ClosedGroupControlMessage.Type;
+import { getLastChange, isIn } from './group-conversation';
+import { createKeyPairMessage, findUntold, getNewestKeyPair } from './key-distribution';
 
 /** `mayHaveBeenHere` says whether some of them were members before. */
 export async function sendAddedMembers(
@@ -45,22 +43,14 @@ export async function sendAddedMembers(
   await Promise.all(messages.map(message => getMessageQueue().sendToGroup(message)));
 }
 
-/** Tells of those of whom a crash or a failure kept the others from hearing. */
-export async function completeAdditions(): Promise<void> {
-  for (const group of getConversationController().getConversations()) {
-    const { untoldAdditions = [], members, left, isKickedFromGroup } = group.attributes;
-    const missing = untoldAdditions.filter(id => members.includes(id));
-    if (missing.length > 0 && !left && !isKickedFromGroup) {
-      const onTheirWay = await getPendingMembers(group.id, MEMBERS_ADDED);
-      const untold = missing.filter(id => !onTheirWay.includes(id));
-      if (untold.length > 0) {
-        // Whoever belongs to a new group from the beginning may read all of it.
-        const mayHaveBeenHere = untold.some(
-          id => getLastChange(group, id) > group.get('lastJoinedTimestamp'),
-        );
-        await sendAddedMembers(group, untold, mayHaveBeenHere);
-      }
-    }
+export async function completeAdditions(group: ConversationModel): Promise<void> {
+  const untold = isIn(group) ? await findUntold(group, 'untoldAdditions') : [];
+  if (untold.length > 0) {
+    // Whoever belongs to a new group from the beginning may read all of it.
+    const mayHaveBeenHere = untold.some(
+      id => getLastChange(group, id) > group.get('lastJoinedTimestamp'),
+    );
+    await sendAddedMembers(group, untold, mayHaveBeenHere);
   }
 }
 

@@ -29,7 +29,8 @@ import {
 import { getLastChange } from './group-conversation';
 
 const { Content, KeyPair } = OstrelService;
-const { ENCRYPTION_KEY_PAIR } = OstrelService.DataMessage.ClosedGroupControlMessage.Type;
+const { ENCRYPTION_KEY_PAIR, MEMBERS_ADDED, MEMBERS_REMOVED } =
+  OstrelService.DataMessage.ClosedGroupControlMessage.Type;
 
 export type KeyPairWrapper = OstrelService.DataMessage.ClosedGroupControlMessage.KeyPairWrapper;
 
@@ -121,15 +122,18 @@ async function getPendingChanges(
   return pending.flatMap(({ plainTextBuffer }) => readControlMessage(plainTextBuffer) ?? []);
 }
 
-/** Whom changes of the type are about that are on their way to the group. */
-export async function getPendingMembers(
-  groupId: string,
-  type: OstrelService.DataMessage.ClosedGroupControlMessage.Type,
+/** Who came, or who was removed, without a message on its way that tells the others. It may have been undone since. */
+export async function findUntold(
+  group: ConversationModel,
+  kind: 'untoldAdditions' | 'untoldRemovals',
 ): Promise<string[]> {
-  const pending = await getPendingChanges(groupId);
-  return pending
-    .filter(change => change.type === type)
-    .flatMap(({ members }) => members.map(toHex));
+  const haveCome = kind === 'untoldAdditions';
+  const type = haveCome ? MEMBERS_ADDED : MEMBERS_REMOVED;
+  const pending = (await getPendingChanges(group.id)).filter(change => change.type === type);
+  const onTheirWay = pending.flatMap(({ members }) => members.map(toHex));
+  return (group.get(kind) ?? []).filter(
+    id => group.get('members').includes(id) === haveCome && !onTheirWay.includes(id),
+  );
 }
 
 export const readControlMessage = (plainText: Uint8Array) =>

@@ -19,10 +19,9 @@ import { VisibleMessage } from '../sending/messages/visible-message';
 import { sendingSurroundings } from '../sending/surroundings';
 import { handleMessageFinished } from './after-sending';
 import { createClosedGroup } from './create-group';
-import { completeAdditions } from './invite-members';
 import { leaveClosedGroup } from './leave-group';
-import { completeRemovals, prepareMessage } from './removals';
-import { initiateClosedGroupUpdate } from './update-group';
+import { prepareMessage } from './removals';
+import { completeClosedGroupUpdates, initiateClosedGroupUpdate } from './update-group';
 
 vi.mock('../sending/message-sender', () => ({ MessageSender: { send: vi.fn() } }));
 
@@ -133,7 +132,7 @@ test('a new group works though an invitation fails, which is made good at the ne
   isRefused = () => false;
   sent.length = 0;
   for (const _run of ['first', 'second']) {
-    await completeAdditions();
+    await completeClosedGroupUpdates();
     await isAllSent();
     expect(sent.map(({ to }) => to)).toEqual([getGroup().id, carol.id]);
   }
@@ -152,7 +151,7 @@ test('whoever tries again invites everybody', async () => {
   for (const { update } of sent) {
     expect(update.members.map(toHex)).toEqual([bob.id, carol.id, us.id]);
   }
-  await completeAdditions();
+  await completeClosedGroupUpdates();
   expect(await getPendingMessages()).toEqual([]);
 });
 
@@ -214,13 +213,13 @@ test.each([
     await getConversationController().load();
     isRefused = () => false;
     sent.length = 0;
-    await completeRemovals();
+    await completeClosedGroupUpdates();
     await isAllSent();
     expect(typesSent()).toEqual(later);
     expect(sent[0]?.update.members.map(toHex)).toEqual([carol.id]);
     expect(await getKeys()).toHaveLength(2);
 
-    await completeRemovals();
+    await completeClosedGroupUpdates();
     await isAllSent();
     expect(sent).toHaveLength(later.length);
   },
@@ -274,7 +273,7 @@ test('an addition that nobody took is made good at the next start', async () => 
   await getConversationController().load();
   isRefused = () => false;
   for (const _run of ['first', 'second']) {
-    await completeAdditions();
+    await completeClosedGroupUpdates();
     await isAllSent();
     expect(sent.filter(({ to }) => to === dave.id)).toHaveLength(1);
   }

@@ -27,11 +27,12 @@ import {
   addUpdateMessage,
   type GroupDiff,
   getLastChange,
+  isIn,
   noteMemberChanges,
   stopReading,
 } from './group-conversation';
 import { openOurWrapper, sendLatestKeyPairToUsers } from './key-distribution';
-import { handleNewSecretGroup, isIn } from './received-group';
+import { handleNewSecretGroup } from './received-group';
 import { correctHolders, expectKeyPair, noteRemovedHolders } from './removals';
 
 type GroupUpdate = OstrelService.DataMessage.ClosedGroupControlMessage;

@@ -19,6 +19,7 @@ import { MAX_NAME_LENGTH } from '../receiving/profile-updates';
 import {
   addUpdateMessage,
   getLastChange,
+  isIn,
   noteMemberChanges,
   updateOrCreateClosedGroup,
 } from './group-conversation';
@@ -112,9 +113,6 @@ async function joinGroup(newGroup: NewGroup, sender: string, sentAt: number): Pr
   await addUpdateMessage(group, { newName: name, joiningMembers: members }, sender, sentAt);
   await group.updateExpireTimer(expireTimer, sender, sentAt);
 }
-
-export const isIn = (group: ConversationModel): boolean =>
-  group.isMediumGroup() && !group.get('left') && !group.get('isKickedFromGroup');
 
 function mayInvite(sender: string, { admins }: NewGroup, conversation: ConversationModel): boolean {
   if (conversation.isPrivate()) {

@@ -16,11 +16,11 @@ import { ClosedGroupRemovedMembersMessage } from '../sending/messages/closed-gro
 import type { ClosedGroupMessageParams } from '../sending/messages/closed-group-message';
 import type { RawMessage } from '../sending/raw-message';
 import type { SendingSurroundings } from '../sending/surroundings';
-import { getLastChange } from './group-conversation';
+import { getLastChange, isIn } from './group-conversation';
 import {
   createKeyPairMessage,
   findMisled,
-  getPendingMembers,
+  findUntold,
   getPendingWrappers,
   helpWithOldKeyPair,
   isLeftOut,
@@ -97,7 +97,7 @@ export const prepareMessage: SendingSurroundings['prepareMessage'] = async (mess
   if (!group || !isKeyPairDue()) {
     return;
   }
-  await completeRemovalsOf(group);
+  await completeRemovals(group);
   const pending = await getMessageQueue().pendingMessageCache.getForDevice(new PubKey(group.id));
   for (const change of pending.filter(isAboutMembers)) {
     if (isKeyPairDue()) {
@@ -175,7 +175,7 @@ export async function correctHolders(
     demandRemoval(group, removedHolders);
     await group.commit();
     // One of ours that is on its way may be older for the others.
-    await (isNew ? sendRemovedMembers(group, removedHolders) : completeRemovals());
+    await (isNew ? sendRemovedMembers(group, removedHolders) : completeRemovals(group));
     return;
   }
   const holders = wrappers.map(({ publicKey }) => toHex(publicKey));
@@ -194,25 +194,12 @@ export async function correctHolders(
   }
 }
 
-/** Goes on with removals that a crash, a failure or another device of ours kept from being completed. */
-export async function completeRemovals(): Promise<void> {
-  for (const group of getConversationController().getConversations()) {
-    const { keyRotationDueFor, untoldRemovals } = group.attributes;
-    if (keyRotationDueFor?.length || untoldRemovals?.length) {
-      await completeRemovalsOf(group);
-    }
-  }
-}
-
-async function completeRemovalsOf(group: ConversationModel): Promise<void> {
-  if (group.get('left')) {
+export async function completeRemovals(group: ConversationModel): Promise<void> {
+  if (!isIn(group)) {
     return;
   }
   const stillReading = findReaders(group, await getPendingWrappers(group.id));
-  const onItsWay = await getPendingMembers(group.id, Type.MEMBERS_REMOVED);
-  const untold = (group.get('untoldRemovals') ?? []).filter(
-    id => !group.get('members').includes(id) && !onItsWay.includes(id),
-  );
+  const untold = await findUntold(group, 'untoldRemovals');
   if (stillReading.length > 0) {
     await sendRemovedMembers(group, [...new Set([...stillReading, ...untold])]);
   } else if (untold.length > 0) {

@@ -10,9 +10,9 @@ import {
   getLastChange,
   noteMemberChanges,
 } from './group-conversation';
-import { sendAddedMembers } from './invite-members';
+import { completeAdditions, sendAddedMembers } from './invite-members';
 import { getNewestKeyPair } from './key-distribution';
-import { demandRemoval, sendRemovedMembers } from './removals';
+import { completeRemovals, demandRemoval, sendRemovedMembers } from './removals';
 
 /** `members` are all that the group shall have. Completes when the changes are on their way. */
 export async function initiateClosedGroupUpdate(
@@ -71,6 +71,15 @@ export async function initiateClosedGroupUpdate(
     await getMessageQueue().sendToGroup(
       new ClosedGroupNameChangeMessage({ ...common, name: groupName }),
     );
+  }
+}
+
+/** Goes on with the changes that a crash, a failure or another device of ours kept from being completed. */
+export async function completeClosedGroupUpdates(): Promise<void> {
+  for (const group of getConversationController().getConversations()) {
+    // In this order: whoever comes gets the pair that those who go don't have.
+    await completeRemovals(group);
+    await completeAdditions(group);
   }
 }
 
