@@ -342,6 +342,16 @@ test('a quiet group rests between polls, but not while a reply was full', async 
   expect(counts).toEqual([100, 106, 106]);
 });
 
+test('a clock that is set back silences no group', async () => {
+  conversations = [makeGroup()];
+  const polling = new SwarmPolling();
+  polling.addGroupId(GROUP);
+  polling.forcePolledTimestamp(GROUP, Date.now() + DURATION.HOURS);
+  const before = network.log.length;
+  await polling.pollForAllKeys();
+  expect(retrievals(GROUP.key, before)).not.toEqual([]);
+});
+
 test.each([
   [undefined, 120_000],
   [0, 120_000],

@@ -151,7 +151,8 @@ export class SwarmPolling {
   ): Promise<void> {
     const interval = getPollingTimeout(pubkey, now);
     const gap = now - lastPolledTimestamp;
-    if (gap < interval) {
+    // Where the clock was set back, the last poll lies ahead, perhaps by hours.
+    if (gap >= 0 && gap < interval) {
       return;
     }
     const name =
