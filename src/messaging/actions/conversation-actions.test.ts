@@ -255,6 +255,23 @@ test('a lost avatar is not replaced by whatever stands at its address', async ()
   expect(get(us).get('avatar')).toEqual({ path: 'aa/lost' });
 });
 
+test('an old avatar that is uploaded anew takes the place of no newer one', async () => {
+  vi.stubGlobal('fetch', async () => new Response('picture'));
+  const upload = vi.mocked(uploadFileToFsV2).mockResolvedValue({ fileId: '', fileUrl: 'again' });
+  get(us).set({ profileKey: 'ab'.repeat(32), avatar: 'blob:old' });
+  await uploadOurAvatar();
+  expect(get(us).get('avatarPointer')).toBe('again');
+
+  const newer = { avatarPointer: 'newer', profileKey: 'cd'.repeat(32), avatar: { path: 'newer' } };
+  upload.mockImplementationOnce(async () => {
+    get(us).set(newer);
+    return { fileId: '', fileUrl: 'again' };
+  });
+  await uploadOurAvatar();
+  vi.unstubAllGlobals();
+  expect(get(us).attributes).toMatchObject(newer);
+});
+
 const LATER = 1_900_000_000_000;
 
 test.each([

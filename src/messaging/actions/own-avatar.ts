@@ -47,15 +47,19 @@ export async function uploadOurAvatar(newPicture?: Uint8Array): Promise<void> {
   if (!upload) {
     throw new Error(i18n('avatarNotUploaded'));
   }
-  const { path } = await processNewAttachment({ data: picture, contentType: IMAGE_UNKNOWN });
-  // Together: a pointer with another picture's key would leave our contacts without any.
-  us.set({ avatarPointer: upload.fileUrl, profileKey: toHex(profileKey) });
-  await us.setMivraProfile({ displayName: us.getProfileName() ?? undefined, avatar: path });
-  await Storage.put(lastAvatarUploadTimestamp, Date.now());
   if (newPicture) {
+    const { path } = await processNewAttachment({ data: picture, contentType: IMAGE_UNKNOWN });
+    // Together: a pointer with another picture's key would leave our contacts without any.
+    us.set({ avatarPointer: upload.fileUrl, profileKey: toHex(profileKey) });
+    await us.setMivraProfile({ displayName: us.getProfileName() ?? undefined, avatar: path });
+    await Storage.put(lastAvatarUploadTimestamp, Date.now());
     await setLastProfileUpdateTimestamp(getNowWithNetworkOffset());
     await forceSyncConfigurationNowIfNeeded(true);
-  } else {
+  } else if (us.get('profileKey') === toHex(profileKey)) {
+    // A device that slept may have heard meanwhile that there is another picture.
+    us.set({ avatarPointer: upload.fileUrl });
+    await us.commit();
+    await Storage.put(lastAvatarUploadTimestamp, Date.now());
     log.info(
       `Reuploading avatar finished at ${Date.now()}, newAttachmentPointer ${upload.fileUrl}`,
     );

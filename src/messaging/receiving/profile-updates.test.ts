@@ -99,7 +99,7 @@ test.each([
 test('what the user changes while an avatar is on its way stays', async () => {
   const ours = await getConversationController().getOrCreateAndWait(us.id, 'private');
   vi.mocked(downloadAvatar).mockImplementationOnce(async () => {
-    ours.set({ avatarPointer: `${URL}2`, avatar: { path: 'new' } });
+    ours.set({ avatarPointer: `${URL}2`, profileKey: toHex(OTHER_KEY) });
     await ours.setMivraProfile({ displayName: 'New', avatar: 'new' });
     return encryptProfile(PICTURE, KEY);
   });
@@ -109,6 +109,16 @@ test('what the user changes while an avatar is on its way stays', async () => {
     avatar: { path: 'new' },
     profile: { displayName: 'New' },
   });
+});
+
+test('a newer picture counts though the old one gets a new address meanwhile', async () => {
+  const ours = await getConversationController().getOrCreateAndWait(us.id, 'private');
+  vi.mocked(downloadAvatar).mockImplementationOnce(async () => {
+    ours.set({ avatarPointer: `${URL}2` });
+    return encryptProfile(PICTURE, KEY);
+  });
+  await updateOurProfileSync({ displayName: 'Ann', profilePicture: URL }, KEY);
+  expect(ours.attributes).toMatchObject({ avatarPointer: URL, avatar: { path: '010203' } });
 });
 
 test('of two changes of our own profile only the last one counts', async () => {

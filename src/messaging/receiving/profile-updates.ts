@@ -74,7 +74,7 @@ async function createOrUpdateProfile(
     log.warn(`[profile-update] A name of ${displayName.length} characters is none`);
     return;
   }
-  const { avatarPointer } = conversation.attributes;
+  const { avatarPointer, profileKey: presentKey } = conversation.attributes;
   const hasNoAvatar = profileKey !== undefined && !profilePicture;
   if (hasNoAvatar && toHex(profileKey) !== conversation.get('profileKey')) {
     // Only a change of the avatar changes the key, and there is none any more.
@@ -90,7 +90,8 @@ async function createOrUpdateProfile(
   }
   const path = await fetchAvatar(profilePicture, profileKey);
   signal?.throwIfAborted();
-  if (path && conversation.get('avatarPointer') === avatarPointer) {
+  // Only another picture has another key. The same one may have got a new address.
+  if (path && conversation.get('profileKey') === presentKey) {
     conversation.set({ avatarPointer: profilePicture, profileKey: toHex(profileKey) });
     await conversation.setMivraProfile({ ...conversation.get('profile'), avatar: path });
   }
