@@ -73,6 +73,7 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
   private typingTimer: ReturnType<typeof setTimeout> | undefined;
   private readonly ownTyping = new OwnTyping(isTyping => this.sendTypingMessage(isTyping));
   private storedAvatar: ConversationAttributes['avatar'];
+  private readonly toNotify: MessageModel[] = [];
 
   constructor(record: StoredConversation) {
     super(fillConvoAttributesWithDefaults(record));
@@ -421,6 +422,7 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
 
   async removeMessage(messageId: string): Promise<void> {
     await removeMessage(messageId);
+    conversationsSurroundings.get().clearByMessageId(messageId);
     this.updateLastMessage();
     this.dispatchDeletion(messageId);
   }
@@ -636,10 +638,17 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
     }
   }
 
-  /** One notification for a burst of messages, for the last of them. */
-  readonly throttledNotify = debounce(
-    (message: MessageModel) => {
-      notify(this, message).catch(error => log.error('A notification failed:', error));
+  /** What comes in a burst is told together. */
+  throttledNotify(message: MessageModel): void {
+    this.toNotify.push(message);
+    this.notifySoon();
+  }
+
+  private readonly notifySoon = debounce(
+    () => {
+      notify(this, this.toNotify.splice(0)).catch(error =>
+        log.error('A notification failed:', error),
+      );
     },
     500,
     { maxWaitMs: 5 * DURATION.SECONDS },

@@ -10,20 +10,19 @@ import { conversationsSurroundings } from './surroundings';
 
 const LOGO = 'images/mivra/mivra_logo.png';
 
+/** One notification for what came together. */
 export async function notify(
   conversation: ConversationModel,
-  message: MessageModel,
+  messages: readonly MessageModel[],
 ): Promise<void> {
-  if (!message.isIncoming()) {
+  const message = await findNewestWanted(conversation, messages);
+  if (!message) {
+    log.info('No notification: the user does not want it', conversation.idForLogging());
     return;
   }
   const isRequest = conversation.isPrivate() && !conversation.isApproved();
-  if (isRequest && !(await isFirstRequest(conversation))) {
+  if (isRequest && !(await isFirstRequest(conversation, messages.length))) {
     log.info('No notification: other requests wait already', conversation.idForLogging());
-    return;
-  }
-  if (!isWanted(conversation, message)) {
-    log.info('No notification: the user does not want it', conversation.idForLogging());
     return;
   }
   const source = message.get('source') ?? '';
@@ -38,13 +37,32 @@ export async function notify(
   });
 }
 
-/** Strangers get one notification together, for the first message of the first of them. */
-async function isFirstRequest(conversation: ConversationModel): Promise<boolean> {
+async function findNewestWanted(
+  conversation: ConversationModel,
+  messages: readonly MessageModel[],
+): Promise<MessageModel | undefined> {
+  for (const message of messages.toReversed()) {
+    if (message.isIncoming() && isWanted(conversation, message) && (await isStillNew(message))) {
+      return message;
+    }
+  }
+  return undefined;
+}
+
+/** Neither read nor taken back since it came. Reactions are not stored. */
+const isStillNew = async (message: MessageModel): Promise<boolean> =>
+  !message.isStored || ((await message.reload()) && message.isUnread());
+
+/** Strangers get one notification together, for the first messages of the first of them. */
+async function isFirstRequest(
+  conversation: ConversationModel,
+  messageCount: number,
+): Promise<boolean> {
   const requests = [...registry.conversations.values()].filter(
     other => other.isActive() && other.isIncomingRequest(),
   );
-  const messages = await getLastMessagesByConversation(conversation.id, 2);
-  return requests.length === 1 && messages.length === 1;
+  const messages = await getLastMessagesByConversation(conversation.id, messageCount + 1);
+  return requests.length === 1 && messages.length <= messageCount;
 }
 
 function isWanted(conversation: ConversationModel, message: MessageModel): boolean {

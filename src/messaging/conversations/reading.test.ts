@@ -124,6 +124,23 @@ describe('a notification', () => {
     });
   });
 
+  test('tells nothing that was read or taken back meanwhile', async () => {
+    const messages = [];
+    for (const body of ['one', 'two', 'three', 'four']) {
+      const message = await receive(alice, { body });
+      get(alice).throttledNotify(message);
+      messages.push(message);
+    }
+    const [one, two, three, four] = await Promise.all(messages.map(({ id }) => getMessageById(id)));
+    await two?.markRead(Date.now());
+    await three?.markAsDeleted();
+    await get(alice).removeMessage(four?.id ?? '');
+    await vi.advanceTimersByTimeAsync(500);
+    expect(notified()).toEqual(['one']);
+    await get(alice).removeMessage(one?.id ?? '');
+    expect(surroundings.clearByMessageId).toHaveBeenLastCalledWith(one?.id);
+  });
+
   test('of a group names the sender, though nobody accepted the group', async () => {
     get(group).throttledNotify(await receive(group, { source: alice }));
     await vi.advanceTimersByTimeAsync(500);
@@ -131,18 +148,21 @@ describe('a notification', () => {
   });
 
   test.each([
-    ['disabled', 'hi', 0],
-    ['mentions_only', 'hi', 0],
-    ['mentions_only', `hi @${us}`, 1],
-    ['all', 'hi', 1],
-  ] as const)('with the setting %s for %j: %i', async (triggerNotificationsFor, body, count) => {
+    ['disabled', ['hi'], 0],
+    ['mentions_only', ['hi'], 0],
+    ['mentions_only', [`hi @${us}`, 'how are you?'], 1],
+    ['all', ['hi'], 1],
+  ] as const)('with the setting %s for %j: %i', async (triggerNotificationsFor, bodies, count) => {
     get(alice).set({ triggerNotificationsFor });
-    get(alice).throttledNotify(await receive(alice, { body }));
+    for (const body of bodies) {
+      get(alice).throttledNotify(await receive(alice, { body }));
+    }
     await vi.advanceTimersByTimeAsync(500);
     expect(notified()).toHaveLength(count);
   });
 
-  test('comes for the first message of the only request', async () => {
+  test('comes for the first messages of the only request', async () => {
+    get(bob).throttledNotify(await receive(bob));
     get(bob).throttledNotify(await receive(bob));
     await vi.advanceTimersByTimeAsync(500);
     expect(notified()).toEqual(['You have a new friend request']);

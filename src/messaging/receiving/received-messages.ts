@@ -233,9 +233,8 @@ function show(conversation: ConversationModel, messages: readonly ReceivedMessag
   conversation.triggerUIRefresh();
   conversation.updateLastMessage();
   const models = messages.map(({ model }) => model);
-  const lastUnread = models.findLast(model => model.isUnread());
-  if (lastUnread) {
-    conversation.throttledNotify(lastUnread);
+  for (const unread of models.filter(model => model.isUnread())) {
+    conversation.throttledNotify(unread);
   }
   const lastOfOurs = models.findLast(model => model.isOutgoing());
   if (lastOfOurs) {

@@ -56,6 +56,7 @@ beforeAll(async () => {
     isOnline: () => true,
     forceSyncConfigurationNowIfNeeded: async () => {},
     handleCachedEnvelopesOf: async () => {},
+    clearByMessageId: () => {},
   });
   fillPart(sendingSurroundings, {
     pushServer: network.configuration.pushServer,
