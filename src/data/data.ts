@@ -75,7 +75,6 @@ export const Data = {
   saveSeenMessageHashes,
   updateLastHash,
   saveUnprocessed,
-  getAllEncryptionKeyPairsForGroup: channels.getAllEncryptionKeyPairsForGroup,
   setAttachmentDownloadJobPending,
   setLRUCache: channels.updateLRUCache,
   generateAttachmentKeyIfEmpty,

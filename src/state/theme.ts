@@ -1,14 +1,13 @@
 /** The name of the theme on screen. The setting itself lies in the item store. */
 import { createAction, createReducer } from '@reduxjs/toolkit';
+import type { Theme } from '../data/settings';
 
-export type ThemeState = 'light' | 'dark';
+export const initialThemeState: Theme = 'light';
 
-export const initialThemeState: ThemeState = 'light';
+export const applyTheme = createAction<Theme>('APPLY_THEME');
 
-export const applyTheme = createAction<ThemeState>('APPLY_THEME');
-
-export const themeReducer = createReducer<ThemeState>(initialThemeState, builder =>
+export const themeReducer = createReducer<Theme>(initialThemeState, builder =>
   builder.addCase(applyTheme, (_, { payload }) => payload),
 );
 
-export const getTheme = (state: { readonly theme: ThemeState }) => state.theme;
+export const getTheme = (state: { readonly theme: Theme }) => state.theme;

@@ -160,10 +160,7 @@ async function takeNewCall(
     return;
   }
   ring(pushCallMessageToCallCache(caller, message, timestamp));
-  const conversation = getConversationController().get(caller);
-  if (conversation?.get('triggerNotificationsFor')) {
-    await conversation.notifyIncomingCall();
-  }
+  await getConversationController().get(caller)?.notifyIncomingCall();
 }
 
 /**

@@ -1,5 +1,6 @@
 /** The plain copy of a message that screens draw. Nothing here waits: it is built for each message of each page. */
 import { cutText } from '../../core/cut-text';
+import { getDomain } from '../../core/links';
 import { log } from '../../core/log';
 import { getOurPubKeyStrFromCache } from '../../core/own-identity';
 import type {
@@ -294,10 +295,9 @@ function withUrl<Picture extends { readonly path?: string }>(picture: Picture | 
 }
 
 function getPropsForPreview(preview: LinkPreviewRecord): PropsForPreview {
-  const { url = '' } = preview;
   return {
     ...preview,
-    domain: URL.canParse(url) ? new URL(url).hostname : null,
+    domain: getDomain(preview.url ?? ''),
     image: getPropsForPreviewImage(preview),
   };
 }

@@ -1,4 +1,5 @@
 /** What was shared in a conversation, for its gallery: the newest first. */
+import { CONVERSATION } from '../../core/constants';
 import { channels } from '../../data/channel';
 import type { AttachmentRecord, MessageAttributes } from '../../data/message-record';
 import type { MediaItem } from '../../state/conversations';
@@ -6,8 +7,7 @@ import { isAudio, isFile } from '../attachments/kinds';
 import { getPropsForAttachment } from './describe-message';
 import { MessageModel } from './message';
 
-const MAX_MEDIA_MESSAGES = 50;
-const MAX_FILE_MESSAGES = 100;
+const { DEFAULT_MEDIA_FETCH_COUNT, DEFAULT_DOCUMENTS_FETCH_COUNT } = CONVERSATION;
 
 export interface SharedFiles {
   /** Pictures and videos. */
@@ -17,8 +17,8 @@ export interface SharedFiles {
 
 export async function getMediaGalleryProps(conversationId: string): Promise<SharedFiles> {
   const [withMedia, withFiles] = await Promise.all([
-    channels.getMessagesWithVisualMediaAttachments(conversationId, MAX_MEDIA_MESSAGES),
-    channels.getMessagesWithFileAttachments(conversationId, MAX_FILE_MESSAGES),
+    channels.getMessagesWithVisualMediaAttachments(conversationId, DEFAULT_MEDIA_FETCH_COUNT),
+    channels.getMessagesWithFileAttachments(conversationId, DEFAULT_DOCUMENTS_FETCH_COUNT),
   ]);
   return {
     media: withMedia.flatMap(message => toMediaItems(message, hasPicture)),

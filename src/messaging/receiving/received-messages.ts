@@ -18,6 +18,7 @@ import { wereRemoved } from '../conversations/remove-messages';
 import { queueAttachmentDownloads } from './attachment-downloads';
 import type { ReceivedEnvelope } from './envelope';
 import { forgetContents, removeFromCache } from './envelope-cache';
+import { listFiles } from './files-of-message';
 import { fillMessage } from './fill-message';
 import { appendFetchAvatarAndProfileJob } from './profile-updates';
 import type { ReceivedMessage } from './regular-message';
@@ -244,14 +245,8 @@ function show(conversation: ConversationModel, messages: readonly ReceivedMessag
 }
 
 /** Files that nobody has begun to fetch. */
-function lacksFiles({ attachments = [], preview = [], quote }: MessageAttributes): boolean {
-  const files = [
-    ...attachments,
-    ...preview.map(({ image }) => image),
-    ...(quote?.attachments ?? []).map(({ thumbnail }) => thumbnail),
-  ];
-  return files.some(file => file && !(file.path || file.downloadJobId || file.error));
-}
+const lacksFiles = (message: MessageAttributes): boolean =>
+  listFiles(message).some(({ file }) => !(file.path || file.downloadJobId || file.error));
 
 /** The envelope stays cached until the downloads are stored. */
 async function fetchFiles(

@@ -2,6 +2,7 @@
 import { useDispatch, useSelector } from 'react-redux';
 import { styled } from 'styled-components';
 import type { TranslationKey } from '../../core/page-globals';
+import type { Theme } from '../../data/settings';
 import { setTheme } from '../../messaging/actions/program-settings';
 import { openCallHistory } from '../../messaging/calls/open-call-history';
 import { getVersion } from '../../shell/page/window-info';
@@ -17,7 +18,7 @@ import {
   showLeftPaneSection,
 } from '../../state/section';
 import type { StoreState } from '../../state/store';
-import { getTheme, type ThemeState } from '../../state/theme';
+import { getTheme } from '../../state/theme';
 import { getOurNumber } from '../../state/user';
 import { MivraIcon, type MivraIconType } from '../icons';
 import { Avatar, AvatarSize } from '../kit/Avatar';
@@ -119,7 +120,7 @@ function SettingsButton() {
   );
 }
 
-const THEMES: readonly { name: ThemeState; icon: MivraIconType; label: TranslationKey }[] = [
+const THEMES: readonly { name: Theme; icon: MivraIconType; label: TranslationKey }[] = [
   { name: 'light', icon: 'sun', label: 'lightTheme' },
   { name: 'dark', icon: 'moon', label: 'darkTheme' },
 ];
