@@ -407,10 +407,11 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
 
   /** Counts anew what the user has not read. */
   async updateUnread(): Promise<void> {
-    const unreadCount = await this.getUnreadCount();
     const mentionedUs =
       Boolean(this.get('mentionedUs')) &&
       Boolean(await Data.getFirstUnreadMessageWithMention(this.id, getOurPubKeyStrFromCache()));
+    // Last: what arrives while we ask counts, too.
+    const unreadCount = await this.getUnreadCount();
     if (
       unreadCount !== this.get('unreadCount') ||
       mentionedUs !== Boolean(this.get('mentionedUs'))

@@ -11,6 +11,7 @@ import {
   us,
 } from '../../../tests/support/conversations';
 import { jobs } from '../../../tests/support/page-connection';
+import { channels } from '../../data/channel';
 import { Storage } from '../../data/item-store';
 import type { MessageDraft } from './conversation';
 import { getMessageById } from './load-messages';
@@ -107,6 +108,20 @@ test('messages that come into view together are read together, and their sender 
   get(alice).markSeen(above.id);
   await vi.advanceTimersByTimeAsync(5000);
   expect(surroundings.sendReadReceipt.mock.calls.slice(1)).toEqual([[alice, [4]]]);
+});
+
+test('what arrives while unread messages are counted counts, too', async () => {
+  const chat = get(alice);
+  chat.set({ mentionedUs: true });
+  const counting = chat.updateUnread();
+  const [unreadCount] = await channels.saveReceivedMessages({
+    messages: [{ id: 'new', conversationId: alice, unread: 1 }],
+    conversations: [chat.attributes],
+    envelopeIds: [],
+  });
+  chat.set({ unreadCount });
+  await counting;
+  expect(chat.get('unreadCount')).toBe(1);
 });
 
 describe('a notification', () => {
