@@ -52,7 +52,9 @@ test('an emoji picked twice goes again; another one takes its place', async () =
   expect(getRecentReactions()).toEqual(['😡', '😂', '🥰', '😢', '😮', '😈']);
 });
 
-test('emoji show at once, and leave after what was sent before them', async () => {
+test('emoji on a message of ours show at once, and leave after it', async () => {
+  const ours = await get(alice).addSingleOutgoingMessage({ body: 'hi', sent_at: SENT_AT + 1 });
+  messageId = ours.id;
   const upload = deferred<void>();
   get(alice).queueSend(() => upload.promise);
   const sending = [sendMessageReaction(messageId, '😂')];
@@ -68,6 +70,12 @@ test('emoji show at once, and leave after what was sent before them', async () =
     ['😂', 1],
     ['😡', 0],
   ]);
+});
+
+test('an emoji on what others wrote waits for no upload, which the program may not outlive', async () => {
+  get(alice).queueSend(() => deferred<void>().promise);
+  sendMessageReaction(messageId, '😂');
+  await expect.poll(() => surroundings.sendChatMessage.mock.calls).toHaveLength(2);
 });
 
 test('an emoji that comes back stands last', async () => {

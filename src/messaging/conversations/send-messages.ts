@@ -113,14 +113,15 @@ async function sendMessageJob(
   }
 }
 
-/** It shows at once, and leaves after what the user sent before it. */
+/** It shows at once. One for a message of ours leaves after that, whose files may still be on their way. */
 export async function sendReaction(
   conversation: ConversationModel,
   sourceId: string,
   reaction: Reaction,
 ): Promise<void> {
-  const timestamp = (await getMessageById(sourceId))?.get('sent_at');
-  if (!timestamp) {
+  const source = await getMessageById(sourceId);
+  const timestamp = source?.get('sent_at');
+  if (!source || !timestamp) {
     return;
   }
   try {
@@ -130,12 +131,13 @@ export async function sendReaction(
     await handleMessageReaction(reaction, us, false, undefined, conversation.id);
     const { sendChatMessage } = conversationsSurroundings.get();
     const message = { timestamp, body: '', reaction, zefuProfile: getOurProfile() };
-    await conversation.queueSend(async () => {
+    const send = async () => {
       if (destination.to === 'contact') {
         await sendChatMessage(message, { ...destination, to: 'ourDevices' });
       }
       await sendChatMessage(message, destination);
-    });
+    };
+    await (source.isOutgoing() ? conversation.queueSend(send) : conversation.queueJob(send));
   } catch (error) {
     log.error(`The reaction ${reaction.id} is not on its way yet:`, error);
   }
