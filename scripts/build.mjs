@@ -2,7 +2,6 @@
  * Builds the program into `build/`: `main/` for the main process, `pages/` for the windows, which see nothing
  * beyond that folder. Does nothing when no input changed since the last build.
  */
-import { existsSync } from 'node:fs';
 import { cp, mkdir, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -17,7 +16,7 @@ const WORKERS = {
 /** Of each page, in their order. */
 const SCRIPTS = ['install', 'start'];
 /** Folders that the pages read from as they are. */
-const STATIC_FOLDERS = ['images', 'stylesheets', 'fonts', 'sound'];
+const STATIC_FOLDERS = ['images', 'stylesheets', 'sound'];
 
 const CHUNK_LIFE_MS = 24 * 60 * 60 * 1000;
 
@@ -189,12 +188,10 @@ async function writeDocuments(pagesFolder, bundles) {
 
 /** Copies what the pages read as it is, and answers the files. */
 async function copyFolders(pagesFolder) {
-  const folders = STATIC_FOLDERS.filter(folder => existsSync(path.join(root, folder)));
-  for (const folder of folders) {
+  for (const folder of STATIC_FOLDERS) {
     await cp(path.join(root, folder), path.join(pagesFolder, folder), { recursive: true });
   }
-  // With the missing ones, which may come.
-  return [...STATIC_FOLDERS, ...(await filesBelow(folders))];
+  return filesBelow(STATIC_FOLDERS);
 }
 
 async function isFresh(stampFile) {
