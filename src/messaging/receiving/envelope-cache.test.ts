@@ -203,6 +203,27 @@ test('a group message waits for its key, and for its sender to be let in again',
   expect(await Data.getUnprocessedCount()).toBe(0);
 });
 
+test('a message that waits for the key of its group outlives the changes of other groups', async () => {
+  const [groupId, otherId] = await Promise.all([
+    generateClosedGroupPublicKey(),
+    generateClosedGroupPublicKey(),
+  ]);
+  const { publicKeyData } = await makeGroupKey();
+  const changes = { type: OstrelService.Envelope.Type.CLOSED_GROUP_MESSAGE, source: groupId };
+  const envelope = await writeEnvelope(peer, publicKeyData, {}, changes);
+  await handleRequest(envelope, { conversationId: groupId }, 'hash');
+  const bringKeys = async (id: string) => {
+    for (let count = 0; count < 10; count += 1) {
+      await queueAllCachedFromSource(id);
+      await whenHandled();
+    }
+  };
+  await bringKeys(otherId);
+  expect(await Data.getUnprocessedCount()).toBe(1);
+  await bringKeys(groupId);
+  await expect.poll(() => Data.getUnprocessedCount()).toBe(0);
+});
+
 async function makeGroupKey(): Promise<ECKeyPair> {
   const keyPair = await generateCurve25519KeyPairWithoutPrefix();
   if (!keyPair) {

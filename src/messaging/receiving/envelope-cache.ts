@@ -80,25 +80,27 @@ export function forgetContents(ids: readonly string[]): void {
 export async function getAllFromCache(): Promise<UnprocessedRow[]> {
   const rows = await load();
   log.info(`getAllFromCache loaded ${rows.length} saved envelopes`);
-  await countAttempt(rows);
-  return rows;
+  return countAttempt(rows);
 }
 
 /** What an account has sent to us alone. */
 export async function getAllFromCacheOfAccount(id: string): Promise<UnprocessedRow[]> {
   // Only the opened envelope tells who sent it.
   await storeContents();
-  const rows = (await load()).filter(row => row.source === id && !row.senderIdentity);
-  await countAttempt(rows);
-  return rows;
+  return countAttempt((await load()).filter(row => row.source === id && !row.senderIdentity));
 }
 
-/** The envelopes of all closed groups: the new key pair of one may open what was cached for any. */
+/**
+ * The envelopes of all closed groups: the new key pair of one may open what was cached for any. Those of other groups come
+ * no closer to their last attempt: whoever was away for weeks may wait long for a key.
+ */
 export async function getAllFromCacheForSource(groupId: string): Promise<UnprocessedRow[]> {
   const rows = (await load()).filter(({ senderIdentity }) => senderIdentity);
   log.info(`getAllFromCacheForSource loaded ${rows.length} saved envelopes for ${groupId}`);
-  await countAttempt(rows);
-  return rows;
+  // Before it is opened, an envelope names its group in place of its sender.
+  const isOfGroup = ({ source, senderIdentity }: UnprocessedRow) =>
+    source === groupId || senderIdentity === groupId;
+  return countAttempt(rows, isOfGroup);
 }
 
 async function load(): Promise<UnprocessedRow[]> {
@@ -124,17 +126,22 @@ async function areMoreThan(limit: number): Promise<boolean> {
   return count > limit;
 }
 
-async function countAttempt(rows: readonly UnprocessedRow[]): Promise<void> {
+/** Gives all of them, with the new count. */
+async function countAttempt(
+  rows: readonly UnprocessedRow[],
+  isCounted: (row: UnprocessedRow) => boolean = () => true,
+): Promise<UnprocessedRow[]> {
   try {
-    await Data.raiseUnprocessedAttempts(rows.map(({ id }) => id));
+    await Data.raiseUnprocessedAttempts(rows.filter(isCounted).map(({ id }) => id));
   } catch (error) {
     log.error('getAllFromCache error updating item after load:', error);
   }
+  return rows.map(row => (isCounted(row) ? { ...row, attempts: (row.attempts ?? 0) + 1 } : row));
 }
 
 /** For envelopes that were handled once more. Before that none is given up: a crash could come between. */
 export async function giveUpAfterLastAttempt(rows: readonly UnprocessedRow[]): Promise<void> {
-  await removeAll(rows.filter(({ attempts }) => (attempts ?? 0) + 1 >= MAX_ATTEMPTS));
+  await removeAll(rows.filter(({ attempts }) => (attempts ?? 0) >= MAX_ATTEMPTS));
 }
 
 async function removeAll(rows: readonly UnprocessedRow[]): Promise<void> {
