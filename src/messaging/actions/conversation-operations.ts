@@ -10,6 +10,7 @@ import {
 } from '../../state/conversation-props';
 import { MivraButtonColor } from '../../state/look';
 import { ToastUtils } from '../../state/toasts';
+import { CallManager } from '../calls/call-manager';
 import { getConversationController } from '../conversations/controller';
 import { ExpirationTimerOptions } from '../conversations/timer-choices';
 import { blockConvoById, unblockConvoById } from './blocking';
@@ -234,6 +235,7 @@ function askToDelete(conversation: Conversation): void {
     okText: isPublic ? 'Leave' : i18n('delete'),
     okTheme: MivraButtonColor.Danger,
     onClickOk: async () => {
+      await CallManager.endAnyCallWith(id);
       await getConversationController().deleteContact(id);
       ToastUtils.pushToastSuccess(
         'conversationDeleted',

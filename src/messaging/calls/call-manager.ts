@@ -28,11 +28,12 @@ export const CallManager = {
   callTimeoutMs,
   DEVICE_DISABLED_DEVICE_ID,
 
-  // These four take the other one's account id.
+  // These five take the other one's account id.
   USER_callRecipient: placeCall,
   USER_acceptIncomingCallRequest: acceptCall,
   USER_rejectIncomingCallRequest,
   USER_hangup,
+  endAnyCallWith,
 
   // These three take a device's id, or "off".
   selectCameraByDeviceId,
@@ -70,6 +71,15 @@ async function USER_hangup(peer: string): Promise<void> {
     hangUp(call);
   } else {
     log.warn('should not be able to hangup without a currentCallUUID');
+  }
+}
+
+/** For a contact who is about to be deleted: no screen shows a call without its conversation. */
+async function endAnyCallWith(peer: string): Promise<void> {
+  if (isRingingFrom(peer)) {
+    await USER_rejectIncomingCallRequest(peer);
+  } else if (getCurrentCall()?.peer === peer) {
+    await USER_hangup(peer);
   }
 }
 

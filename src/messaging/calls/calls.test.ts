@@ -8,6 +8,7 @@ import {
   openAccount,
   us,
 } from '../../../tests/support/conversations';
+import { confirm } from '../../../tests/support/screen-store';
 import { createTestStore } from '../../../tests/support/stage';
 import { DURATION } from '../../core/constants';
 import { OstrelService } from '../../core/schema';
@@ -17,6 +18,7 @@ import { memory } from '../../network/memory';
 import { getNowWithNetworkOffset, handleTimestampOffset } from '../../network/network-time';
 import type { Snode } from '../../network/snode';
 import { SectionType, showLeftPaneSection } from '../../state/section';
+import { conversationOperations } from '../actions/conversation-operations';
 import { BlockedNumberController } from '../conversations/blocked-contacts';
 import type { ReceivedEnvelope } from '../receiving/envelope';
 import { whenHandled } from '../receiving/intake';
@@ -202,6 +204,18 @@ test.each<[string, (id: string) => Promise<unknown>]>([
   expect(getStatus()).toBeUndefined();
   expect(sentTo(alice, ANSWER)).toEqual([]);
   expect(browser.connection.connectionState).toBe('closed');
+});
+
+test.each([
+  ['rings', () => receive(alice, OFFER, newId())],
+  ['waits for an answer', callAlice],
+  ['runs', talkToAlice],
+])('a call that %s ends when the user deletes the contact', async (_, begin) => {
+  await begin();
+  conversationOperations.deleteContact.run?.(get(alice).getConversationModelProps());
+  await confirm();
+  expect(getStatus()).toBeUndefined();
+  expect(sentTo(alice, END_CALL)).toHaveLength(1);
 });
 
 test('two who call each other talk, also when the other program refuses our call', async () => {
