@@ -1,5 +1,6 @@
 /** What a swarm keeps for one id in one namespace. Each poll asks one member, the same one for as long as it answers. */
 import { DURATION } from '../core/constants';
+import { TaskTimedOutError } from '../core/errors';
 import { log } from '../core/log';
 import { timeout } from '../core/promises';
 import { retry } from '../core/retry';
@@ -13,8 +14,6 @@ import { getSwarmFor, requestSnodesForPubkey } from './swarms';
 
 /** A node may take a question and never answer. On a slow line, one request may take nearly as long. */
 const PATIENCE_MS = 30 * DURATION.SECONDS;
-/** Polls that nobody waits for any more still run. Beside so many, another one would not help. */
-const MOST_POLLS_AT_ONCE = 5;
 
 export interface MailboxReply {
   readonly node: Snode;
@@ -22,7 +21,8 @@ export interface MailboxReply {
 }
 
 export class Mailbox {
-  private runningPolls = 0;
+  /** Grows while polls end without an answer: on a slow line, much that waits for us takes long. */
+  private slowness = 1;
   private lastAsked: { readonly ed25519: string; isToBeAskedAgain: boolean } | undefined;
   /** By the member's Ed25519 key; spares the database a question at every poll. */
   private readonly lastHashes = new Map<string, string>();
@@ -30,18 +30,26 @@ export class Mailbox {
   constructor(
     private readonly id: string,
     private readonly namespace: number | undefined,
+    private readonly patienceMs = PATIENCE_MS,
   ) {}
 
   /** Gives nothing when no member could be asked, or when the one asked failed; fails when it keeps silent. */
   async poll(): Promise<MailboxReply | undefined> {
-    if (this.runningPolls === MOST_POLLS_AT_ONCE) {
-      return undefined;
+    const abort = new AbortController();
+    try {
+      const reply = await timeout(this.askMember(abort.signal), this.patienceMs * this.slowness);
+      if (reply?.messages.length === 0) {
+        this.slowness = 1;
+      }
+      return reply;
+    } catch (error) {
+      if (error instanceof TaskTimedOutError) {
+        this.slowness *= 2;
+      }
+      throw error;
+    } finally {
+      abort.abort();
     }
-    this.runningPolls += 1;
-    const reply = this.askMember().finally(() => {
-      this.runningPolls -= 1;
-    });
-    return timeout(reply, PATIENCE_MS);
   }
 
   /** The node goes on after this message when it is asked again. Gives whether it is another than before. */
@@ -58,9 +66,11 @@ export class Mailbox {
     return isOther;
   }
 
-  private async askMember(): Promise<MailboxReply | undefined> {
-    const node = await this.chooseNode(await getSwarmFor(this.id));
-    const messages = node && (await this.pollNodeForKey(node));
+  private async askMember(abortHandle: AbortSignal): Promise<MailboxReply | undefined> {
+    const swarm = await getSwarmFor(this.id);
+    abortHandle.throwIfAborted();
+    const node = await this.chooseNode(swarm);
+    const messages = node && (await this.pollNodeForKey(node, abortHandle));
     return messages && { node, messages };
   }
 
@@ -79,12 +89,17 @@ export class Mailbox {
   }
 
   /** Gives nothing when the node failed twice. */
-  private async pollNodeForKey(node: Snode): Promise<RetrievedMessage[] | undefined> {
+  private async pollNodeForKey(
+    node: Snode,
+    abortHandle: AbortSignal,
+  ): Promise<RetrievedMessage[] | undefined> {
     // It may never answer. Then another member's turn comes.
     const asked = { ed25519: node.pubkey_ed25519, isToBeAskedAgain: false };
     this.lastAsked = asked;
-    const attempt = async () =>
-      retrieveNextMessages(node, await this.getLastHash(node), this.id, this.namespace);
+    const attempt = async () => {
+      const lastHash = await this.getLastHash(node);
+      return retrieveNextMessages(node, lastHash, this.id, this.namespace, abortHandle);
+    };
     try {
       const messages = await retry(attempt, {
         retries: 1,

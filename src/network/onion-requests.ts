@@ -47,14 +47,22 @@ export async function mivraOnionFetch({
   targetNode,
   associatedWith,
   body,
+  abortHandle,
 }: {
   targetNode: Snode;
   associatedWith?: string;
   body: string;
+  abortHandle?: AbortSignal;
 }): Promise<OnionReply> {
   const attempt = async () => {
     const nodePath = await getOnionPath({ toExclude: targetNode });
-    return sendOnionRequestSnodeDest(nodePath, targetNode, body, associatedWith);
+    const destination: OnionDestination = { kind: 'snode', snode: targetNode, body };
+    return sendOnionRequestHandlingSnodeEject({
+      nodePath,
+      destination,
+      abortHandle,
+      associatedWith,
+    });
   };
   try {
     return await retry(attempt, {
@@ -74,19 +82,11 @@ export async function mivraOnionFetch({
       log.warn('Its a clock out of sync error ');
       throw new AbortRetryError(message);
     }
+    if (abortHandle?.aborted) {
+      throw new AbortRetryError(message);
+    }
     throw error;
   }
-}
-
-/** One attempt to reach a storage node. */
-function sendOnionRequestSnodeDest(
-  nodePath: OnionPath,
-  targetNode: Snode,
-  body: string,
-  associatedWith: string | undefined,
-): Promise<OnionReply> {
-  const destination: OnionDestination = { kind: 'snode', snode: targetNode, body };
-  return sendOnionRequestHandlingSnodeEject({ nodePath, destination, associatedWith });
 }
 
 /** One attempt. Failures are charged to the nodes that they speak against. */

@@ -5,12 +5,13 @@ import { connectionError, type MemoryNetworkStore } from '../../tests/support/ne
 import { joinNetwork, makeStoreParams } from '../../tests/support/network-client';
 import { makeIdentity } from '../../tests/support/peer';
 import { DURATION, SWARM_POLLING_TIMEOUT } from '../core/constants';
-import { toHex } from '../core/encoding';
+import { fromBase64ToArray, toHex } from '../core/encoding';
 import { TaskTimedOutError } from '../core/errors';
 import { sleepFor } from '../core/promises';
 import { PubKey } from '../core/pubkey';
 import { httpClient } from '../shell/http';
 import { nodeHttpClient } from '../shell/main/http-client';
+import { Mailbox } from './mailbox';
 import { memory } from './memory';
 import { handleTimestampOffset } from './network-time';
 import { getPollingTimeout, SwarmPolling } from './polling';
@@ -172,6 +173,39 @@ test('gives up on a node that never answers, and asks another member of the swar
   await polling.pollForAllKeys();
 
   expect(countOf(envelope)).toBe(1);
+});
+
+test('a line too slow for all that waits gets more time at each poll', async () => {
+  const envelope = await send();
+  httpClient.fill(async request => {
+    const response = await nodeHttpClient(request);
+    await sleepFor(300);
+    return response;
+  });
+  const mailbox = new Mailbox(ourId, 0, 200);
+
+  const reply = await vi.waitUntil(() => mailbox.poll().catch(() => undefined), 30_000);
+
+  const texts = reply.messages.map(({ data }) => new TextDecoder().decode(fromBase64ToArray(data)));
+  expect(texts.at(-1)).toContain(new TextDecoder().decode(envelope));
+});
+
+test('a poll that is given up costs no path', async () => {
+  await getSwarmFor(ourId);
+  for (const node of network.nodes) {
+    network.setFaults(node.pubkey_ed25519, { delay: DURATION.HOURS });
+  }
+  const ends: string[] = [];
+  httpClient.fill(request =>
+    nodeHttpClient(request).catch(error => {
+      ends.push(error.name);
+      throw error;
+    }),
+  );
+
+  await expect(new Mailbox(ourId, 0, 500).poll()).rejects.toThrow(TaskTimedOutError);
+
+  await expect.poll(() => ends).toEqual(['AbortError']);
 });
 
 test('recovers from nodes that told the wrong time', async () => {

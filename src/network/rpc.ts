@@ -4,6 +4,7 @@ import { log } from '../core/log';
 import { pageGlobals } from '../core/page-globals';
 import { getStoragePubKey } from '../core/pubkey';
 import { AbortRetryError } from '../core/retry';
+import type { HttpRequest } from '../shell/http';
 import { encodeCall, postToNode } from './direct-requests';
 import { ERROR_421_HANDLED_RETRY_REQUEST } from './failures';
 import { mivraOnionFetch } from './onion-requests';
@@ -22,6 +23,7 @@ export async function snodeRpc({
   targetNode,
   associatedWith,
   timeout = 10_000,
+  abortHandle,
 }: {
   method: string;
   /** A member `pubKey` is sent in the form that nodes know; `pubkey` goes as it is. */
@@ -31,6 +33,8 @@ export async function snodeRpc({
   associatedWith?: string;
   /** Bounds a direct request; an onion request has limits of its own. */
   timeout?: number;
+  /** For whoever stops waiting: the nodes that keep silent would go on to cost their paths. */
+  abortHandle?: AbortSignal;
 }): Promise<SnodeReply> {
   const body = encodeCall(
     method,
@@ -38,8 +42,8 @@ export async function snodeRpc({
   );
   try {
     return pageGlobals.mivraFeatureFlags?.useOnionRequests === false
-      ? await fetchDirectly(targetNode, body, timeout)
-      : await mivraOnionFetch({ targetNode, associatedWith, body });
+      ? await fetchDirectly(targetNode, { body, timeoutMs: timeout, signal: abortHandle })
+      : await mivraOnionFetch({ targetNode, associatedWith, body, abortHandle });
   } catch (error) {
     const { code, message } = error as { code?: string; message: string };
     if (code === 'ENOTFOUND') {
@@ -55,12 +59,11 @@ export async function snodeRpc({
 
 async function fetchDirectly(
   targetNode: Snode,
-  body: string,
-  timeoutMs: number,
+  request: Pick<HttpRequest, 'body' | 'timeoutMs' | 'signal'>,
 ): Promise<SnodeReply> {
   const path = '/storage_rpc/v1';
   log.warn(`insecureNodeFetch => mivraFetch of https://${targetNode.ip}:${targetNode.port}${path}`);
-  const response = await postToNode(targetNode, path, { body, timeoutMs });
+  const response = await postToNode(targetNode, path, request);
   showIsOnline(true);
   if (response.status < 200 || response.status > 299) {
     throw new HTTPError('torvia_rpc error', response);

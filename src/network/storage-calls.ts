@@ -34,8 +34,9 @@ export interface RetrievedMessage {
 export async function storeOnNode(
   targetNode: Snode,
   params: StoreParams,
+  abortHandle?: AbortSignal,
 ): Promise<string | boolean> {
-  const { status, body } = await callStore(targetNode, params);
+  const { status, body } = await callStore(targetNode, params, abortHandle);
   if (status !== 200 || !body) {
     return false;
   }
@@ -48,13 +49,18 @@ export async function storeOnNode(
   }
 }
 
-async function callStore(targetNode: Snode, params: StoreParams) {
+async function callStore(
+  targetNode: Snode,
+  params: StoreParams,
+  abortHandle: AbortSignal | undefined,
+) {
   try {
     return await snodeRpc({
       method: 'store',
       params,
       targetNode,
       associatedWith: params.pubKey,
+      abortHandle,
     });
   } catch (error) {
     log.warn('store - send error:', error, `destination ${targetNode.ip}:${targetNode.port}`);
@@ -68,6 +74,7 @@ export async function retrieveNextMessages(
   lastHash: string,
   associatedWith: string,
   namespace?: number,
+  abortHandle?: AbortSignal,
 ): Promise<RetrievedMessage[]> {
   const { status, body } = await snodeRpc({
     method: 'retrieve',
@@ -75,6 +82,7 @@ export async function retrieveNextMessages(
     targetNode,
     associatedWith,
     timeout: 4000,
+    abortHandle,
   });
   const address = `${targetNode.ip}:${targetNode.port}`;
   if (status !== 200) {

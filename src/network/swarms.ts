@@ -40,42 +40,56 @@ export async function requestSnodesForPubkey(pubKey: string): Promise<Snode[]> {
 }
 
 /** Asks up to four random nodes. */
-function requestSnodesForPubkeyRetryable(pubKey: string): Promise<Snode[]> {
+async function requestSnodesForPubkeyRetryable(pubKey: string): Promise<Snode[]> {
+  const abort = new AbortController();
   let patienceMs = FIRST_PATIENCE_MS / 2;
   const attempt = async () => {
     patienceMs *= 2;
     return timeout(
-      requestSnodesForPubkeyWithTargetNode(pubKey, await getRandomSnode()),
+      requestSnodesForPubkeyWithTargetNode(pubKey, await getRandomSnode(), abort.signal),
       patienceMs,
     );
   };
-  return retry(attempt, {
-    retries: 3,
-    minTimeoutMs: 100,
-    maxTimeoutMs: 4000,
-    onFailedAttempt: logFailedAttempt('requestSnodesForPubkeyRetryable'),
-  });
+  try {
+    return await retry(attempt, {
+      retries: 3,
+      minTimeoutMs: 100,
+      maxTimeoutMs: 4000,
+      onFailedAttempt: logFailedAttempt('requestSnodesForPubkeyRetryable'),
+    });
+  } finally {
+    abort.abort();
+  }
 }
 
 /** Asks the node up to four times. */
-function requestSnodesForPubkeyWithTargetNode(pubKey: string, targetNode: Snode): Promise<Snode[]> {
-  return retry(() => requestSnodesForPubkeyWithTargetNodeRetryable(pubKey, targetNode), {
-    retries: 3,
-    minTimeoutMs: 100,
-    maxTimeoutMs: 2000,
-    onFailedAttempt: logFailedAttempt('requestSnodesForPubkeyWithTargetNode'),
-  });
+function requestSnodesForPubkeyWithTargetNode(
+  pubKey: string,
+  targetNode: Snode,
+  abortHandle: AbortSignal,
+): Promise<Snode[]> {
+  return retry(
+    () => requestSnodesForPubkeyWithTargetNodeRetryable(pubKey, targetNode, abortHandle),
+    {
+      retries: 3,
+      minTimeoutMs: 100,
+      maxTimeoutMs: 2000,
+      onFailedAttempt: logFailedAttempt('requestSnodesForPubkeyWithTargetNode'),
+    },
+  );
 }
 
 async function requestSnodesForPubkeyWithTargetNodeRetryable(
   pubKey: string,
   targetNode: Snode,
+  abortHandle: AbortSignal,
 ): Promise<Snode[]> {
   const { status, body } = await snodeRpc({
     method: 'get_mnodes_for_pubkey',
     params: { pubKey },
     targetNode,
     associatedWith: pubKey,
+    abortHandle,
   });
   if (status !== 200) {
     throw new Error('requestSnodesForPubkeyWithTargetNodeRetryable: Invalid status code');

@@ -40,6 +40,8 @@ export class SwarmDelivery {
   private readonly refusing = new Set<string>();
   private readonly blamingOurClock = new Set<string>();
   private noteTaken!: (result: string | true) => void;
+  /** Ends what is still under way once a member took the message. */
+  private readonly end = new AbortController();
   /** The first positive answer, also that of a member for whom nobody waits any more: on a slow line all come late. */
   private readonly taken = new Promise<string | true>(resolve => {
     this.noteTaken = resolve;
@@ -73,6 +75,7 @@ export class SwarmDelivery {
       }
       const result = await this.ask(node);
       if (result !== false) {
+        this.end.abort();
         lastTakers.set(device, node.pubkey_ed25519);
         log.info(
           `mivra_message:::sendMessage - Successfully stored message to ${ed25519Str(device)} via ${node.ip}:${node.port}`,
@@ -142,10 +145,10 @@ export class SwarmDelivery {
       messageId: crypto.randomUUID(),
       namespace: isForGroup ? CLOSED_GROUP_NAMESPACE : 0,
     };
-    const result = await storeOnNode(node, params);
+    const result = await storeOnNode(node, params, this.end.signal);
     if (isForGroup && (await getHasSeenHF170()) && !(await getHasSeenHF180())) {
       // Members who have not seen the later upgrade still poll here.
-      await storeOnNode(node, { ...params, namespace: 0 });
+      await storeOnNode(node, { ...params, namespace: 0 }, this.end.signal);
     }
     return result;
   }
