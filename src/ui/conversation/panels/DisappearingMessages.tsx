@@ -22,7 +22,7 @@ export function DisappearingMessages({ conversationId }: { readonly conversation
         <MivraIcon iconType="chevron" iconSize={18} iconRotation={isOpen ? 0 : 270} />
       </RowButton>
       {isOpen && (
-        <Choices
+        <Durations
           onChoose={seconds => {
             setIsOpen(false);
             setDisappearingMessagesByConvoId(conversationId, seconds);
@@ -33,7 +33,7 @@ export function DisappearingMessages({ conversationId }: { readonly conversation
   );
 }
 
-function Choices({ onChoose }: { readonly onChoose: (seconds: number) => void }) {
+function Durations({ onChoose }: { readonly onChoose: (seconds: number) => void }) {
   const { timerOptions } = useSelector(getTimerOptions);
   useFocusReturn();
   return (

@@ -26,22 +26,20 @@ export function MivraContactListPanel({ sendMessage }: { readonly sendMessage: S
   const store = useStore() as MivraStore;
   const [searchText, setSearchText] = useState('');
   const found = useNamed(useSelector(getPrivateAndBlockedContactsPubkeys), searchText);
-  const { uniqueValues: chosen, ...choice } = useSet();
+  const chosen = useSet();
   const close = () => dispatch(closeShareContact());
 
   function send() {
     const state = store.getState();
     const conversationKey = getSelectedConversationKey(state);
     const lookup = getConversationLookup(state);
-    const contacts = chosen.flatMap(id => lookup[id] ?? []);
+    const addresses = [...chosen.uniqueValues];
+    const contacts = addresses.flatMap(id => lookup[id] ?? []);
     // One of them may just have been deleted.
-    if (!conversationKey || contacts.length < chosen.length) {
+    if (!conversationKey || contacts.length < addresses.length) {
       return;
     }
-    const sharedContact = writeSharedContacts({
-      addresses: chosen.slice(),
-      names: contacts.map(getUsername),
-    });
+    const sharedContact = writeSharedContacts({ addresses, names: contacts.map(getUsername) });
     const quote = getOutgoingQuote(state);
     sendMessage(conversationKey, { body: '', quote, sharedContact }, () => {});
     close();
@@ -52,12 +50,7 @@ export function MivraContactListPanel({ sendMessage }: { readonly sendMessage: S
       <Content>
         <SearchField value={searchText} label="Search People" onChange={setSearchText} />
         {found.length > 0 ? (
-          <MemberChoice
-            ids={found}
-            chosen={{ uniqueValues: chosen, ...choice }}
-            withIds
-            aria-label="Share Contacts"
-          />
+          <MemberChoice ids={found} chosen={chosen} withIds aria-label="Share Contacts" />
         ) : (
           <SearchEmptyScreen />
         )}
@@ -65,7 +58,7 @@ export function MivraContactListPanel({ sendMessage }: { readonly sendMessage: S
           buttonType={MivraButtonType.Medium}
           buttonColor={MivraButtonColor.Primary}
           text={i18n('send')}
-          disabled={chosen.length === 0}
+          disabled={chosen.uniqueValues.length === 0}
           style={{ flex: 'none' }}
           onClick={send}
         />

@@ -23,8 +23,10 @@ export function MivraViewContactPanel({ isIncoming, names, addresses }: ViewCont
       <List>
         <VirtualRows
           rows={addresses.map((address, place) => ({
-            ...{ id: String(place), height: MEMBER_ROW_HEIGHT },
-            ...{ address, name: names[place] ?? '' },
+            id: String(place),
+            height: MEMBER_ROW_HEIGHT,
+            address,
+            name: names[place] ?? '',
           }))}
           aria-label="View Contacts"
         >
