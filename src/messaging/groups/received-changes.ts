@@ -59,11 +59,15 @@ export async function handleClosedGroupControlMessage(
     await removeFromCache(envelope);
   }
   if (outcome === 'replay') {
-    await queueAllCachedFromSource(envelope.source);
+    await queueAllCachedFromSource(getGroupId(envelope, update));
   } else if (outcome === 'replay all') {
     await queueAllCached();
   }
 }
+
+/** Through the group, its swarm tells which one it is. What comes one-to-one names it. */
+const getGroupId = ({ source }: ReceivedEnvelope, { publicKey }: GroupUpdate): string =>
+  publicKey?.length ? toHex(publicKey) : source;
 
 async function handleUpdate(envelope: ReceivedEnvelope, update: GroupUpdate): Promise<Outcome> {
   if (BlockedNumberController.isGroupBlocked(envelope.source)) {
@@ -103,9 +107,10 @@ async function handleInvitation(envelope: ReceivedEnvelope, update: GroupUpdate)
 /** A new pair comes through the group, that for a new member one-to-one. Only the latter names the group. */
 async function handleClosedGroupEncryptionKeyPair(
   envelope: ReceivedEnvelope,
-  { publicKey, wrappers }: GroupUpdate,
+  update: GroupUpdate,
 ): Promise<Outcome> {
-  const groupId = publicKey?.length ? toHex(publicKey) : envelope.source;
+  const { publicKey, wrappers } = update;
+  const groupId = getGroupId(envelope, update);
   log.info(`Got a group update for group ${groupId}, type: ENCRYPTION_KEY_PAIR`);
   const group = getConversationController().get(groupId);
   if (!group?.isMediumGroup()) {
