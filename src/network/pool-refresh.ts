@@ -54,11 +54,22 @@ async function getSnodePoolFromSnodes(): Promise<Snode[]> {
     throw new Error(shortage);
   }
   const lists = await Promise.all(shuffled(pool).slice(0, 3).map(getSnodePoolFromSnode));
+  return agreeOnNodes(lists);
+}
+
+/**
+ * What all lists share. A single lying node could leave out all but its own few: no list may lack more than a quarter of
+ * what the others share.
+ */
+export function agreeOnNodes(lists: readonly (readonly Snode[])[]): Snode[] {
   const commonNodes = intersectNodeLists(lists);
-  if (commonNodes.length < requiredSnodesForAgreement) {
-    throw new Error(
-      `Inconsistent snode pools. We did not get at least ${requiredSnodesForAgreement} in common`,
-    );
+  const sharedByOthers = lists.map((_, index) => intersectNodeLists(lists.toSpliced(index, 1)));
+  const required = Math.max(
+    requiredSnodesForAgreement,
+    ...sharedByOthers.map(nodes => Math.ceil(nodes.length * 0.75)),
+  );
+  if (commonNodes.length < required) {
+    throw new Error(`Inconsistent snode pools. We did not get at least ${required} in common`);
   }
   return commonNodes;
 }

@@ -13,7 +13,7 @@ import { getMivraIDForWuxName } from './name-service';
 import { forceNetworkDeletion, networkDeleteMessages } from './network-deletion';
 import { getNowWithNetworkOffset } from './network-time';
 import { getOnionPath } from './paths';
-import { forceRefreshRandomSnodePool, intersectNodeLists } from './pool-refresh';
+import { agreeOnNodes, forceRefreshRandomSnodePool, intersectNodeLists } from './pool-refresh';
 import { snodeRpc } from './rpc';
 import type { Snode } from './snode';
 import { retrieveNextMessages, storeOnNode } from './storage-calls';
@@ -110,6 +110,13 @@ describe('the refresh of the pool', () => {
     const lies = nodes.map(node => ({ ...node, pubkey_x25519: 'f'.repeat(64) }));
     const lists = [nodes, nodes, nodes].with(liar, lies);
     expect(intersectNodeLists(lists)).toEqual(nodes);
+  });
+
+  test.each([0, 1, 2])('loses no nodes on the word of one, be it the %s.', liar => {
+    const all = makeSnodes(100);
+    const lists = [all, all, all].with(liar, all.slice(0, 30));
+    expect(() => agreeOnNodes(lists)).toThrow('Inconsistent snode pools');
+    expect(agreeOnNodes([all, all, all].with(liar, all.slice(5)))).toEqual(all.slice(5));
   });
 
   test('takes over what the nodes agree on, without a seed', async () => {
