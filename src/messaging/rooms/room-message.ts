@@ -3,6 +3,7 @@
  * prove is dropped before anybody sees it.
  */
 import { log } from '../../core/log';
+import { PubKey } from '../../core/pubkey';
 import { callUtilsWorker } from '../../core/worker/bridge';
 import type { SignedData } from '../../core/worker/jobs';
 import { BlockedNumberController } from '../conversations/blocked-contacts';
@@ -38,8 +39,6 @@ export async function parseMessages(
     .sort((one, other) => one.serverId - other.serverId);
 }
 
-const ACCOUNT_ID = /^c7[0-9a-f]{64}$/;
-
 function readMessage(entry: MessageJson): SignedMessage | undefined {
   const { server_id: serverId, public_key: id, timestamp: sentTimestamp, data, signature } = entry;
   // One account has one id, however it is written.
@@ -47,7 +46,7 @@ function readMessage(entry: MessageJson): SignedMessage | undefined {
   const isWhole =
     isPositive(serverId) &&
     isPositive(sentTimestamp) &&
-    ACCOUNT_ID.test(sender) &&
+    PubKey.isAccountId(sender) &&
     typeof data === 'string' &&
     typeof signature === 'string';
   if (!isWhole) {

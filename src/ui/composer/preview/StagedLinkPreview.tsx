@@ -1,11 +1,11 @@
 /** The preview that goes with the message, above its text. */
-import { useEffect, useState } from 'react';
 import { styled } from 'styled-components';
 import { getDomain } from '../../../core/links';
 import { MivraIconButton } from '../../icons';
 import { MivraSpinner } from '../../kit/Spinner';
 import { oneLine, twoLines } from '../../kit/Text';
 import { Image } from '../../media/Image';
+import { useObjectUrl } from '../../media/use-object-url';
 import { aboveText } from '../layout';
 import type { StagedLinkPreview as Staged } from './use-link-preview';
 
@@ -50,22 +50,6 @@ export function StagedLinkPreview({ url, isLoaded, title, image, onClose }: Prop
       />
     </Row>
   );
-}
-
-function useObjectUrl(blob: Blob | undefined): string | undefined {
-  const [url, setUrl] = useState<string>();
-  useEffect(() => {
-    if (!blob) {
-      return;
-    }
-    const created = URL.createObjectURL(blob);
-    setUrl(created);
-    return () => {
-      setUrl(undefined);
-      URL.revokeObjectURL(created);
-    };
-  }, [blob]);
-  return url;
 }
 
 const Row = styled.div`

@@ -1,5 +1,5 @@
 /** Lets the user write a line about one of several staged pictures. */
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { useDispatch } from 'react-redux';
 import { styled } from 'styled-components';
 import { isVideoTypeSupported } from '../../../messaging/attachments/kinds';
@@ -10,6 +10,7 @@ import { MivraButton, MivraButtonColor } from '../../kit/MivraButton';
 import { MivraInput } from '../../kit/MivraInput';
 import { Layer } from '../../kit/MivraWrapperModal';
 import { useDialog } from '../../kit/use-dialog';
+import { useObjectUrl } from '../../media/use-object-url';
 
 interface Props {
   readonly conversationKey: string;
@@ -23,6 +24,7 @@ export function CaptionEditor({ conversationKey, attachment, onClose }: Props) {
   const { fileName: filename, contentType, file } = attachment;
   const dispatch = useDispatch();
   const [caption, setCaption] = useState(attachment.caption ?? '');
+  // The staged preview is small.
   const url = useObjectUrl(file);
   const dialog = useDialog(onClose);
 
@@ -67,17 +69,6 @@ export function CaptionEditor({ conversationKey, attachment, onClose }: Props) {
       </span>
     </Editor>
   );
-}
-
-/** The staged preview is small. */
-function useObjectUrl(file: File): string | undefined {
-  const [url, setUrl] = useState<string>();
-  useEffect(() => {
-    const made = URL.createObjectURL(file);
-    setUrl(made);
-    return () => URL.revokeObjectURL(made);
-  }, [file]);
-  return url;
 }
 
 const Editor = styled(Layer)`
