@@ -1,9 +1,15 @@
 /** What the search box looks for, and what was found. */
-import { createAction, createReducer } from '@reduxjs/toolkit';
+import { createAction, createReducer, isAnyOf } from '@reduxjs/toolkit';
 import type { SearchHit } from '../data/message-record';
 import { asSelected } from './conversation-list';
 import type { ConversationModelProps } from './conversation-props';
-import { getConversationLookup, getSelectedConversationKey } from './conversations';
+import {
+  conversationReset,
+  getConversationLookup,
+  getSelectedConversationKey,
+  messageDeleted,
+  messageExpired,
+} from './conversations';
 import { createStableSelector } from './stable';
 
 export interface SearchResult {
@@ -31,8 +37,20 @@ export const searchReducer = createReducer<SearchState>(initialSearchState, buil
     // The user may have typed on meanwhile.
     .addCase(searchFinished, (state, { payload }) =>
       payload.query === state.query ? payload : state,
+    )
+    .addCase(conversationReset, (state, { payload: id }) =>
+      withoutMessages(state, ({ conversationId }) => conversationId === id),
+    )
+    .addMatcher(isAnyOf(messageDeleted, messageExpired), (state, { payload: { messageId } }) =>
+      withoutMessages(state, ({ id }) => id === messageId),
     ),
 );
+
+/** What is gone cannot be opened, and must not be read here either. */
+const withoutMessages = (state: SearchState, isGone: (message: SearchHit) => boolean) =>
+  state.messages.some(isGone)
+    ? { ...state, messages: state.messages.filter(message => !isGone(message)) }
+    : state;
 
 interface WithSearch {
   readonly search: SearchState;

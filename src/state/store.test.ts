@@ -2,7 +2,13 @@ import { persistStore } from 'redux-persist';
 import { expect, test, vi } from 'vitest';
 import { makeConversation } from '../../tests/support/props';
 import { createTestStore } from '../../tests/support/stage';
-import { conversationAdded } from './conversations';
+import type { SearchHit } from '../data/message-record';
+import {
+  conversationAdded,
+  conversationReset,
+  messageDeleted,
+  messageExpired,
+} from './conversations';
 import { updateConfirmModal } from './modals';
 import {
   clearSearch,
@@ -83,6 +89,22 @@ test('only what was found for the text in the search box is shown', () => {
     messages: [],
     searchTerm: '',
   });
+});
+
+test('what is deleted is found no more', () => {
+  const store = createTestStore();
+  const messages = ['one', 'two', 'three', 'four'].map(id => ({ id, conversationId: 'a' }));
+  store.dispatch(updateSearchTerm('ab'));
+  store.dispatch(
+    searchFinished({ query: 'ab', contactsAndGroups: [], messages: messages as SearchHit[] }),
+  );
+  const found = () => getSearchResults(store.getState()).messages.map(({ id }) => id);
+  store.dispatch(messageDeleted({ conversationKey: 'a', messageId: 'two' }));
+  store.dispatch(messageExpired({ conversationKey: 'a', messageId: 'three' }));
+  store.dispatch(conversationReset('b'));
+  expect(found()).toEqual(['one', 'four']);
+  store.dispatch(conversationReset('a'));
+  expect(found()).toEqual([]);
 });
 
 test('staged files have names of their own, a voice note comes alone, and their URLs end with them', () => {

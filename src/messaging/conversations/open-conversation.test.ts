@@ -8,6 +8,7 @@ import {
   openAccount,
 } from '../../../tests/support/conversations';
 import type { OpenedConversation } from '../../state/conversations';
+import { getConversationController } from './controller';
 import {
   fetchBottomMessagesForConversation,
   fetchTopMessagesForConversation,
@@ -51,6 +52,15 @@ test('the last of several that open at once is the one that shows', async () => 
     openConversationWithMessages({ conversationKey: bob }),
   ]);
   expect(opened().map(({ conversationKey }) => conversationKey)).toEqual([bob]);
+});
+
+test('a conversation that was deleted does not open', async () => {
+  await getConversationController().deleteContact(alice);
+  await openConversationWithMessages({ conversationKey: alice });
+  await openConversationToSpecificMessage({
+    ...{ conversationKey: alice, messageIdToNavigateTo: 'm5', shouldHighlightMessage: true },
+  });
+  expect(opened()).toEqual([]);
 });
 
 test('pages end where the conversation ends', async () => {

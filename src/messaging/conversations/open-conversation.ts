@@ -17,6 +17,10 @@ import { getConversation } from './registry';
 /** Counts what the user opens: a slow conversation must not open over a later one, or the next message goes astray. */
 let latestOpening = 0;
 
+/** Nor may a deleted one open, which lists of the past still name. */
+const mayOpen = (opening: number, conversationKey: string): boolean =>
+  opening === latestOpening && getConversation(conversationKey) !== undefined;
+
 /** A page around the given message, else around the first unread one, else the newest. */
 export async function getMessages(
   conversationKey: string,
@@ -52,7 +56,7 @@ export async function openConversationWithMessages({
     Data.getLastMessageIdInConversation(conversationKey),
     getMessages(conversationKey, messageId),
   ]);
-  if (opening === latestOpening) {
+  if (mayOpen(opening, conversationKey)) {
     globalThis.inboxStore?.dispatch(
       openConversationExternal({
         conversationKey,
@@ -89,7 +93,7 @@ export async function openConversationToSpecificMessage({
     Data.getLastMessageIdInConversation(conversationKey),
     getMessages(conversationKey, messageIdToNavigateTo),
   ]);
-  if (opening === latestOpening) {
+  if (mayOpen(opening, conversationKey)) {
     globalThis.inboxStore?.dispatch(
       openAtMessage({
         conversationKey,
