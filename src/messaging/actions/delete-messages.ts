@@ -216,5 +216,4 @@ async function deleteLocally(
     ),
   );
   await conversation.updateUnread();
-  conversation.updateLastMessage();
 }

@@ -19,6 +19,7 @@ import { Data } from '../../data/data';
 import { OpenGroupData } from '../../data/open-groups';
 import { BlockedNumberController } from './blocked-contacts';
 import { deleteAllMessagesByConvoIdNoConfirmation, getConversationController } from './controller';
+import { getMessageById } from './load-messages';
 import { getConversationUnsafe } from './registry';
 
 const controller = getConversationController();
@@ -93,6 +94,21 @@ test('an emptied chat has no marks left', async () => {
     ...{ mentionedUs: false, unreadCount: 0, lastMessage: null },
   });
 });
+
+test.each([
+  ['is deleted', (id: string) => get(alice).removeMessage(id)],
+  ['is taken back', async (id: string) => (await getMessageById(id))?.markAsDeleted()],
+])(
+  'nothing tells the text of a message that %s, though the program ends right then',
+  async (_how, remove) => {
+    const readSummary = async () => (await Data.getConversationById(alice))?.lastMessage;
+    const draft = { body: 'secret', sent_at: 5, source: alice };
+    const { id } = await get(alice).addSingleIncomingMessage(draft);
+    await expect.poll(readSummary).toBe('secret');
+    await remove(id);
+    expect(await readSummary()).not.toBe('secret');
+  },
+);
 
 test('a deleted contact leaves nothing behind', async () => {
   await get(alice).addSingleIncomingMessage({ body: 'hi', sent_at: 5, source: alice });

@@ -387,12 +387,18 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
   }
 
   private readonly refreshSoon = throttle(() => {
-    this.lastRefresh = this.refreshLastMessage().catch(error =>
-      log.error('The last message of a conversation is not known:', error),
-    );
+    this.refreshLastMessage();
   }, DURATION.SECONDS);
 
-  private async refreshLastMessage(): Promise<void> {
+  /** At once, for when messages go: their text must not outlive them here, should the program end right then. */
+  refreshLastMessage(): Promise<void> {
+    this.lastRefresh = this.readLastMessage().catch(error =>
+      log.error('The last message of a conversation is not known:', error),
+    );
+    return this.lastRefresh;
+  }
+
+  private async readLastMessage(): Promise<void> {
     if (!this.isActive()) {
       return;
     }
@@ -424,7 +430,6 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
   async removeMessage(messageId: string): Promise<void> {
     await removeMessage(messageId);
     conversationsSurroundings.get().clearByMessageId(messageId);
-    this.updateLastMessage();
     this.dispatchDeletion(messageId);
   }
 

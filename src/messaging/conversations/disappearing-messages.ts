@@ -5,7 +5,6 @@ import { throttle } from '../../core/rate-limits';
 import { channels } from '../../data/channel';
 import type { MessageAttributes } from '../../data/message-record';
 import { messageExpired } from '../../state/conversations';
-import { getConversationUnsafe } from './registry';
 import { removeMessage, removeMessages } from './remove-messages';
 
 /** The longest time-out there is, some 24 days. */
@@ -71,7 +70,6 @@ function showWithout({
   conversationId: conversationKey,
 }: Pick<MessageAttributes, 'id' | 'conversationId'>): void {
   globalThis.inboxStore?.dispatch(messageExpired({ conversationKey, messageId }));
-  getConversationUnsafe(conversationKey)?.updateLastMessage();
 }
 
 /** For a message on screen that outlived its countdown, as after the computer slept. */

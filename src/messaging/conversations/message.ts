@@ -352,6 +352,7 @@ export class MessageModel extends RecordModel<MessageAttributes> {
       });
     });
     if (isThere) {
+      await this.getConversation()?.refreshLastMessage();
       await deleteExternalMessageFiles(original);
       await this.getConversation()?.updateUnread();
     }

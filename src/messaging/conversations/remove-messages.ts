@@ -5,6 +5,7 @@ import { channels } from '../../data/channel';
 import type { MessageAttributes } from '../../data/message-record';
 import { deleteExternalMessageFiles } from '../attachments/stored-files';
 import { inMessageTurn } from './message-turns';
+import { getConversationUnsafe } from './registry';
 
 /** Bounds the memory and the size of one job while a long conversation is emptied. */
 const REMOVE_BATCH_SIZE = 500;
@@ -41,6 +42,10 @@ export async function removeMessages(
     return found;
   });
   messages.forEach(onRemoved);
+  const conversationIds = new Set(messages.map(({ conversationId }) => conversationId));
+  await Promise.all(
+    [...conversationIds].map(id => getConversationUnsafe(id)?.refreshLastMessage()),
+  );
   await Promise.all(messages.map(deleteExternalMessageFiles));
   return messages;
 }
