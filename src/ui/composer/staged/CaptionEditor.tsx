@@ -6,7 +6,7 @@ import { isVideoTypeSupported } from '../../../messaging/attachments/kinds';
 import { captionStagedAttachment, type StagedAttachment } from '../../../state/staged-attachments';
 import { ToastUtils } from '../../../state/toasts';
 import { MivraIconButton } from '../../icons';
-import { MivraButton, MivraButtonColor } from '../../kit/MivraButton';
+import { MivraButton, MivraButtonType } from '../../kit/MivraButton';
 import { MivraInput } from '../../kit/MivraInput';
 import { Layer } from '../../kit/MivraWrapperModal';
 import { useDialog } from '../../kit/use-dialog';
@@ -54,7 +54,7 @@ export function CaptionEditor({ conversationKey, attachment, onClose }: Props) {
         />
         <MivraButton
           text={i18n('save')}
-          buttonColor={MivraButtonColor.Green}
+          buttonType={MivraButtonType.Brand}
           disabled={caption === ''}
           onClick={save}
         />
@@ -92,10 +92,6 @@ const Editor = styled(Layer)`
     display: flex;
     gap: 14px;
     width: min(600px, 80cqw);
-
-    > button {
-      height: 60px;
-    }
   }
   > .close {
     position: absolute;
