@@ -6,8 +6,8 @@ import { describeSharedContacts } from '../../../messaging/conversations/shared-
 import { findDefaultRoom } from '../../../state/default-rooms';
 import type { StoreState } from '../../../state/store';
 import { MivraIcon } from '../../icons';
-import { Avatar, AvatarSize } from '../../kit/Avatar';
 import { FontSizeChanger } from '../../kit/font-size';
+import { MivraJoinableRoomAvatar } from '../../kit/MivraJoinableRoomAvatar';
 import { keepId, oneLine } from '../../kit/Text';
 
 interface Props {
@@ -45,7 +45,7 @@ function Invitation({ name, url }: { readonly name: string; readonly url?: strin
   const room = useSelector((state: StoreState) => findDefaultRoom(state, url));
   return (
     <>
-      <Avatar size={AvatarSize.M} pubkey="" base64Data={room?.base64Data} forcedName={name} />
+      <MivraJoinableRoomAvatar room={room} />
       <Lines first={name} second={i18n('socialGroupInvitation')} />
     </>
   );
