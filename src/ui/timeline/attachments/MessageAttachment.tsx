@@ -30,7 +30,11 @@ export function MessageAttachment({ messageId }: { readonly messageId: string })
   }
   const { attachments = [], timestamp, serverTimestamp, sender } = message;
   if (!message.isTrustedForAttachmentDownload) {
-    return <ClickToTrustSender messageId={messageId} attachments={attachments} />;
+    return (
+      <Files>
+        <ClickToTrustSender messageId={messageId} attachments={attachments} />
+      </Files>
+    );
   }
   const files = attachments.map((attachment, index) => ({ attachment, index }));
   const isPicture = ({ attachment, index }: GridPicture) =>

@@ -124,4 +124,12 @@ export default {
         isTrustedForAttachmentDownload: false,
       })),
     ),
+  'of a stranger, with words': store =>
+    show(store, [
+      {
+        attachments: [makeAttachment({})],
+        isTrustedForAttachmentDownload: false,
+        text: 'Look what was in the shed.',
+      },
+    ]),
 } satisfies Fixtures;
