@@ -98,6 +98,19 @@ export function timeout<T>(pending: Promise<T>, timeoutMs = DEFAULT_TIMEOUT_MS):
   });
 }
 
+/** As `timeout`, but the work is aborted when nobody waits for it any more. */
+export async function doWithin<T>(
+  timeoutMs: number,
+  work: (signal: AbortSignal) => Promise<T>,
+): Promise<T> {
+  const controller = new AbortController();
+  try {
+    return await timeout(work(controller.signal), timeoutMs);
+  } finally {
+    controller.abort();
+  }
+}
+
 export interface PollOptions {
   readonly timeoutMs: number;
   readonly interval: number;

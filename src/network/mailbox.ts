@@ -1,19 +1,16 @@
 /** What a swarm keeps for one id in one namespace. Each poll asks one member, the same one for as long as it answers. */
-import { DURATION } from '../core/constants';
 import { TaskTimedOutError } from '../core/errors';
 import { log } from '../core/log';
-import { timeout } from '../core/promises';
+import { doWithin } from '../core/promises';
 import { retry } from '../core/retry';
 import { CLOCK_OUT_OF_SYNC_MESSAGE_ERROR } from './failures';
 import { ERROR_CODE_NO_CONNECT } from './guards';
 import { pickRandom } from './random';
+import { NODE_PATIENCE_MS } from './rpc';
 import type { Snode } from './snode';
 import { type RetrievedMessage, retrieveNextMessages } from './storage-calls';
 import { networkSurroundings } from './surroundings';
 import { getSwarmFor, requestSnodesForPubkey } from './swarms';
-
-/** A node may take a question and never answer. On a slow line, one request may take nearly as long. */
-const PATIENCE_MS = 30 * DURATION.SECONDS;
 
 export interface MailboxReply {
   readonly node: Snode;
@@ -30,14 +27,15 @@ export class Mailbox {
   constructor(
     private readonly id: string,
     private readonly namespace: number | undefined,
-    private readonly patienceMs = PATIENCE_MS,
+    private readonly patienceMs = NODE_PATIENCE_MS,
   ) {}
 
   /** Gives nothing when no member could be asked, or when the one asked failed; fails when it keeps silent. */
   async poll(): Promise<MailboxReply | undefined> {
-    const abort = new AbortController();
     try {
-      const reply = await timeout(this.askMember(abort.signal), this.patienceMs * this.slowness);
+      const reply = await doWithin(this.patienceMs * this.slowness, signal =>
+        this.askMember(signal),
+      );
       if (reply?.messages.length === 0) {
         this.slowness = 1;
       }
@@ -47,8 +45,6 @@ export class Mailbox {
         this.slowness *= 2;
       }
       throw error;
-    } finally {
-      abort.abort();
     }
   }
 

@@ -2,15 +2,23 @@
  * Resolves names of the name service to account ids. A record is encrypted under a key made from the name itself, and
  * three nodes must agree on what it says.
  */
+import { DURATION } from '../core/constants';
 import { fromHexToArray, fromUInt8ArrayToBase64, toHex } from '../core/encoding';
+import { TaskTimedOutError } from '../core/errors';
 import { log } from '../core/log';
+import { doWithin } from '../core/promises';
 import { getSodiumRenderer, type Sodium } from '../core/sodium';
 import { callUtilsWorker } from '../core/worker/bridge';
 import { handleTimestampOffset } from './network-time';
 import { getRandomSnode } from './pool';
 import { snodeRpc } from './rpc';
+import type { Snode } from './snode';
 
 const REQUIRED_ANSWERS = 3;
+
+/** A node may never answer, and the user waits. Then another one is asked, and gets more time: a slow line needs it. */
+const PATIENCE_MS = 5 * DURATION.SECONDS;
+const MOST_SILENT_NODES = 3;
 
 /** A record of the older form has no nonce. */
 interface NameRecord {
@@ -44,11 +52,30 @@ export async function getMivraIDForWuxName(name: string): Promise<string> {
 }
 
 async function requestRecord(nameHash: string): Promise<NameRecord> {
-  const targetNode = await getRandomSnode();
+  for (let attempt = 1; ; attempt += 1) {
+    const targetNode = await getRandomSnode();
+    try {
+      return await doWithin(attempt * PATIENCE_MS, abortHandle =>
+        requestRecordOf(targetNode, nameHash, abortHandle),
+      );
+    } catch (error) {
+      if (!(error instanceof TaskTimedOutError) || attempt === MOST_SILENT_NODES) {
+        throw error;
+      }
+    }
+  }
+}
+
+async function requestRecordOf(
+  targetNode: Snode,
+  nameHash: string,
+  abortHandle: AbortSignal,
+): Promise<NameRecord> {
   const { status, body } = await snodeRpc({
     method: 'torviad_request',
     params: { endpoint: 'vyn_resolve', params: { type: 0, name_hash: nameHash } },
     targetNode,
+    abortHandle,
   });
   if (status !== 200 || !body) {
     throw new Error('WUXresolve:Failed to resolve VYN');

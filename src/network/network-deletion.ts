@@ -5,9 +5,10 @@ import {
   getOurPubKeyStrFromCache,
   getUserED25519KeyPair,
 } from '../core/own-identity';
+import { doWithin } from '../core/promises';
 import { AbortRetryError, logFailedAttempt, retry } from '../core/retry';
 import { pickRandom } from './random';
-import { snodeRpc } from './rpc';
+import { NODE_PATIENCE_MS, snodeRpc } from './rpc';
 import { type Deletion, findMembersWithoutProof, signDeletion } from './signed-requests';
 import { ed25519Str, type Snode } from './snode';
 import { getSwarmFor } from './swarms';
@@ -23,7 +24,7 @@ interface Operation {
   /** For the log. */
   readonly what: string;
   /** Made anew for each request: it may hold the node's time. */
-  makeDeletion(node: Snode): Promise<Deletion>;
+  makeDeletion(node: Snode, abortHandle: AbortSignal): Promise<Deletion>;
 }
 
 export function forceNetworkDeletion(): Promise<DeletionResult> {
@@ -31,7 +32,10 @@ export function forceNetworkDeletion(): Promise<DeletionResult> {
     name: 'forceNetworkDeletion',
     method: 'delete_all',
     what: 'everything',
-    makeDeletion: async node => ({ method: 'delete_all', timestamp: await getNetworkTime(node) }),
+    makeDeletion: async (node, abortHandle) => ({
+      method: 'delete_all',
+      timestamp: await getNetworkTime(node, abortHandle),
+    }),
   });
 }
 
@@ -44,8 +48,8 @@ export function networkDeleteMessages(hashes: readonly string[]): Promise<Deleti
   });
 }
 
-async function getNetworkTime(snode: Snode): Promise<number> {
-  const { body } = await snodeRpc({ method: 'info', params: {}, targetNode: snode });
+async function getNetworkTime(snode: Snode, abortHandle: AbortSignal): Promise<number> {
+  const { body } = await snodeRpc({ method: 'info', params: {}, targetNode: snode, abortHandle });
   const { timestamp } = JSON.parse(String(body));
   if (!timestamp) {
     throw new Error(`getNetworkTime returned invalid timestamp: ${timestamp}`);
@@ -68,10 +72,12 @@ async function deleteFromSwarm(operation: Operation): Promise<DeletionResult> {
       log.warn(`Cannot ${name}, without a valid swarm node.`);
       return null;
     }
-    return retry(() => requestDeletion(node, operation, pubkey, keyPair), {
-      ...RETRIES,
-      onFailedAttempt: logFailedAttempt(`${method} INNER request`),
-    });
+    return doWithin(NODE_PATIENCE_MS, abortHandle =>
+      retry(() => requestDeletion(node, operation, pubkey, keyPair, abortHandle), {
+        ...RETRIES,
+        onFailedAttempt: logFailedAttempt(`${method} INNER request`),
+      }),
+    );
   };
   try {
     return await retry(askOneMember, {
@@ -94,10 +100,17 @@ async function requestDeletion(
   { method, makeDeletion }: Operation,
   pubkey: string,
   keyPair: Ed25519KeyPairHex,
+  abortHandle: AbortSignal,
 ): Promise<string[]> {
-  const deletion = await makeDeletion(node);
+  const deletion = await makeDeletion(node, abortHandle);
   const params = await signDeletion(pubkey, deletion, keyPair);
-  const { body } = await snodeRpc({ method, params, targetNode: node, associatedWith: pubkey });
+  const { body } = await snodeRpc({
+    method,
+    params,
+    targetNode: node,
+    associatedWith: pubkey,
+    abortHandle,
+  });
   try {
     return await findMembersWithoutProof(pubkey, deletion, JSON.parse(String(body)).swarm);
   } catch (error) {

@@ -1,4 +1,5 @@
 /** JSON-RPC calls to storage nodes: over onion paths, or straight to the node when these are switched off. */
+import { DURATION } from '../core/constants';
 import { HTTPError, NotFoundError } from '../core/errors';
 import { log } from '../core/log';
 import { pageGlobals } from '../core/page-globals';
@@ -10,6 +11,9 @@ import { ERROR_421_HANDLED_RETRY_REQUEST } from './failures';
 import { mivraOnionFetch } from './onion-requests';
 import type { Snode } from './snode';
 import { showIsOnline } from './status-view';
+
+/** A node may take a question and never answer. On a slow line, one request may take nearly as long. */
+export const NODE_PATIENCE_MS = 30 * DURATION.SECONDS;
 
 /** The calls judge the status and read the body, the text of the node's own JSON reply. */
 export interface SnodeReply {

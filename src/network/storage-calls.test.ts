@@ -8,6 +8,8 @@ import { DURATION } from '../core/constants';
 import { toHex } from '../core/encoding';
 import { sleepFor } from '../core/promises';
 import { jobs } from '../core/worker/jobs';
+import { type HttpClient, httpClient } from '../shell/http';
+import { nodeHttpClient } from '../shell/main/http-client';
 import { memory } from './memory';
 import { getMivraIDForWuxName } from './name-service';
 import { forceNetworkDeletion, networkDeleteMessages } from './network-deletion';
@@ -59,6 +61,22 @@ async function fetchTexts(): Promise<string[]> {
   const [member] = await getSwarmFor(ourId);
   const messages = await retrieveNextMessages(member as Snode, '', ourId, 0);
   return messages.map(message => atob(message.data));
+}
+
+/** Nobody answers the first questions. Their number must be known. */
+async function whileNodesKeepSilent<T>(
+  { questions, ms }: { questions: number; ms: number },
+  ask: () => Promise<T>,
+): Promise<T> {
+  const silent = vi.fn<HttpClient>(() => new Promise(() => {}));
+  httpClient.fill(silent);
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const answer = ask();
+  await expect.poll(() => silent.mock.calls).toHaveLength(questions);
+  httpClient.fill(nodeHttpClient);
+  await vi.advanceTimersByTimeAsync(ms);
+  vi.useRealTimers();
+  return answer;
 }
 
 describe('the swarm of an id', () => {
@@ -153,6 +171,14 @@ describe('deleting from the network', () => {
     expect(await forceNetworkDeletion()).toEqual([failing?.pubkey_ed25519]);
     expect(await fetchTexts()).toEqual([]);
   });
+
+  test('asks another member when one keeps silent', async () => {
+    const hash = await sendToOurselves('one');
+
+    expect(
+      await whileNodesKeepSilent({ questions: 1, ms: 31_000 }, () => networkDeleteMessages([hash])),
+    ).toEqual([]);
+  });
 });
 
 describe('a name', () => {
@@ -161,6 +187,17 @@ describe('a name', () => {
   test('leads to the account that three nodes agree on', async () => {
     network.registerName('alice.zqv', accountId);
     expect(await getMivraIDForWuxName('Alice.zqv')).toBe(accountId);
+  });
+
+  test('is asked of other nodes when some keep silent', async () => {
+    network.registerName('carol.zqv', accountId);
+    await getOnionPath();
+
+    expect(
+      await whileNodesKeepSilent({ questions: 3, ms: 5000 }, () =>
+        getMivraIDForWuxName('carol.zqv'),
+      ),
+    ).toBe(accountId);
   });
 
   test('with a record of the older form costs one slow key, in the worker', async () => {
