@@ -2,6 +2,7 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 import { expect } from 'vitest';
+import { beginNew } from './support/chat-screens';
 import { clickToClose, eventually } from './support/inspector';
 import { test } from './support/shared-user';
 import { press } from './support/sign-up';
@@ -46,6 +47,26 @@ test('languages that run from right to left show the mirror image of the window'
       expect(strays).toEqual([]);
     });
   }
+});
+
+test('however large everything is drawn, no button of a list is cut off', async ({
+  user: { page, program },
+}) => {
+  const zoom = (factor: number) =>
+    program.run(page, ({ windowCalls }, factor) => windowCalls.setZoomFactor(factor), factor);
+  await zoom(2);
+  await beginNew(page, 'Social Group');
+  await page.locator('section ::-p-text(Next)').wait();
+  const cutButtons = await page.$$eval('section button', buttons =>
+    buttons
+      .filter(button => {
+        const list = button.closest('section') as HTMLElement;
+        return button.getBoundingClientRect().right > list.getBoundingClientRect().right;
+      })
+      .map(button => button.textContent),
+  );
+  expect(cutButtons).toEqual([]);
+  await zoom(1);
 });
 
 test('a page has its texts at once, and its log lines are stored without what they must not tell', async ({

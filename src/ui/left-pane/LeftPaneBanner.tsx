@@ -31,6 +31,8 @@ export function LeftPaneBanner() {
           fontWeight: 500,
           height: 'auto',
           minHeight: 44,
+          minWidth: 0,
+          overflowWrap: 'anywhere',
           padding: '8px 12px',
           whiteSpace: 'normal',
           width: '100%',

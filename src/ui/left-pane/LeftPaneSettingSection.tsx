@@ -88,6 +88,7 @@ export function LeftPaneSettingSection() {
 const Title = styled.h2`
   flex: none;
   margin: 0;
+  overflow-wrap: anywhere;
   padding: 6px 14px 22px;
 `;
 

@@ -9,11 +9,10 @@ import { useSet } from '../../state/view-hooks';
 import { EmptyList } from '../kit/EmptyList';
 import { Loader } from '../kit/Loader';
 import { MemberChoice } from '../kit/MemberChoice';
-import { MivraButton, MivraButtonColor, MivraButtonType } from '../kit/MivraButton';
 import { MivraIdEditable } from '../kit/MivraIdEditable';
 import { SearchField } from '../kit/SearchField';
 import { MivraSpinner } from '../kit/Spinner';
-import { Panel, PanelForm } from './Panel';
+import { Panel, PanelButton, PanelForm } from './Panel';
 import { useOverlayEnd } from './use-overlay-end';
 
 export function OverlayClosedGroup() {
@@ -61,14 +60,7 @@ export function OverlayClosedGroup() {
         )}
       </Content>
       {hasContacts && (
-        <MivraButton
-          text="Create"
-          buttonType={MivraButtonType.Brand}
-          buttonColor={MivraButtonColor.Primary}
-          disabled={isBusy || !name.trim()}
-          style={{ flex: 'none', margin: '10px 12px' }}
-          onClick={create}
-        />
+        <PanelButton text="Create" disabled={isBusy || !name.trim()} onClick={create} />
       )}
       {isBusy && (
         <Loader>

@@ -6,13 +6,13 @@ import { declineAllWithConfirm } from '../../messaging/actions/message-requests'
 import { getConversationRequests } from '../../state/conversation-list';
 import { setOverlayMode } from '../../state/section';
 import { MivraIconButton } from '../icons';
-import { MivraButton, MivraButtonColor, MivraButtonType } from '../kit/MivraButton';
+import { MivraButtonColor } from '../kit/MivraButton';
 import { NewHeading } from '../kit/Text';
 import { useEscape } from '../kit/use-escape';
 import { VirtualRows } from '../kit/VirtualRows';
 import { CONVERSATION_ROW_HEIGHT, ConversationListItem } from './ConversationListItem';
 import { WithConversationMenus } from './ConversationMenus';
-import { Panel } from './Panel';
+import { Panel, PanelButton } from './Panel';
 
 export function OverlayMessageRequest() {
   const dispatch = useDispatch();
@@ -48,11 +48,9 @@ export function MessageRequests() {
       <VirtualRows rows={rows} aria-label={i18n('messageRequests')}>
         {({ id }, tabIndex) => <ConversationListItem conversationId={id} tabIndex={tabIndex} />}
       </VirtualRows>
-      <MivraButton
+      <PanelButton
         text={i18n('clearAll')}
-        buttonType={MivraButtonType.Brand}
         buttonColor={MivraButtonColor.Danger}
-        style={{ flex: 'none', margin: '10px 12px' }}
         onClick={() => declineAllWithConfirm(rows.map(({ id }) => id))}
       />
     </>

@@ -2,11 +2,10 @@
 import { useState } from 'react';
 import { styled } from 'styled-components';
 import { joinSocialGroup } from '../../messaging/actions/join-social-group';
-import { MivraButton, MivraButtonColor, MivraButtonType } from '../kit/MivraButton';
 import { MivraIdEditable } from '../kit/MivraIdEditable';
 import { Spinner } from '../kit/Spinner';
 import { MivraJoinableRooms } from './MivraJoinableRooms';
-import { Panel, PanelForm } from './Panel';
+import { Panel, PanelButton, PanelForm } from './Panel';
 import { useOverlayEnd } from './use-overlay-end';
 
 export function OverlayOpenGroup() {
@@ -62,14 +61,7 @@ export function OverlayOpenGroup() {
         )}
         <MivraJoinableRooms onRoomClicked={close} />
       </Content>
-      <MivraButton
-        text={i18n('next')}
-        buttonType={MivraButtonType.Brand}
-        buttonColor={MivraButtonColor.Primary}
-        disabled={!address}
-        style={{ flex: 'none', margin: '10px 12px' }}
-        onClick={join}
-      />
+      <PanelButton text={i18n('next')} disabled={!address} onClick={join} />
     </Panel>
   );
 }

@@ -1,5 +1,7 @@
 /** The ground of whatever stands beside the navigation rail. */
+import type { ComponentProps } from 'react';
 import { styled } from 'styled-components';
+import { MivraButton, MivraButtonType } from '../kit/MivraButton';
 
 /** In a narrow window it leaves 370 px to the messages, beside the narrowest rail, but keeps what its rows need. */
 export const PANEL_WIDTH = 'clamp(176px, 100cqw - 460px, clamp(290px, 27vw, 360px))';
@@ -44,6 +46,27 @@ export const PanelForm = styled.div`
     margin: 16px 0 0;
   }
 `;
+
+/** Goes on from there. It stands below what scrolls, and is as narrow as the panel. */
+export function PanelButton(
+  props: Pick<ComponentProps<typeof MivraButton>, 'text' | 'buttonColor' | 'disabled' | 'onClick'>,
+) {
+  return (
+    <MivraButton
+      {...props}
+      buttonType={MivraButtonType.Brand}
+      style={{
+        flex: 'none',
+        height: 'auto',
+        margin: '10px 12px',
+        minHeight: 60,
+        minWidth: 0,
+        overflowWrap: 'anywhere',
+        whiteSpace: 'normal',
+      }}
+    />
+  );
+}
 
 export const LIST_HEADING_HEIGHT = 40;
 
