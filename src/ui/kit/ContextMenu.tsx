@@ -282,7 +282,7 @@ const StyledMenu = styled(Menu)`
     background: none;
   }
   .contexify_item:focus-visible > .contexify_itemContent {
-    outline: 2px solid var(--focus-ring);
+    outline: var(--focus-ring);
     outline-offset: -2px;
   }
 `;

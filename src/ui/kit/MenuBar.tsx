@@ -216,7 +216,7 @@ const Bar = styled.div`
       background: var(--color-context-menu-hover-bg);
     }
     &:focus-visible {
-      outline: 2px solid var(--focus-ring);
+      outline: var(--focus-ring);
       outline-offset: -2px;
     }
   }

@@ -107,6 +107,6 @@ const Label = styled.label`
   }
 
   input:focus-visible + & {
-    outline: 2px solid var(--focus-ring);
+    outline: var(--focus-ring);
   }
 `;

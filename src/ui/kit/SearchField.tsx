@@ -61,7 +61,7 @@ const Box = styled.div`
   padding: 0 14px;
 
   &:has(input:focus-visible) {
-    outline: 2px solid var(--focus-ring);
+    outline: var(--focus-ring);
     outline-offset: -2px;
   }
 

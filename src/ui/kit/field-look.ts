@@ -10,7 +10,7 @@ export const fieldLook = css`
     box-shadow: inset 0 0 0 1px var(--color-mivra-border);
   }
   &:has(input:focus-visible, textarea:focus-visible) {
-    outline: 2px solid var(--focus-ring);
+    outline: var(--focus-ring);
     outline-offset: 2px;
   }
   &.wrong {

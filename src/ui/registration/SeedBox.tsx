@@ -50,7 +50,7 @@ const Box = styled.div`
     min-height: 162px;
   }
   &:has(textarea:focus-visible) {
-    outline: 2px solid var(--focus-ring);
+    outline: var(--focus-ring);
     outline-offset: 2px;
   }
 

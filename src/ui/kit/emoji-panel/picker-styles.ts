@@ -24,7 +24,7 @@ export const pickerStyles = `
     border-color: var(--color-emoji-panel-bg);
   }
   :focus-visible:not(input) {
-    outline: 2px solid var(--focus-ring);
+    outline: var(--focus-ring);
     outline-offset: -2px;
   }
 `;

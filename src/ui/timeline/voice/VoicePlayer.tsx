@@ -224,7 +224,7 @@ const Row = styled.div`
   }
   .waveform:has(input:focus-visible) {
     border-radius: 6px;
-    outline: 2px solid #2879fb;
+    outline: var(--focus-ring);
     outline-offset: 2px;
   }
 `;
