@@ -3,7 +3,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { render } from '../../../tests/support/render';
 import { Timestamp } from './Timestamp';
 
-const NOW = 1_700_000_000_000;
+/** A full minute. */
+const NOW = 1_699_999_980_000;
 const SECOND = 1000;
 const MINUTE = 60 * SECOND;
 const HOUR = 60 * MINUTE;
@@ -37,6 +38,14 @@ test('a label ages while it shows', () => {
   render(<Timestamp timestamp={NOW - 5 * MINUTE} relativeFromNow />);
   act(() => vi.advanceTimersByTime(MINUTE));
   expect(screen.getByText('6 mins ago')).toBeTruthy();
+});
+
+test('the same moment reads the same in two places, whenever each was drawn', () => {
+  const moment = <Timestamp timestamp={NOW - 5 * MINUTE} relativeFromNow />;
+  render(moment);
+  act(() => vi.advanceTimersByTime(40 * SECOND));
+  render(moment);
+  expect(screen.getAllByText('5 mins ago')).toHaveLength(2);
 });
 
 test('without a time there is nothing', () => {
