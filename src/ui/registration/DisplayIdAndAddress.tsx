@@ -3,7 +3,6 @@ import { type ReactNode, useEffect, useState } from 'react';
 import { styled } from 'styled-components';
 import { PubKey } from '../../core/pubkey';
 import type { NewAccount } from '../../messaging/account/registration';
-import { MivraButtonType } from '../kit/MivraButton';
 import { NewHeading } from '../kit/Text';
 import { BusyCover } from './BusyCover';
 import { Paragraph, Stack, WideButton } from './layout';
@@ -26,12 +25,7 @@ export function DisplayIdAndAddress({ account, onNext }: Props) {
       <Label>{i18n('torviaAddress')}</Label>
       <Code length={ADDRESS_LENGTH}>{account?.address}</Code>
       <Hint>{i18n('torviaAddressConnection')}</Hint>
-      <WideButton
-        buttonType={MivraButtonType.Brand}
-        text={i18n('next')}
-        disabled={!account}
-        onClick={onNext}
-      />
+      <WideButton text={i18n('next')} disabled={!account} onClick={onNext} />
       {!account && <BusyCover />}
     </Stack>
   );

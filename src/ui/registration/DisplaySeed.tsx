@@ -4,7 +4,6 @@ import { pushRegistrationError } from '../../messaging/account/registration';
 import { clipboard } from '../../shell/page/clipboard';
 import { ToastUtils } from '../../state/toasts';
 import { PasteIcon } from '../icons/pictures/PasteIcon';
-import { MivraButtonType } from '../kit/MivraButton';
 import { Stack, TitleWithBack, WideButton } from './layout';
 import { SeedBox } from './SeedBox';
 
@@ -50,7 +49,7 @@ export function DisplaySeed({ phrase, onChange, onBack, onNext }: Props) {
           onChange={event => onChange(event.target.value)}
         />
       </SeedBox>
-      <WideButton buttonType={MivraButtonType.Brand} text={i18n('next')} onClick={check} />
+      <WideButton text={i18n('next')} onClick={check} />
     </Stack>
   );
 }

@@ -1,6 +1,5 @@
 /** Asks for the name that others see. */
 import { MAX_USERNAME_LENGTH, sanitizeMivraUsername } from '../../core/encoding';
-import { MivraButtonType } from '../kit/MivraButton';
 import { MivraInput } from '../kit/MivraInput';
 import { Stack, TitleWithBack, WideButton } from './layout';
 
@@ -32,12 +31,7 @@ export function RegistrationUserDetails({
         onValueChanged={text => onChange(sanitizeMivraUsername(text))}
         onEnterPressed={onSubmit}
       />
-      <WideButton
-        buttonType={MivraButtonType.Brand}
-        text={buttonText}
-        disabled={!displayName}
-        onClick={onSubmit}
-      />
+      <WideButton text={buttonText} disabled={!displayName} onClick={onSubmit} />
     </Stack>
   );
 }

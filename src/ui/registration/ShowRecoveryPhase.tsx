@@ -4,7 +4,6 @@ import { styled } from 'styled-components';
 import { clipboard } from '../../shell/page/clipboard';
 import { ToastUtils } from '../../state/toasts';
 import { MivraIcon } from '../icons';
-import { MivraButtonType } from '../kit/MivraButton';
 import { NewHeading } from '../kit/Text';
 import { Paragraph, Stack, WideButton } from './layout';
 import { SeedBox } from './SeedBox';
@@ -36,12 +35,7 @@ export function ShowRecoveryPhase({ phrase, onContinue }: Props) {
       <Note>
         <b>Note :</b> {i18n('saveYourRecoveryPhrase')} <b>{i18n('copyToContinueRecovery')}</b>
       </Note>
-      <ContinueButton
-        buttonType={MivraButtonType.Brand}
-        text={i18n('continue')}
-        disabled={!isCopied}
-        onClick={onContinue}
-      />
+      <ContinueButton text={i18n('continue')} disabled={!isCopied} onClick={onContinue} />
     </Stack>
   );
 }

@@ -1,7 +1,7 @@
 /** The first step: a new account, or one from its recovery phrase. */
 import { styled } from 'styled-components';
 import { ChatwithTxtIcon } from '../icons/pictures/ChatwithTxtIcon';
-import { MivraButtonColor, MivraButtonType } from '../kit/MivraButton';
+import { MivraButtonColor } from '../kit/MivraButton';
 import { Paragraph, Stack, WideButton } from './layout';
 
 interface Props {
@@ -15,13 +15,8 @@ export function Welcome({ termsUrl, onCreate, onRestore }: Props) {
   return (
     <Stack>
       <AccentText />
+      <WideButton text={i18n('createAccount')} onClick={onCreate} />
       <WideButton
-        buttonType={MivraButtonType.Brand}
-        text={i18n('createAccount')}
-        onClick={onCreate}
-      />
-      <WideButton
-        buttonType={MivraButtonType.Brand}
         buttonColor={MivraButtonColor.Secondary}
         text={i18n('signIn')}
         onClick={onRestore}

@@ -2,7 +2,7 @@
 import type { ReactNode } from 'react';
 import { styled } from 'styled-components';
 import { MivraIconButton } from '../icons';
-import { MivraButton } from '../kit/MivraButton';
+import { MivraButton, MivraButtonType } from '../kit/MivraButton';
 
 export const Stack = styled.div`
   display: flex;
@@ -17,7 +17,7 @@ export const Paragraph = styled.p`
 `;
 
 /** As wide as the column. */
-export const WideButton = styled(MivraButton).attrs({ className: 'brand' })`
+export const WideButton = styled(MivraButton).attrs({ buttonType: MivraButtonType.Brand })`
   margin-top: 4px;
   width: 100%;
 `;

@@ -11,6 +11,7 @@ import { useSet } from '../../state/view-hooks';
 import { MivraIcon } from '../icons';
 import { Avatar, AvatarSize } from '../kit/Avatar';
 import { MivraButton, MivraButtonColor, MivraButtonType } from '../kit/MivraButton';
+import { PageButton } from './PageButton';
 import { EmptyPage, People, Person } from './People';
 
 export function BlockedUserSettings() {
@@ -52,11 +53,9 @@ export function BlockedUserSettings() {
         ))}
       </People>
       {selectsSeveral && (
-        <MivraButton
-          buttonType={MivraButtonType.Brand}
+        <PageButton
           buttonColor={MivraButtonColor.Danger}
           text={i18n('unblockUserSelect')}
-          style={{ fontSize: 16, height: 50, justifySelf: 'end', marginTop: 8, minWidth: 200 }}
           onClick={unblockSelected}
         />
       )}

@@ -13,6 +13,7 @@ import { type ConversationModelProps, getUsername } from '../../state/conversati
 import { updateUserDetailsModal } from '../../state/modals';
 import { Avatar, AvatarSize } from '../kit/Avatar';
 import { MivraButton, MivraButtonColor, MivraButtonType } from '../kit/MivraButton';
+import { PageButton } from './PageButton';
 import { EmptyPage, People, Person } from './People';
 import { Toggle } from './SettingRows';
 
@@ -36,11 +37,9 @@ function Requests() {
           <MemoMessageRequestListSetting key={request.id} {...request} />
         ))}
       </People>
-      <MivraButton
-        buttonType={MivraButtonType.Brand}
+      <PageButton
         buttonColor={MivraButtonColor.Danger}
         text={i18n('clearAll')}
-        style={{ fontSize: 16, height: 50, justifySelf: 'end', marginTop: 8, minWidth: 200 }}
         onClick={() => declineAllWithConfirm(requests.map(({ id }) => id))}
       />
     </>

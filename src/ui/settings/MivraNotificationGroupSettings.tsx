@@ -6,7 +6,7 @@ import { notificationContent, notificationSound } from '../../messaging/actions/
 import { Notifications } from '../../messaging/desktop-notifications';
 import { useSetting } from '../../state/use-setting';
 import { Choices } from '../kit/Choices';
-import { MivraButton, MivraButtonColor, MivraButtonType } from '../kit/MivraButton';
+import { PageButton } from './PageButton';
 import { Toggle } from './SettingRows';
 
 const CHOICES = [
@@ -46,19 +46,7 @@ export function MivraNotificationGroupSettings() {
           {isAudioNotificationSupported() && (
             <>
               <Toggle {...notificationSound} />
-              <MivraButton
-                buttonType={MivraButtonType.Brand}
-                buttonColor={MivraButtonColor.Primary}
-                text={i18n('notificationPreview')}
-                style={{
-                  fontSize: 16,
-                  height: 50,
-                  justifySelf: 'end',
-                  marginTop: 8,
-                  minWidth: 200,
-                }}
-                onClick={preview}
-              />
+              <PageButton text={i18n('notificationPreview')} onClick={preview} />
             </>
           )}
         </>

@@ -6,6 +6,7 @@ import { MivraEmojiPanel } from '../../kit/emoji-panel/MivraEmojiPanel';
 import { isMirrored } from '../../kit/reading-direction';
 import { useDialog } from '../../kit/use-dialog';
 import { isEscape } from '../../kit/use-window-key';
+import { getWindowZoom } from '../../kit/window-zoom';
 
 interface Place {
   readonly left: number;
@@ -61,8 +62,7 @@ const MARGIN = 10;
 const ROOM_BELOW = 90;
 
 export function findPickerPlace(button: Element, isIncoming: boolean): Place {
-  // The button's place is told in the window's pixels, which aren't those of the zoomed page.
-  const zoom = document.documentElement.currentCSSZoom ?? 1;
+  const zoom = getWindowZoom();
   const { left, right, top, bottom } = button.getBoundingClientRect();
   const before = isIncoming ? 240 : 150;
   const x = (left + right) / 2 / zoom - (isMirrored() ? WIDTH - before : before);
