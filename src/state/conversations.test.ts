@@ -162,11 +162,23 @@ test('a conversation that was emptied takes new messages, wherever the reader wa
 });
 
 test('an old message that changed does not join those that are loaded', () => {
-  const changed = makeMessage({ id: 'old', convoId: 'a', timestamp: 5 });
+  const changed = messagesChanged([makeMessage({ id: 'old', convoId: 'a', timestamp: 5 })]);
   // So few show after a jump to the end.
-  expect(idsOf(run([open('a', 31), messagesChanged([changed])]))).not.toContain('old');
+  const atTheEnd = run([open('a', 31), messageExpired({ conversationKey: 'a', messageId: 'a0' })]);
+  expect(idsOf(run([changed], atTheEnd))).not.toContain('old');
   // Here nothing lies between them: it came late.
-  expect(idsOf(run([open('a', 30), messagesChanged([changed])]))).toContain('old');
+  expect(idsOf(run([open('a', 30), changed])).at(-1)).toBe('old');
+});
+
+test('a message that comes late joins those around it, wherever the reader is', () => {
+  const at = (id: string, timestamp: number) => makeMessage({ id, convoId: 'a', timestamp });
+  const state = run([
+    open('a', 0),
+    messagesChanged([at('first', 10), at('second', 20)]),
+    showScrollToBottomButton(true),
+    messagesChanged([at('late', 15), at('new', 30)]),
+  ]);
+  expect(idsOf(state)).toEqual(['second', 'late', 'first']);
 });
 
 test('a fetched page joins those that are loaded', () => {
@@ -201,7 +213,7 @@ test('a page without further messages tells where the conversation ends', () => 
   };
   expect(run([pageFetchEnded({ ...ends, oldTopMessageId: 'a59' })], loaded)).toEqual({
     ...loaded,
-    firstMessageId: 'a59',
+    isBeginningLoaded: true,
   });
   const arrived = messagesChanged([makeMessage({ id: 'gone', convoId: 'a' })]);
   expect(run([arrived, pageFetchEnded({ ...ends, oldBottomMessageId: 'a0' })], loaded)).toEqual(

@@ -42,12 +42,12 @@ export interface ViewContactPanel {
 export interface ConversationState {
   conversationLookup: Record<string, ConversationModelProps>;
   selectedConversation?: string;
-  /** The loaded ones of the open conversation without a gap, newest first but for what arrived late. */
+  /** The loaded ones of the open conversation without a gap, newest first. */
   messages: MessageModelProps[];
   showRightPanel: boolean;
   selectedMessageIds: string[];
   areMoreMessagesBeingFetched: boolean;
-  /** The newest message is out of sight. What arrives then waits for the next page. */
+  /** The newest message is out of sight. Newer ones then wait for the next page. */
   showScrollButton: boolean;
   mentionMembers: MentionMember[];
   /** The oldest unread message at the time of opening. */
@@ -57,8 +57,8 @@ export interface ConversationState {
   oldBottomMessageId: string | null;
   shouldHighlightMessage: boolean;
   mostRecentMessageId: string | null;
-  /** The oldest one of all, once the list has come there. */
-  firstMessageId?: string;
+  /** No older messages are there than the loaded ones. False also while nobody knows. */
+  isBeginningLoaded: boolean;
   showShareContact: boolean;
   showViewContactPanel: ViewContactPanel | null;
   /** What the composer replies to. */
@@ -81,6 +81,7 @@ export const getEmptyConversationState = (): ConversationState => ({
   oldBottomMessageId: null,
   shouldHighlightMessage: false,
   mostRecentMessageId: null,
+  isBeginningLoaded: false,
   showShareContact: false,
   showViewContactPanel: null,
 });
@@ -123,7 +124,7 @@ interface AddedConversation {
 /** A conversation opens with the scroll button when its first unread message lies further back than this. */
 const MESSAGES_IN_VIEW = 10;
 
-/** A long conversation that opens at its newest message: that one and those before it. Fewer are all that there are. */
+/** That of a long conversation that opens at its newest message. Fewer messages are all that there are. */
 const SHORTEST_PAGE = 31;
 /** More than fit into a tall window, with what is fetched before it comes into view. */
 export const MAX_LOADED = 120;
@@ -176,6 +177,7 @@ const conversationsSlice = createSlice({
         mostRecentMessageId: payload.mostRecentMessageIdOnOpen,
         firstUnreadMessageId: firstUnreadIdOnOpen,
         messages: initialMessages,
+        isBeginningLoaded: initialMessages.length < SHORTEST_PAGE,
         showScrollButton: Boolean(firstUnreadIdOnOpen) && !isUnreadInView,
       };
     },
@@ -190,6 +192,7 @@ const conversationsSlice = createSlice({
         mostRecentMessageId: mostRecentMessageIdOnOpen,
         areMoreMessagesBeingFetched: false,
         messages: payload.initialMessages,
+        isBeginningLoaded: payload.initialMessages.length < SHORTEST_PAGE,
         showScrollButton: messageIdToNavigateTo !== mostRecentMessageIdOnOpen,
         animateQuotedMessageId: messageIdToNavigateTo,
         shouldHighlightMessage: payload.shouldHighlightMessage,
@@ -222,7 +225,11 @@ const conversationsSlice = createSlice({
         return;
       }
       if (added.length === 0) {
-        state[isOlder ? 'firstMessageId' : 'mostRecentMessageId'] = end;
+        if (isOlder) {
+          state.isBeginningLoaded = true;
+        } else {
+          state.mostRecentMessageId = end;
+        }
       } else if (isOlder) {
         state.messages = [...loaded, ...added];
         state.oldTopMessageId = end;
@@ -241,6 +248,7 @@ const conversationsSlice = createSlice({
           : state.messages.slice(0, MAX_LOADED);
         // What arrives now would follow upon a gap.
         state.showScrollButton ||= isAtBottom;
+        state.isBeginningLoaded &&= isAtBottom;
       }
     },
     resetOldTopMessageId(state) {
@@ -262,9 +270,7 @@ const conversationsSlice = createSlice({
           continue;
         }
         learnNewest(state, message);
-        if (!state.showScrollButton) {
-          addMessage(state, message);
-        }
+        addMessage(state, message);
       }
     },
     messageExpired: removeMessage,
@@ -276,6 +282,7 @@ const conversationsSlice = createSlice({
         state.selectedMessageIds = [];
         state.firstUnreadMessageId = undefined;
         state.mostRecentMessageId = null;
+        state.isBeginningLoaded = true;
         state.showScrollButton = false;
       }
     },
@@ -349,13 +356,21 @@ function learnNewest(state: ConversationState, message: MessageModelProps): void
 
 function addMessage(state: ConversationState, message: MessageModelProps): void {
   const oldest = state.messages.at(-1);
-  if (oldest && state.messages.length >= SHORTEST_PAGE && timeOf(message) < timeOf(oldest)) {
+  if (oldest && !state.isBeginningLoaded && timeOf(message) < timeOf(oldest)) {
     // It did not arrive but changed, and those between it and the loaded ones would be missing.
     return;
   }
-  state.messages.unshift(message);
-  // The reader is at the end, perhaps for days.
-  state.messages.splice(MAX_LOADED);
+  const nextOlder = state.messages.findIndex(loaded => timeOf(loaded) <= timeOf(message));
+  const place = nextOlder < 0 ? state.messages.length : nextOlder;
+  if (!state.showScrollButton) {
+    state.messages.splice(place, 0, message);
+    // The reader is at the end, perhaps for days.
+    const unloaded = state.messages.splice(MAX_LOADED);
+    state.isBeginningLoaded &&= unloaded.length === 0;
+  } else if (place > 0) {
+    // It came late, and no page would bring what belongs between loaded ones.
+    state.messages.splice(place, 0, message);
+  }
 }
 
 const timeOf = ({ propsForMessage }: MessageModelProps): number =>

@@ -167,8 +167,8 @@ export const getConversationHasUnread = (state: WithConversations) =>
   Boolean(getFirstUnreadMessageId(state));
 export const getMostRecentMessageId = (state: WithConversations) =>
   getConversations(state).mostRecentMessageId;
-export const getFirstMessageId = (state: WithConversations) =>
-  getConversations(state).firstMessageId;
+export const isBeginningLoaded = (state: WithConversations) =>
+  getConversations(state).isBeginningLoaded;
 export const getOldestMessageId = (state: WithConversations) =>
   getSortedMessagesOfSelectedConversation(state).at(-1)?.propsForMessage.id;
 export const getYoungestMessageId = (state: WithConversations) =>

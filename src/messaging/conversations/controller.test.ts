@@ -110,6 +110,18 @@ test.each([
   },
 );
 
+test('a message that changed right before it was deleted does not come back to the screens', async () => {
+  const draft = { body: 'hi', sent_at: 5, source: alice };
+  const message = await get(alice).addSingleIncomingMessage(draft);
+  // The first change is told at once, the next one later.
+  await message.updateMessageHash('first');
+  await message.updateMessageHash('second');
+  await get(alice).removeMessage(message.id);
+  actions.length = 0;
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(JSON.stringify(actions)).not.toContain(message.id);
+});
+
 test('a deleted contact leaves nothing behind', async () => {
   await get(alice).addSingleIncomingMessage({ body: 'hi', sent_at: 5, source: alice });
   actions.length = 0;

@@ -54,7 +54,7 @@ const CONTACT_TYPING_MS = 15 * DURATION.SECONDS;
 /** A message of the conversation before it is one: the conversation adds what it knows itself. */
 export type MessageDraft = Partial<Omit<NewMessage, 'conversationId' | 'type' | 'direction'>>;
 
-const showChanged = createStoreBatch<ConversationModelProps>(changed => {
+const changedConversations = createStoreBatch<ConversationModelProps>(changed => {
   globalThis.inboxStore?.dispatch(conversationsChanged(changed));
 });
 
@@ -376,7 +376,7 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
   /** Shows the conversation anew without storing it. */
   triggerUIRefresh(): void {
     if (globalThis.inboxStore) {
-      showChanged(this.id, this.getConversationModelProps());
+      changedConversations.add(this.id, this.getConversationModelProps());
     }
   }
 

@@ -10,7 +10,6 @@ import type {
   MessageErrorRecord,
 } from '../../data/message-record';
 import { settings } from '../../data/settings';
-import { messagesChanged } from '../../state/conversations';
 import type {
   MessageModelProps,
   MessagePropStatus,
@@ -18,6 +17,7 @@ import type {
 } from '../../state/message-props';
 import { deleteExternalMessageFiles } from '../attachments/stored-files';
 import { type UploadedFiles, uploadFiles } from '../attachments/upload';
+import { changedMessages } from './changed-messages';
 import type { ConversationModel } from './conversation';
 import { getMessageModelProps, getPropsForMessageDetail } from './describe-message';
 import { getDescription, getNotificationText } from './message-texts';
@@ -25,17 +25,12 @@ import { inMessageTurn } from './message-turns';
 import { RecordModel } from './record-model';
 import { getConversation, getConversationUnsafe } from './registry';
 import { changeMessages, saveMessage } from './save-messages';
-import { createStoreBatch } from './store-batch';
 import { conversationsSurroundings } from './surroundings';
 
 const { EXPIRATION_TIMER_UPDATE } = OstrelService.DataMessage.Flags;
 
 /** Without an id the message is a new one, and gets one. */
 export type NewMessage = Omit<MessageAttributes, 'id'> & { readonly id?: string };
-
-const showChanged = createStoreBatch<MessageModelProps>(changed => {
-  globalThis.inboxStore?.dispatch(messagesChanged(changed));
-});
 
 /**
  * Several models of one message can live at once. So a stored message is saved by its changes alone: what others stored
@@ -238,7 +233,7 @@ export class MessageModel extends RecordModel<MessageAttributes> {
 
   dispatchMessageUpdate(): void {
     if (globalThis.inboxStore) {
-      showChanged(this.id, this.getMessageModelProps());
+      changedMessages.add(this.id, this.getMessageModelProps());
     }
   }
 

@@ -4,6 +4,7 @@ import { sha256 } from '../../core/sha256';
 import { channels } from '../../data/channel';
 import type { MessageAttributes } from '../../data/message-record';
 import { deleteExternalMessageFiles } from '../attachments/stored-files';
+import { changedMessages } from './changed-messages';
 import { inMessageTurn } from './message-turns';
 import { getConversationUnsafe } from './registry';
 
@@ -41,7 +42,10 @@ export async function removeMessages(
     }
     return found;
   });
-  messages.forEach(onRemoved);
+  for (const message of messages) {
+    changedMessages.drop(message.id);
+    onRemoved(message);
+  }
   const conversationIds = new Set(messages.map(({ conversationId }) => conversationId));
   await Promise.all(
     [...conversationIds].map(id => getConversationUnsafe(id)?.refreshLastMessage()),

@@ -4,13 +4,19 @@ import { debounce } from '../../core/rate-limits';
 const WAIT_MS = 500;
 const MAX_WAIT_MS = 1000;
 
+interface StoreBatch<Props> {
+  readonly add: (id: string, props: Props) => void;
+  /** For a record that was deleted: it would come back on the screens. */
+  readonly drop: (id: string) => void;
+}
+
 /**
- * Gives a function that takes changed records. The first goes to the store at once; those that follow go together, each
- * in its newest form, once a second at most.
+ * Takes changed records. The first goes to the store at once; those that follow go together, each in its newest form,
+ * once a second at most.
  */
 export function createStoreBatch<Props>(
   dispatchAll: (changed: Props[]) => void,
-): (id: string, props: Props) => void {
+): StoreBatch<Props> {
   const changed = new Map<string, Props>();
   const flush = debounce(
     () => {
@@ -21,8 +27,11 @@ export function createStoreBatch<Props>(
     WAIT_MS,
     { leading: true, maxWaitMs: MAX_WAIT_MS },
   );
-  return (id, props) => {
-    changed.set(id, props);
-    flush();
+  return {
+    add(id, props) {
+      changed.set(id, props);
+      flush();
+    },
+    drop: id => changed.delete(id),
   };
 }

@@ -11,13 +11,13 @@ import { MAX_LOADED, messagesUnloaded } from '../../../state/conversations';
 import type { StoreState } from '../../../state/store';
 import {
   areMoreMessagesBeingFetched,
-  getFirstMessageId,
   getLoadedMessagesLength,
   getMostRecentMessageId,
   getOldBottomMessageId,
   getOldestMessageId,
   getOldTopMessageId,
   getYoungestMessageId,
+  isBeginningLoaded,
 } from '../../../state/timeline';
 
 /** How far the end may be when the next page is fetched, in pixels. */
@@ -45,7 +45,7 @@ export function useNextPages(
       } else {
         dispatch(messagesUnloaded('oldest'));
       }
-    } else if (above < AHEAD && top && top !== getFirstMessageId(state)) {
+    } else if (above < AHEAD && top && !isBeginningLoaded(state)) {
       fetchTopMessagesForConversation(conversationKey, top);
     } else if (below < AHEAD && bottom && bottom !== getMostRecentMessageId(state)) {
       fetchBottomMessagesForConversation(conversationKey, bottom);
