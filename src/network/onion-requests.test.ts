@@ -90,11 +90,14 @@ test('while a path owes a reply for long, other requests take other paths', asyn
   const request = expect(sendOnce(abort.signal)).rejects.toThrow('aborted');
   await expect.poll(() => memory.lateGuards.size).toBe(1);
 
-  const paths = await Promise.all(Array.from({ length: 20 }, () => getOnionPath()));
-  expect(paths).not.toContain(path);
+  const choosePaths = () => Promise.all(Array.from({ length: 50 }, () => getOnionPath()));
+  expect(await choosePaths()).not.toContain(path);
   abort.abort();
   await request;
-  expect(memory.lateGuards.size).toBe(0);
+  expect(await choosePaths()).not.toContain(path);
+  setFaults(path[1], {});
+  await sendOnce();
+  expect(await choosePaths()).toContain(path);
 });
 
 test('a silent guard is charged when another one replies', async () => {

@@ -116,6 +116,7 @@ async function postToGuard(
   abortHandle: AbortSignal | undefined,
 ): Promise<HttpResponse | undefined> {
   const markLate = () => memory.lateGuards.add(guard.pubkey_ed25519);
+  const forgetLate = () => memory.lateGuards.delete(guard.pubkey_ed25519);
   const lateTimer = setTimeout(markLate, USUAL_REPLY_MS);
   try {
     const response = await postToNode(guard, '/onion_req/v2', {
@@ -134,7 +135,12 @@ async function postToGuard(
     return undefined;
   } finally {
     clearTimeout(lateTimer);
-    memory.lateGuards.delete(guard.pubkey_ed25519);
+    if (abortHandle?.aborted) {
+      // It still owes us the reply, though nobody waits for that any more.
+      setTimeout(forgetLate, GUARD_REQUEST_TIMEOUT_MS);
+    } else {
+      forgetLate();
+    }
   }
 }
 
