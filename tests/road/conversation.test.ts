@@ -80,6 +80,9 @@ test('what is in view keeps its place while older and newer messages are loaded'
   expect(await scrollUntilThere(`m${COUNT - 1}`, 20_000)).toBeLessThan(1);
 });
 
+const isAtEnd = () =>
+  page.evaluate(() => document.getElementById('messages-container')?.scrollTop === 0);
+
 test('a message that is sought comes into view, and the button leads back to the newest', async () => {
   await user.program.run(
     page,
@@ -93,8 +96,6 @@ test('a message that is sought comes into view, and the button leads back to the
   );
   expect((await findRow('m50')).top).toBeCloseTo(50, -1);
   await page.locator('::-p-aria(Scroll to the newest message)').click();
-  const isAtEnd = () =>
-    page.evaluate(() => document.getElementById('messages-container')?.scrollTop === 0);
   await page.waitForSelector(`#msg-m${COUNT - 1}`);
   await expect.poll(isAtEnd).toBe(true);
   // There it stays while the composer takes room from it.
@@ -117,6 +118,12 @@ test('by keyboard one comes to the messages, selects some, and leaves them', asy
   for (const name of ['Emoji', 'Attachment', `msg-m${COUNT - 1}`]) {
     await tab(true);
     expect(await getFocused()).toBe(name);
+  }
+  for (const key of ['ArrowUp', 'ArrowDown'] as const) {
+    for (let step = 0; step < 10; step += 1) {
+      await keyboard.press(key);
+    }
+    expect(await isAtEnd()).toBe(key === 'ArrowDown');
   }
   await keyboard.press('ArrowUp');
   expect(await getFocused()).toBe(`msg-m${COUNT - 2}`);

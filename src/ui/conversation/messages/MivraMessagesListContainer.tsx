@@ -113,4 +113,8 @@ const Messages = styled.div`
   > * {
     flex: none;
   }
+  /* Whoever comes back to the newest message by keyboard is at the very end again, and stays there. */
+  > :first-child {
+    scroll-margin-block-end: ${END_SPACE}px;
+  }
 `;
