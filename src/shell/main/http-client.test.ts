@@ -2,6 +2,7 @@ import { createHash, X509Certificate } from 'node:crypto';
 import http from 'node:http';
 import https from 'node:https';
 import type { AddressInfo, Socket } from 'node:net';
+import os from 'node:os';
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { selfSignedCertificate } from '../../../localnet/certificate';
 import { nodeHttpClient, openNodeHttpStream } from './http-client';
@@ -93,6 +94,15 @@ test('a connection that rested too long, as in a sleeping laptop, is replaced', 
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 3_600_000 });
   await nodeHttpClient({ url: plainUrl });
   vi.useRealTimers();
+  expect(sockets.size).toBe(2);
+});
+
+test('no connection is used in another network than its own', async () => {
+  await nodeHttpClient({ url: plainUrl });
+  const interfaces = vi.spyOn(os, 'networkInterfaces').mockReturnValue({});
+  await nodeHttpClient({ url: plainUrl });
+  await nodeHttpClient({ url: plainUrl });
+  interfaces.mockRestore();
   expect(sockets.size).toBe(2);
 });
 

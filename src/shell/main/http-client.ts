@@ -2,6 +2,7 @@
 import { createHash, X509Certificate } from 'node:crypto';
 import http from 'node:http';
 import https from 'node:https';
+import os from 'node:os';
 import tls from 'node:tls';
 import type {
   HttpClient,
@@ -16,13 +17,16 @@ const plainAgent = new http.Agent({ keepAlive: true });
 const systemAgent = new https.Agent({ keepAlive: true });
 /** For servers that prove themselves otherwise: service nodes by the keys that requests are encrypted to. */
 const anyCertificateAgent = new https.Agent({ keepAlive: true, rejectUnauthorized: false });
+const keepingAgents = [plainAgent, systemAgent, anyCertificateAgent];
 
 /** A connection that rested longer may be dead without our knowing, as after a laptop's sleep. */
 const MAX_REST_MS = 60_000;
 const restsSince = new WeakMap<object, number>();
-for (const agent of [plainAgent, systemAgent, anyCertificateAgent]) {
+for (const agent of keepingAgents) {
   agent.on('free', socket => restsSince.set(socket, Date.now()));
 }
+/** The machine's own, as of the last request. */
+let addresses = '';
 
 /** Far more than the largest file and its encodings need. A hostile server could go on for ever. */
 const MAX_BODY_BYTES = 64 * 1024 * 1024;
@@ -52,7 +56,7 @@ export const openNodeHttpStream: HttpStreamOpener = ({
     let request: http.ClientRequest | undefined;
 
     function begin() {
-      closeRested(agent);
+      closeDeadConnections();
       const current = (isSecure ? https : http).request(url, { method, headers, agent });
       request = current;
       current.on('error', (error: NodeJS.ErrnoException) => {
@@ -133,11 +137,27 @@ export const openNodeHttpStream: HttpStreamOpener = ({
     }
   });
 
-function closeRested({ freeSockets }: http.Agent): void {
-  for (const socket of Object.values(freeSockets).flatMap(sockets => sockets ?? [])) {
-    if (Date.now() - (restsSince.get(socket) ?? 0) > MAX_REST_MS) {
+/** Nothing tells of their end: a request would wait for its time-out. */
+function closeDeadConnections(): void {
+  const currentAddresses = readAddresses();
+  // Another network, or a VPN that was switched on, carries none of the old connections.
+  const hasMoved = currentAddresses !== addresses;
+  addresses = currentAddresses;
+  const freeSockets = keepingAgents.flatMap(agent => Object.values(agent.freeSockets));
+  for (const socket of freeSockets.flatMap(sockets => sockets ?? [])) {
+    if (hasMoved || Date.now() - (restsSince.get(socket) ?? 0) > MAX_REST_MS) {
       socket.destroy();
     }
+  }
+}
+
+function readAddresses(): string {
+  try {
+    const interfaces = Object.values(os.networkInterfaces()).flatMap(entries => entries ?? []);
+    return interfaces.map(({ address }) => address).join();
+  } catch {
+    // A confined program may not ask.
+    return '';
   }
 }
 
