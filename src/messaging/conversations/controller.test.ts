@@ -13,6 +13,7 @@ import {
 } from '../../../tests/support/conversations';
 import type { TestDatabase } from '../../../tests/support/database';
 import { userFiles } from '../../../tests/support/page-connection';
+import { openScreenStore } from '../../../tests/support/screen-store';
 import { channels } from '../../data/channel';
 import type { ConversationType } from '../../data/conversation-record';
 import { Data } from '../../data/data';
@@ -20,6 +21,7 @@ import { OpenGroupData } from '../../data/open-groups';
 import { BlockedNumberController } from './blocked-contacts';
 import { deleteAllMessagesByConvoIdNoConfirmation, getConversationController } from './controller';
 import { getMessageById } from './load-messages';
+import { openConversationWithMessages } from './open-conversation';
 import { getConversationUnsafe } from './registry';
 
 const controller = getConversationController();
@@ -93,6 +95,20 @@ test('an emptied chat has no marks left', async () => {
   expect(get(alice).attributes).toMatchObject({
     ...{ mentionedUs: false, unreadCount: 0, lastMessage: null },
   });
+});
+
+test('what arrives while a chat is emptied goes with the rest', async () => {
+  const store = openScreenStore();
+  await openConversationWithMessages({ conversationKey: alice });
+  const receive = () =>
+    get(alice).addSingleIncomingMessage({ body: 'hi', unread: 1, sent_at: 5, source: alice });
+  await receive();
+  const emptying = deleteAllMessagesByConvoIdNoConfirmation(alice);
+  await receive();
+  await emptying;
+  expect(await Data.getMessageCount()).toBe(0);
+  expect(get(alice).get('unreadCount')).toBe(0);
+  expect(store.getState().conversations.messages).toEqual([]);
 });
 
 test.each([

@@ -207,4 +207,7 @@ export async function deleteAllMessagesByConvoIdNoConfirmation(id: string): Prom
   conversation?.set({ lastMessage: null, unreadCount: 0, mentionedUs: false });
   await conversation?.commit();
   await removeAllMessagesInConversation(id);
+  // What arrived meanwhile is gone, too.
+  globalThis.inboxStore?.dispatch(conversationReset(id));
+  await conversation?.updateUnread();
 }
