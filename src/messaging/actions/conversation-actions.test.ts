@@ -148,7 +148,8 @@ test('a group name with markup is text in the question', () => {
 });
 
 test('whoever has left a group is asked whether to delete it', () => {
-  get(group).set({ left: true });
+  // On another device of its creator, who left it there.
+  get(group).set({ left: true, groupAdmins: [us] });
   const props = get(group).getConversationModelProps();
   conversationOperations.deleteContact.run?.(props);
   expect(store.getState().modals.confirmModal).toMatchObject({

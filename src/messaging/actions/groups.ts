@@ -66,7 +66,9 @@ function askAboutGroup(
   if (!conversation?.isGroup()) {
     throw new Error('showLeaveGroupDialog() called with a non group convo.');
   }
-  if (conversation.isMediumGroup() && conversation.isAdmin(getOurPubKeyStrFromCache())) {
+  const isOver = conversation.get('left') || conversation.get('isKickedFromGroup');
+  const weAreAdmin = conversation.isAdmin(getOurPubKeyStrFromCache());
+  if (conversation.isMediumGroup() && weAreAdmin && !isOver) {
     globalThis.inboxStore?.dispatch(adminLeaveClosedGroup({ conversationId }));
   } else {
     askToConfirm(getQuestion(conversation));
