@@ -41,11 +41,12 @@ interface RequestContext extends SwarmContext {
 }
 
 /**
- * A guard that gives no reply may be dead, or our own line is. That shows when somebody else replies, and nobody is
- * charged before: each change of guards shows our address to new nodes.
+ * A guard that gives no reply may be dead, or our own line is, or the destination. That shows when the destination replies
+ * by another guard, and nobody is charged before: each change of guards shows our address to new nodes, and a server
+ * could lead us to its own by keeping silent.
  */
-export function noteSilence({ pubkey_ed25519 }: Snode): void {
-  memory.silentGuards.add(pubkey_ed25519);
+export function noteSilence({ pubkey_ed25519 }: Snode, destination: string): void {
+  memory.silentGuards.set(pubkey_ed25519, destination);
   if (isLineSilent()) {
     allowOnlyOneAtATime('judgeSilence', judgeSilence);
   }
@@ -56,10 +57,15 @@ export function isLineSilent(): boolean {
   return memory.silentGuards.size > 1;
 }
 
-export async function noteReply({ pubkey_ed25519 }: Snode): Promise<void> {
-  const [silentGuard, ...others] = memory.silentGuards;
+/** The destination is the one that replied, if it did. */
+export async function noteReply(
+  { pubkey_ed25519 }: Snode,
+  destination: string | undefined,
+): Promise<void> {
+  const [[silentGuard, unreached] = [], ...others] = memory.silentGuards;
   memory.silentGuards.clear();
-  if (silentGuard && others.length === 0 && silentGuard !== pubkey_ed25519) {
+  const isReached = unreached === destination && silentGuard !== pubkey_ed25519;
+  if (silentGuard && isReached && others.length === 0) {
     await incrementBadPathCountOrDrop(silentGuard);
   }
 }

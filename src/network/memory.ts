@@ -18,8 +18,11 @@ interface NetworkMemory {
   pathFailureCount: Map<string, number>;
   /** `failures.ts`: failures of each node, by its Ed25519 key. */
   snodeFailureCount: Map<string, number>;
-  /** `failures.ts`: guards that gave no reply since any guard gave its last one, by Ed25519 key. */
-  silentGuards: Set<string>;
+  /**
+   * `failures.ts`: guards that gave no reply since any guard gave its last one, by Ed25519 key, with the destination that
+   * they were to reach.
+   */
+  silentGuards: Map<string, string>;
   /** `onion-requests.ts`: guards that have owed us a reply for a while, by Ed25519 key. */
   lateGuards: Set<string>;
   /** `network-time.ts`: how far our clock is ahead of each node's, in milliseconds; the latest reply comes last. */
@@ -35,7 +38,7 @@ const emptyMemory = (): NetworkMemory => ({
   onionPaths: [],
   pathFailureCount: new Map(),
   snodeFailureCount: new Map(),
-  silentGuards: new Set(),
+  silentGuards: new Map(),
   lateGuards: new Set(),
   clockOffsets: new Map(),
   hardForks: new Map(),

@@ -100,6 +100,18 @@ test('while a path owes a reply for long, other requests take other paths', asyn
   expect(await choosePaths()).toContain(path);
 });
 
+test('a destination that keeps silent costs no path', async () => {
+  httpClient.fill(async () => {
+    throw connectionError('ETIMEDOUT');
+  });
+  await sendOnce().catch(() => undefined);
+  httpClient.fill(nodeHttpClient);
+  const other = network.nodes.find(({ ip }) => ip !== target.ip) as Snode;
+
+  expect(await mivraOnionFetch({ targetNode: other, body })).toHaveProperty('status');
+  expect(countedNodes()).toBe(0);
+});
+
 test('a silent guard is charged when another one replies', async () => {
   setFaults(path[0], { drop: true });
   await sendOnce().catch(() => undefined);

@@ -93,10 +93,10 @@ export async function mivraOnionFetch({
 export async function sendOnionRequestHandlingSnodeEject(
   request: OnionRequest,
 ): Promise<OnionReply> {
-  const { nodePath, destination, abortHandle } = request;
+  const { nodePath, destination } = request;
   // A layer that cannot be built, for a wrong server key perhaps, speaks against no node.
   const { payload, replyKey } = await buildOnionGuardNodePayload(nodePath, destination);
-  const response = await postToGuard(nodePath[0] as Snode, payload, abortHandle);
+  const response = await postToGuard(request, payload);
   if (
     destination.kind === 'server' &&
     response?.status === 502 &&
@@ -111,10 +111,10 @@ export async function sendOnionRequestHandlingSnodeEject(
 
 /** Gives nothing when the guard did not answer; fails only when the machine has no network. */
 async function postToGuard(
-  guard: Snode,
+  { nodePath, destination, abortHandle }: OnionRequest,
   payload: Uint8Array,
-  abortHandle: AbortSignal | undefined,
 ): Promise<HttpResponse | undefined> {
+  const guard = nodePath[0] as Snode;
   const markLate = () => memory.lateGuards.add(guard.pubkey_ed25519);
   const forgetLate = () => memory.lateGuards.delete(guard.pubkey_ed25519);
   const lateTimer = setTimeout(markLate, USUAL_REPLY_MS);
@@ -125,7 +125,8 @@ async function postToGuard(
       signal: abortHandle,
     });
     showIsOnline(true);
-    noteReply(guard).catch(reason => log.warn(`noteReply failed: ${reason.message}`));
+    const replier = response.status === 200 ? nameOf(destination) : undefined;
+    noteReply(guard, replier).catch(reason => log.warn(`noteReply failed: ${reason.message}`));
     return response;
   } catch (error) {
     log.warn(`sendOnionRequest error message: ${(error as Error).message}`);
@@ -144,6 +145,9 @@ async function postToGuard(
   }
 }
 
+const nameOf = (destination: OnionDestination): string =>
+  destination.kind === 'snode' ? destination.snode.pubkey_ed25519 : destination.relayOptions.host;
+
 async function processOnionResponse(
   { nodePath, destination, abortHandle, associatedWith }: OnionRequest,
   response: HttpResponse | undefined,
@@ -153,7 +157,7 @@ async function processOnionResponse(
     throw new AbortRetryError('Request got aborted');
   }
   if (!response) {
-    noteSilence(nodePath[0] as Snode);
+    noteSilence(nodePath[0] as Snode, nameOf(destination));
     throw new Error(`Bad Path handled. Retry this request. Status: ${STATUS_NO_STATUS}`);
   }
   const destinationEd25519 =
