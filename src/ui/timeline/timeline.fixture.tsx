@@ -359,7 +359,7 @@ export default {
     return view;
   },
   'all reactions': store => {
-    const reacts = react('🐳', '😂');
+    const reacts = react(...'🐳😂😮🌱🍐🎉🔥🙏👀🎈🍞🌊⛵');
     const timeline = show(store, group, write(GROUP)([{ sender: MAREN, reacts }]));
     return (
       <div style={{ height: 400 }}>

@@ -129,11 +129,22 @@ const Panel = styled.section`
     }
     /* Stays in reach however many reactions there are. */
     > button:last-child {
+      align-self: stretch;
       background: var(--color-modal-bg);
       flex: none;
       margin-inline-start: auto;
       position: sticky;
       inset-inline-end: 0;
+
+      /* Reactions that scroll behind it neither touch it nor come out at the edge. */
+      &::before {
+        background: inherit;
+        content: '';
+        inset-block: 0;
+        inset-inline: -8px -20px;
+        position: absolute;
+        z-index: -1;
+      }
     }
   }
 
