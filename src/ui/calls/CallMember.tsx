@@ -29,15 +29,19 @@ const validateMemberName = (name: string, id: string): string =>
 
 const Member = styled.div`
   align-items: center;
+  box-sizing: content-box;
   display: flex;
-  flex: none;
+  flex: 0 1 auto;
   flex-direction: column;
   font-size: 15px;
   font-weight: 500;
   gap: 12px;
+  max-width: 200px;
+  /* Where there is no room, a long name gives way to the pictures. */
+  min-width: 130px;
 
   > span {
-    max-width: 200px;
+    max-width: 100%;
     overflow: hidden;
     text-overflow: ellipsis;
     white-space: nowrap;

@@ -101,11 +101,19 @@ const Stage = styled.div`
   position: relative;
 
   .expanded > & {
+    container-type: size;
     flex: 1;
   }
   &.video {
     height: 326px;
     padding: 0;
+  }
+
+  /* There is no room for two large ones. */
+  @container (width < 450px) or (height < 290px) {
+    .expanded > & > div > :first-child {
+      zoom: 0.65;
+    }
   }
 
   .peer {

@@ -18,6 +18,7 @@ import { IncomingCallDialog } from './IncomingCallDialog';
 import type { CallMedia } from './use-call-media';
 
 const peer = `c7${'1'.repeat(64)}`;
+const LONG_NAME = 'Wilhelmina von und zu Oberwittelsbach';
 
 /** A camera that has seen somebody, and stands still. */
 function film(shirt: string, width = 1280, height = 720): MediaStream {
@@ -120,6 +121,7 @@ export default {
   'it rings there': inConversation('offering', nobody),
   'both cameras are off': inConversation('ongoing', nobody),
   'in a narrow window, without a name': inConversation('connecting', nobody, 370, ''),
+  'in a narrow window, with a long name': inConversation('ongoing', nobody, 370, LONG_NAME),
   'our camera is on': inConversation('ongoing', us),
   'the other camera is on': inConversation('ongoing', them),
   'both cameras are on': inConversation('ongoing', both),
