@@ -243,6 +243,9 @@ export const isShareContact = (state: WithConversations) =>
   getConversations(state).showShareContact;
 export const getViewContactPanel = (state: WithConversations) =>
   getConversations(state).showViewContactPanel;
+/** Something stands beside the messages. In a narrow window it lies over them. */
+export const hasSidePanel = (state: WithConversations) =>
+  isRightPanelShowing(state) || isShareContact(state) || getViewContactPanel(state) !== null;
 export const getLightBoxOptions = (state: WithConversations) => getConversations(state).lightBox;
 export const getMentionsInput = (state: WithConversations) =>
   getConversations(state).mentionMembers;

@@ -321,6 +321,11 @@ const conversationsSlice = createSlice({
     updateViewContactPanel(state, { payload }: PayloadAction<ViewContactPanel | null>) {
       state.showViewContactPanel = payload;
     },
+    closeSidePanels(state) {
+      state.showRightPanel = false;
+      state.showShareContact = false;
+      state.showViewContactPanel = null;
+    },
     showLightBox(state, { payload }: PayloadAction<LightBoxOptions | undefined>) {
       state.lightBox = payload;
     },
@@ -428,6 +433,7 @@ export const {
   closeRightPanel,
   openShareContact,
   closeShareContact,
+  closeSidePanels,
   updateViewContactPanel,
   showLightBox,
   quoteMessage,

@@ -4,7 +4,8 @@ import { useDispatch, useSelector } from 'react-redux';
 import { styled } from 'styled-components';
 import { openConversationWithMessages } from '../../messaging/conversations/open-conversation';
 import { getHasOngoingCallWithPubkey } from '../../state/calls';
-import { getSelectedConversationKey } from '../../state/conversations';
+import { hasSidePanel } from '../../state/conversation-list';
+import { closeSidePanels, getSelectedConversationKey } from '../../state/conversations';
 import {
   getFocusedSection,
   SectionType,
@@ -22,29 +23,39 @@ export function DraggableCallContainer() {
   const peer = useSelector(getHasOngoingCallWithPubkey);
   const isOpen = useSelector(getSelectedConversationKey) === peer;
   const isInSettings = useSelector(getFocusedSection) === SectionType.Settings;
+  const isInSight = isOpen && !isInSettings;
+  const isBesidePanel = useSelector(hasSidePanel);
   const media = useVideoCallEventsListener('DraggableCallContainer', false);
   // It stays where it was, from one call to the next.
   const place = useDraggablePlace();
-  return peer && (!isOpen || isInSettings) && <CallWindow peer={peer} place={place} {...media} />;
+  return (
+    peer &&
+    (!isInSight || isBesidePanel) && (
+      <CallWindow peer={peer} place={place} isOnlyForNarrow={isInSight} {...media} />
+    )
+  );
 }
 
 interface Props extends CallMedia {
   readonly peer: string;
   readonly place?: ReturnType<typeof useDraggablePlace>;
+  /** The conversation is in sight unless its side panel takes all its room. */
+  readonly isOnlyForNarrow?: boolean;
 }
 
-export function CallWindow({ peer, place, ...media }: Props) {
+export function CallWindow({ peer, place, isOnlyForNarrow, ...media }: Props) {
   const dispatch = useDispatch();
   const { remoteStreamVideoIsMuted: isPeerOff, localStreamVideoIsMuted: areWeOff } = media;
 
   function openCallingConversation() {
     dispatch(showLeftPaneSection(SectionType.Message));
     dispatch(setOverlayMode(undefined));
+    dispatch(closeSidePanels());
     openConversationWithMessages({ conversationKey: peer });
   }
 
   return (
-    <Ground>
+    <Ground className={isOnlyForNarrow ? 'only-for-narrow' : undefined}>
       <Box aria-label={i18n('call')} className={isPeerOff ? undefined : 'video'} {...place}>
         {isPeerOff ? (
           <Avatar size={AvatarSize.XL} pubkey={peer} />
@@ -118,7 +129,15 @@ const Ground = styled.div`
   inset: 0;
   pointer-events: none;
   position: fixed;
-  z-index: 40;
+  /* Above side panels. */
+  z-index: 60;
+
+  /* As wide as a side panel needs it beside the messages. */
+  @container (width >= 1100px) {
+    &.only-for-narrow > * {
+      display: none;
+    }
+  }
 `;
 
 const Box = styled.section`

@@ -13,7 +13,11 @@ import {
   incomingCall,
   setFullScreenCall,
 } from '../../state/calls';
-import { conversationAdded, openConversationExternal } from '../../state/conversations';
+import {
+  conversationAdded,
+  openConversationExternal,
+  openRightPanel,
+} from '../../state/conversations';
 import { SectionType, showLeftPaneSection } from '../../state/section';
 import type { MivraStore } from '../../state/store';
 import { MivraToastContainer } from '../kit/MivraToastContainer';
@@ -21,6 +25,7 @@ import { VideoInputButton } from './CallButtons';
 import { CallContainer } from './CallContainer';
 import { DurationLabel } from './CallStatusLabels';
 
+vi.mock('../../messaging/conversations/open-conversation');
 vi.mock('../../shell/page/connection');
 vi.mock('../../messaging/calls/call-manager', async importOriginal => ({
   CallManager: {
@@ -151,6 +156,16 @@ test('the settings leave the small window, and Escape leaves full screen', () =>
   expect(screen.queryByRole('button')).toBeNull();
   act(() => void store.dispatch(showLeftPaneSection(SectionType.Settings)));
   screen.getByRole('button', { name: 'Back to the conversation' });
+});
+
+test('details that lie over the call leave the small window, which leads back to it', async () => {
+  talk();
+  openConversation();
+  render(<CallContainer />, store);
+  expect(screen.queryByRole('button')).toBeNull();
+  act(() => void store.dispatch(openRightPanel()));
+  await userEvent.click(screen.getByRole('button', { name: 'Back to the conversation' }));
+  expect(screen.queryByRole('button')).toBeNull();
 });
 
 test('in full screen the controls go until the mouse moves', () => {
