@@ -140,6 +140,12 @@ test('what comes while notifications are off waits, and a preview shows in spite
 
   Notifications.fastClear();
   hasFocus = true;
-  Notifications.addPreviewNotification(from('Preview', 'Name and content'));
-  expect(shown).toEqual([['Preview', 'Name and content', true]]);
+  for (const content of ['Name and content', 'Name only']) {
+    Notifications.addPreviewNotification(from('Preview', content));
+    expect(shown).toEqual([['Preview', content, true]]);
+  }
+  hasFocus = false;
+  add(from('Alice', 'three'));
+  vi.runAllTimers();
+  expect(shown).toEqual([['Alice', 'three', true]]);
 });

@@ -151,10 +151,12 @@ export const Notifications = {
     }
   },
 
-  /** Shows at once, also while the window has the focus. */
+  /** Shows at once, also while the window has the focus, and counts as no message. */
   addPreviewNotification(notification: DesktopNotification): void {
-    currentNotifications = [...currentNotifications, notification];
+    const pending = currentNotifications;
+    currentNotifications = [notification];
     update(false);
+    currentNotifications = pending;
   },
 
   clear(): void {
