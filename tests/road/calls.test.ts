@@ -166,9 +166,18 @@ test('a call that is declined on one device rings on none, and the next one work
 });
 
 test('two who call each other in the same moment talk', async () => {
-  const call = (user: User) =>
-    at(user, ({ calls }, id) => void calls.CallManager.USER_callRecipient(id));
-  await Promise.all([call(alice), call(bob)]);
+  // A busy machine takes its time to reach both pages, and the first call would ring by then.
+  const moment = Date.now() + 2000;
+  const call = ({ program, page }: User, friend: User) =>
+    program.run(
+      page,
+      ({ calls }, id, at) => {
+        setTimeout(() => calls.CallManager.USER_callRecipient(id), at - Date.now());
+      },
+      friend.id,
+      moment,
+    );
+  await Promise.all([call(alice, bob), call(bob, alice)]);
   await expectStatus('ongoing', alice, bob);
   await expectStatus('none', otherDevice);
   await hangUp(alice);
