@@ -111,16 +111,21 @@ test('a flood of envelopes takes nothing away that waits for the key of a group'
   expect(await getAllFromCache()).toMatchObject([{ id: 'group' }]);
 });
 
-test('an envelope that nobody can handle is given up after ten attempts', async () => {
+test('an envelope that nobody can handle is given up in the tenth run of the program, and in none before', async () => {
   const ofNoKind = await writeEnvelope(peer, us.identity.pubKey.subarray(1), {});
-  await handleRequest(ofNoKind, {}, 'hash');
-  for (let attempt = 2; attempt < 10; attempt += 1) {
+  await handleRequest(ofNoKind, {}, 'new');
+  const row = { timestamp: 1, version: 2, envelope: fromUInt8ArrayToBase64(ofNoKind) };
+  await channels.saveNewUnprocessed([
+    { ...row, id: 'eight', attempts: 8, messageHash: 'eight' },
+    { ...row, id: 'nine', attempts: 9, messageHash: 'nine' },
+  ]);
+  for (let count = 0; count < 10; count += 1) {
     await queueAllCached();
     await whenHandled();
-    expect(await Data.getUnprocessedCount()).toBe(1);
   }
-  await queueAllCached();
-  await expect.poll(() => Data.getUnprocessedCount()).toBe(0);
+  await expect
+    .poll(async () => (await Data.getAllUnprocessed()).map(({ serverHash }) => serverHash))
+    .toEqual(['eight', 'new']);
 });
 
 test('a message that the cache cannot take is handled all the same, and asked for again', async () => {
@@ -201,27 +206,6 @@ test('a group message waits for its key, and for its sender to be let in again',
     { body: 'Out', source: peer.id },
   ]);
   expect(await Data.getUnprocessedCount()).toBe(0);
-});
-
-test('a message that waits for the key of its group outlives the changes of other groups', async () => {
-  const [groupId, otherId] = await Promise.all([
-    generateClosedGroupPublicKey(),
-    generateClosedGroupPublicKey(),
-  ]);
-  const { publicKeyData } = await makeGroupKey();
-  const changes = { type: OstrelService.Envelope.Type.CLOSED_GROUP_MESSAGE, source: groupId };
-  const envelope = await writeEnvelope(peer, publicKeyData, {}, changes);
-  await handleRequest(envelope, { conversationId: groupId }, 'hash');
-  const bringKeys = async (id: string) => {
-    for (let count = 0; count < 10; count += 1) {
-      await queueAllCachedFromSource(id);
-      await whenHandled();
-    }
-  };
-  await bringKeys(otherId);
-  expect(await Data.getUnprocessedCount()).toBe(1);
-  await bringKeys(groupId);
-  await expect.poll(() => Data.getUnprocessedCount()).toBe(0);
 });
 
 async function makeGroupKey(): Promise<ECKeyPair> {

@@ -19,6 +19,9 @@ const MAX_ATTEMPTS = 10;
 /** An envelope that was taken up this often and never dealt with may be what ends the program. */
 const FATAL_ATTEMPTS = 100;
 
+/** The envelopes that came back from the cache in this run of the program. */
+const takenUp = new Set<string>();
+
 /** Opened content that is not stored yet. Most envelopes are dealt with before it needs to be. */
 const openedContents = new Map<string, DecryptedEnvelopeData>();
 
@@ -90,17 +93,11 @@ export async function getAllFromCacheOfAccount(id: string): Promise<UnprocessedR
   return countAttempt((await load()).filter(row => row.source === id && !row.senderIdentity));
 }
 
-/**
- * The envelopes of all closed groups: the new key pair of one may open what was cached for any. Those of other groups come
- * no closer to their last attempt: whoever was away for weeks may wait long for a key.
- */
+/** The envelopes of all closed groups: the new key pair of one may open what was cached for any. */
 export async function getAllFromCacheForSource(groupId: string): Promise<UnprocessedRow[]> {
   const rows = (await load()).filter(({ senderIdentity }) => senderIdentity);
   log.info(`getAllFromCacheForSource loaded ${rows.length} saved envelopes for ${groupId}`);
-  // Before it is opened, an envelope names its group in place of its sender.
-  const isOfGroup = ({ source, senderIdentity }: UnprocessedRow) =>
-    source === groupId || senderIdentity === groupId;
-  return countAttempt(rows, isOfGroup);
+  return countAttempt(rows);
 }
 
 async function load(): Promise<UnprocessedRow[]> {
@@ -126,17 +123,23 @@ async function areMoreThan(limit: number): Promise<boolean> {
   return count > limit;
 }
 
-/** Gives all of them, with the new count. */
-async function countAttempt(
-  rows: readonly UnprocessedRow[],
-  isCounted: (row: UnprocessedRow) => boolean = () => true,
-): Promise<UnprocessedRow[]> {
+/**
+ * Gives them with the new count. One run of the program is one attempt, however often the network is back or a group gets
+ * a key: what waits for another key, or for a contact to be accepted, would be gone within a day.
+ */
+async function countAttempt(rows: readonly UnprocessedRow[]): Promise<UnprocessedRow[]> {
+  const counted = new Set(rows.map(({ id }) => id).filter(id => !takenUp.has(id)));
   try {
-    await Data.raiseUnprocessedAttempts(rows.filter(isCounted).map(({ id }) => id));
+    await Data.raiseUnprocessedAttempts([...counted]);
   } catch (error) {
     log.error('getAllFromCache error updating item after load:', error);
   }
-  return rows.map(row => (isCounted(row) ? { ...row, attempts: (row.attempts ?? 0) + 1 } : row));
+  for (const id of counted) {
+    takenUp.add(id);
+  }
+  return rows.map(row =>
+    counted.has(row.id) ? { ...row, attempts: (row.attempts ?? 0) + 1 } : row,
+  );
 }
 
 /** For envelopes that were handled once more. Before that none is given up: a crash could come between. */

@@ -124,7 +124,7 @@ export async function queueAllCached(): Promise<void> {
   replay(await getAllFromCache());
 }
 
-/** The same for what the account sent to us alone. All others would come closer to their last attempt. */
+/** The same for what the account sent to us alone. */
 export async function queueAllCachedOfAccount(id: string): Promise<void> {
   replay(await getAllFromCacheOfAccount(id));
 }
