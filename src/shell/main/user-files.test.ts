@@ -33,6 +33,15 @@ test('what a page writes it can read, list and delete', async () => {
   expect(await files.list('never-made')).toEqual([]);
 });
 
+test('what the disk takes only in part leaves nothing there', async () => {
+  async function* breakOff() {
+    yield new Uint8Array(10);
+    throw new Error('no space left');
+  }
+  await expect(files.write('half', breakOff() as never)).rejects.toThrow('no space left');
+  await expect(files.read('half')).rejects.toThrow('no such file');
+});
+
 test.each([
   '../secret',
   'a/../../secret',

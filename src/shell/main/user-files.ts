@@ -22,8 +22,14 @@ export function createUserFiles(root: string): UserFiles {
     async write(file, data) {
       const target = await resolve(file);
       await mkdir(path.dirname(target), { recursive: true });
-      // A power cut must not leave a record whose file is empty.
-      await writeFile(target, data, { mode: 0o600, flush: true });
+      try {
+        // A power cut must not leave a record whose file is empty.
+        await writeFile(target, data, { mode: 0o600, flush: true });
+      } catch (error) {
+        // The part that a full disk took would keep it full, and no record tells of it.
+        await rm(target, { force: true });
+        throw error;
+      }
     },
     remove: async file => rm(await resolve(file), { force: true }),
     async list(folder) {
