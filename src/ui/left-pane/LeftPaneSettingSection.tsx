@@ -135,7 +135,7 @@ const Entry = styled.button`
     font-weight: 500;
   }
   &.danger {
-    color: #ff3e3e;
+    color: var(--red-word);
   }
   &:focus-visible {
     outline-offset: -2px;

@@ -155,7 +155,7 @@ const Words = styled.div`
     white-space: nowrap;
   }
   .missed-call {
-    color: #ff3e3e;
+    color: var(--red-word);
   }
   time {
     color: var(--color-text-subtle);
