@@ -39,6 +39,14 @@ test('OK waits for the action, then closes, even after a failure', async () => {
   expect(warn).toHaveBeenCalledOnce();
 });
 
+test('a question that comes of the answer to another one stays', async () => {
+  open({ title: 'Chat?', onClickOk: async () => open({ title: 'Leave the group first?' }) });
+  await userEvent.click(await screen.findByText('OK'));
+  await screen.findByText('Leave the group first?');
+  await userEvent.click(screen.getByText('OK'));
+  await waitFor(() => expect(isOpen()).toBe(false));
+});
+
 test('Cancel closes by itself; Escape only tells the caller', async () => {
   const calls: string[] = [];
   const props = {

@@ -1,9 +1,11 @@
 /** Asks before something happens. Whoever wants it fills the store's confirm slot. */
 import { useRef, useState } from 'react';
+import { useStore } from 'react-redux';
 import { styled } from 'styled-components';
 import { log } from '../../core/log';
 import { useConversationUsernameOrShorten, useIsMe } from '../../state/hooks';
-import type { Closable, ConfirmModalProps } from '../../state/modals';
+import { type Closable, type ConfirmModalProps, getModal } from '../../state/modals';
+import type { StoreState } from '../../state/store';
 import { MivraIcon } from '../icons';
 import { DeclineMessageRequest } from '../icons/pictures/DeclineMessageRequest';
 import { Avatar, AvatarSize } from '../kit/Avatar';
@@ -48,10 +50,13 @@ export function MivraConfirm({
   /** Changes at once, where the state waits for the next drawing. */
   const isRunning = useRef(false);
 
+  const { getState } = useStore<StoreState>();
+
   async function confirm() {
     if (isRunning.current) {
       return;
     }
+    const question = getModal(getState()).confirmModal;
     if (onClickOk) {
       isRunning.current = true;
       setIsBusy(true);
@@ -63,7 +68,8 @@ export function MivraConfirm({
       setIsBusy(false);
       isRunning.current = false;
     }
-    if (closeAfterInput) {
+    // The next one may have taken its place meanwhile.
+    if (closeAfterInput && getModal(getState()).confirmModal === question) {
       onClose();
     }
   }
