@@ -180,6 +180,15 @@ test('a room keeps what its server keeps', async () => {
   });
 });
 
+test('a post that arrives while the user is asked is deleted in its room, too', async () => {
+  await write(room);
+  await deleteMessagesById(['m2'], room);
+  const post = await getMessageById('m2');
+  await post?.change(() => post.set({ serverId: 13 }));
+  await confirm();
+  expect(deleteMessageByServerIds).toHaveBeenLastCalledWith([13], expect.anything());
+});
+
 test('what somebody else takes back leaves a placeholder, whatever our swarm answers', async () => {
   await write(alice);
   vi.mocked(networkDeleteMessages).mockRejectedValueOnce(new Error('offline'));

@@ -49,20 +49,19 @@ async function askToDelete(
   isForEveryone: boolean,
 ): Promise<void> {
   const conversation = getConversationController().getOrThrow(conversationId);
-  const messages = await loadMessages(messageIds);
+  const { length: count } = await loadMessages(messageIds);
   askToConfirm({
     conversationId,
     title: isForEveryone ? i18n('deleteForEveryone') : 'Delete selected messages?',
     message:
-      messages.length > 1
-        ? i18n('deleteMessagesQuestion', String(messages.length))
-        : i18n('deleteMessageQuestion'),
+      count > 1 ? i18n('deleteMessagesQuestion', String(count)) : i18n('deleteMessageQuestion'),
     okText: i18n(isForEveryone ? 'deleteForEveryone' : 'delete'),
     okTheme: MivraButtonColor.Danger,
     // After a failure the user can try again.
     closeAfterInput: false,
     onClickOk: async () => {
-      await deleteMessages(conversation, messages, isForEveryone);
+      // One that was on its way may have arrived by now, and has to be deleted there, too.
+      await deleteMessages(conversation, await loadMessages(messageIds), isForEveryone);
       closeConfirmation();
     },
   });
