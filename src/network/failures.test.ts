@@ -179,6 +179,15 @@ test.each<[number | undefined, string, Outcome]>([
   );
 });
 
+test('what a server may have answered itself counts against no node', async () => {
+  const error = 'Bad Path handled. Retry this request. Status: 503';
+  await expectOutcome(
+    processOnionRequestErrorOnPath({ httpStatusCode: 503, text: '', nodePath: failingPath }),
+    { error },
+  );
+  expect(memory.pathFailureCount.size).toBe(0);
+});
+
 test('a storage node leaves swarm, pool and path at its third failure', async () => {
   const answers500 = () =>
     processOnionRequestErrorAtDestination({
@@ -209,6 +218,7 @@ test('three failures of a path replace its relays, then its guard', async () => 
       httpStatusCode: 500,
       text: '',
       nodePath: failingPath,
+      destinationEd25519: keyOf(TARGET),
     }).catch(() => undefined);
     await vi.runAllTimersAsync();
     await judgement;

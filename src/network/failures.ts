@@ -9,7 +9,12 @@ import { allowOnlyOneAtATime, sleepFor } from '../core/promises';
 import { AbortRetryError } from '../core/retry';
 import { keepAnswering } from './guards';
 import { memory } from './memory';
-import { dropPathStartingWithGuardNode, dropSnodeFromPath, findPathIndex } from './paths';
+import {
+  buildNewOnionPathsOneAtATime,
+  dropPathStartingWithGuardNode,
+  dropSnodeFromPath,
+  findPathIndex,
+} from './paths';
 import { dropSnodeFromSnodePool } from './pool';
 import { fetchSnodePoolFromSeedNodeWithRetries } from './seed-nodes';
 import { ed25519Str, isSnodeKey, type OnionPath, type Snode } from './snode';
@@ -41,12 +46,11 @@ interface RequestContext extends SwarmContext {
 }
 
 /**
- * A guard that gives no reply may be dead, or our own line is, or the destination. That shows when the destination replies
- * by another guard, and nobody is charged before: each change of guards shows our address to new nodes, and a server
- * could lead us to its own by keeping silent.
+ * A guard that gives no reply may be dead, or our own line is, or the node that was asked. That shows when this node
+ * replies by another guard, and nobody is charged before: each change of guards shows our address to new nodes.
  */
-export function noteSilence({ pubkey_ed25519 }: Snode, destination: string): void {
-  memory.silentGuards.set(pubkey_ed25519, destination);
+export function noteSilence({ pubkey_ed25519 }: Snode, destinationEd25519?: string): void {
+  memory.silentGuards.set(pubkey_ed25519, destinationEd25519);
   if (isLineSilent()) {
     allowOnlyOneAtATime('judgeSilence', judgeSilence);
   }
@@ -57,15 +61,15 @@ export function isLineSilent(): boolean {
   return memory.silentGuards.size > 1;
 }
 
-/** The destination is the one that replied, if it did. */
+/** The destination is the node that replied through the guard, if one did. */
 export async function noteReply(
   { pubkey_ed25519 }: Snode,
-  destination: string | undefined,
+  destinationEd25519?: string,
 ): Promise<void> {
   const [[silentGuard, unreached] = [], ...others] = memory.silentGuards;
   memory.silentGuards.clear();
-  const isReached = unreached === destination && silentGuard !== pubkey_ed25519;
-  if (silentGuard && isReached && others.length === 0) {
+  const isReached = unreached !== undefined && unreached === destinationEd25519;
+  if (silentGuard && isReached && others.length === 0 && silentGuard !== pubkey_ed25519) {
     await incrementBadPathCountOrDrop(silentGuard);
   }
 }
@@ -84,6 +88,10 @@ async function judgeSilence(): Promise<void> {
     }
     for (const guard of guards.filter(guard => !living.includes(guard))) {
       await incrementBadGuardCountOrDrop(guard.pubkey_ed25519);
+    }
+    if (living.length > 0) {
+      // Then their relays are silent. The guards get others.
+      await buildNewOnionPathsOneAtATime();
     }
   } catch (error) {
     log.warn('The line seems to be down:', error);
@@ -116,10 +124,12 @@ export async function processOnionRequestErrorOnPath({
   const ed25519NotFound = readNodeNotFound(text, [...relaysOf(nodePath), destinationEd25519]);
   if (ed25519NotFound) {
     await handleNodeNotFound({ ed25519NotFound, associatedWith });
+  }
+  // A server's own failure comes back like one of the path, and could lead us to guards of its own.
+  if (destinationEd25519) {
     // A guard that misses every node is no guard.
-    await incrementBadGuardCountOrDrop(guardEd25519);
-  } else {
-    await incrementBadPathCountOrDrop(guardEd25519);
+    const charge = ed25519NotFound ? incrementBadGuardCountOrDrop : incrementBadPathCountOrDrop;
+    await charge(guardEd25519);
   }
   if (text === KIRV_SERVER_ERROR) {
     throw new AbortRetryError(KIRV_SERVER_ERROR);

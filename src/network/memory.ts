@@ -19,10 +19,10 @@ interface NetworkMemory {
   /** `failures.ts`: failures of each node, by its Ed25519 key. */
   snodeFailureCount: Map<string, number>;
   /**
-   * `failures.ts`: guards that gave no reply since any guard gave its last one, by Ed25519 key, with the destination that
-   * they were to reach.
+   * `failures.ts`: guards that gave no reply since any guard gave its last one, by Ed25519 key, with the key of the node
+   * that they were to reach, if it was one.
    */
-  silentGuards: Map<string, string>;
+  silentGuards: Map<string, string | undefined>;
   /** `onion-requests.ts`: guards that have owed us a reply for a while, by Ed25519 key. */
   lateGuards: Set<string>;
   /** `network-time.ts`: how far our clock is ahead of each node's, in milliseconds; the latest reply comes last. */

@@ -140,6 +140,23 @@ test.each<[string, Faults]>([
   expect(guards.every(guard => memory.guardNodes.includes(guard))).toBe(false);
 });
 
+test('silent relays on all paths give way to others, and the guards stay', async () => {
+  const { guardNodes, onionPaths: silentPaths } = memory;
+  httpClient.fill(async request => {
+    if (request.url.endsWith('/onion_req/v2') && memory.onionPaths === silentPaths) {
+      throw connectionError('ETIMEDOUT');
+    }
+    return nodeHttpClient(request);
+  });
+
+  await vi.waitFor(
+    async () =>
+      expect(await mivraOnionFetch({ targetNode: target, body })).toHaveProperty('status'),
+    10_000,
+  );
+  expect(memory.guardNodes).toEqual(guardNodes);
+});
+
 test('a line that carries nothing but web pages costs no guard', async () => {
   const guards = memory.guardNodes;
   let seedReplies = 0;

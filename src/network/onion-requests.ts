@@ -125,7 +125,7 @@ async function postToGuard(
       signal: abortHandle,
     });
     showIsOnline(true);
-    const replier = response.status === 200 ? nameOf(destination) : undefined;
+    const replier = response.status === 200 ? keyOf(destination) : undefined;
     noteReply(guard, replier).catch(reason => log.warn(`noteReply failed: ${reason.message}`));
     return response;
   } catch (error) {
@@ -145,8 +145,9 @@ async function postToGuard(
   }
 }
 
-const nameOf = (destination: OnionDestination): string =>
-  destination.kind === 'snode' ? destination.snode.pubkey_ed25519 : destination.relayOptions.host;
+/** Only of nodes: the Ed25519 key. */
+const keyOf = (destination: OnionDestination): string | undefined =>
+  destination.kind === 'snode' ? destination.snode.pubkey_ed25519 : undefined;
 
 async function processOnionResponse(
   { nodePath, destination, abortHandle, associatedWith }: OnionRequest,
@@ -157,12 +158,10 @@ async function processOnionResponse(
     throw new AbortRetryError('Request got aborted');
   }
   if (!response) {
-    noteSilence(nodePath[0] as Snode, nameOf(destination));
+    noteSilence(nodePath[0] as Snode, keyOf(destination));
     throw new Error(`Bad Path handled. Retry this request. Status: ${STATUS_NO_STATUS}`);
   }
-  const destinationEd25519 =
-    destination.kind === 'snode' ? destination.snode.pubkey_ed25519 : undefined;
-  const context = { nodePath, destinationEd25519, associatedWith };
+  const context = { nodePath, destinationEd25519: keyOf(destination), associatedWith };
   if (response.status !== 200) {
     const text = new TextDecoder().decode(response.body);
     await processOnionRequestErrorOnPath({ httpStatusCode: response.status, text, ...context });
