@@ -466,6 +466,9 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
     // Whoever deletes it for everyone names it by its time.
     message.set({ sent_at: sentAt, errors: undefined });
     await message.commit();
+    // A first message that failed has not brought the chat into the list.
+    this.set({ active_at: sentAt });
+    this.updateLastMessage();
     await this.queueSend(() => uploadAndSend(this, message, sentAt));
   }
 

@@ -14,6 +14,7 @@ import {
 } from '../../../tests/support/conversations';
 import { DURATION } from '../../core/constants';
 import { deferred } from '../../core/promises';
+import { channels } from '../../data/channel';
 import type { MessageAttributes } from '../../data/message-record';
 import { forgetNetwork } from '../../network/memory';
 import { handleTimestampOffset } from '../../network/network-time';
@@ -113,7 +114,7 @@ test('what cannot be sent says so, and goes out with all its parts when the user
   expect(second).toMatchObject({ openGroupInvitation: invitation, payment, sharedContact });
 });
 
-test('without a connection nothing is sent, now or at a further try', async () => {
+test('without a connection nothing is sent, and the chat shows once it is', async () => {
   surroundings.isOnline.mockReturnValue(false);
   await get(alice).sendMessage({ body: 'hi' });
   const failed = await newest(alice);
@@ -124,6 +125,10 @@ test('without a connection nothing is sent, now or at a further try', async () =
     { name: 'SendMessageNetworkError', message: 'Network is not available', number: alice },
   ]);
   expect(get(alice).isActive()).toBe(false);
+  await failed.retrySend();
+  expect(surroundings.sendChatMessage).toHaveBeenCalledOnce();
+  const summary = { active_at: failed.get('sent_at'), lastMessage: 'hi' };
+  await expect.poll(() => channels.getConversationById(alice)).toMatchObject(summary);
 });
 
 test('legacy groups take no message', async () => {
