@@ -1,9 +1,10 @@
 /** From "accept" to the first sound of a call. */
-import { writeFileSync } from 'node:fs';
+import { writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { createAccount, startUser, type User } from '../tests/road/support/accounts';
 import { createInspectableBrowser } from '../tests/road/support/inspector';
 import { startNetwork } from '../tests/road/support/program';
+import { makeWav } from '../tests/support/wav';
 import type { BenchGroup } from './harness';
 import { prepareProgram } from './program';
 
@@ -12,7 +13,7 @@ export async function calls(): Promise<BenchGroup> {
   const network = await startNetwork();
   const start = async (name: 'Alice' | 'Bob'): Promise<User> => {
     const account = await createAccount(name, network);
-    return startUser(account, { MIVRA_BROWSER: createHummingBrowser(account.home) });
+    return startUser(account, { MIVRA_BROWSER: await createHummingBrowser(account.home) });
   };
   const [alice, bob] = await Promise.all([start('Alice'), start('Bob')]);
   const names = { [alice.id]: 'Alice', [bob.id]: 'Bob' };
@@ -61,26 +62,13 @@ export async function calls(): Promise<BenchGroup> {
 }
 
 /** Its microphone hears one tone all the time. */
-function createHummingBrowser(home: string): string {
+async function createHummingBrowser(home: string): Promise<string> {
   const rate = 48_000;
   const samples = Int16Array.from({ length: rate }, (_, index) =>
     Math.round(20_000 * Math.sin((2 * Math.PI * 440 * index) / rate)),
   );
-  const header = Buffer.alloc(44);
-  header.write('RIFF', 0);
-  header.writeUInt32LE(36 + samples.byteLength, 4);
-  header.write('WAVEfmt ', 8);
-  header.writeUInt32LE(16, 16);
-  header.writeUInt16LE(1, 20);
-  header.writeUInt16LE(1, 22);
-  header.writeUInt32LE(rate, 24);
-  header.writeUInt32LE(rate * 2, 28);
-  header.writeUInt16LE(2, 32);
-  header.writeUInt16LE(16, 34);
-  header.write('data', 36);
-  header.writeUInt32LE(samples.byteLength, 40);
   const file = path.join(home, 'tone.wav');
-  writeFileSync(file, Buffer.concat([header, Buffer.from(samples.buffer)]));
+  await writeFile(file, makeWav(samples, rate).stream());
   return createInspectableBrowser(
     home,
     `--use-fake-device-for-media-stream --use-file-for-fake-audio-capture=${file}`,

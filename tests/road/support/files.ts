@@ -10,6 +10,7 @@ import { getFileAndStoreLocally } from '../../../src/messaging/attachments/outgo
 import { getConversationController } from '../../../src/messaging/conversations/controller';
 import { getLastMessagesByConversation } from '../../../src/messaging/conversations/load-messages';
 import { setRoomPicture } from '../../../src/messaging/rooms/room-picture';
+import { makeWav } from '../../support/wav';
 
 export const makers = {
   async photo(): Promise<Blob> {
@@ -54,25 +55,7 @@ export const makers = {
       { length: 2 * rate },
       (_, at) => 30_000 * Math.sin(at / 3) * Math.sin((at / rate / 2) * Math.PI),
     );
-    const head = new DataView(new ArrayBuffer(44));
-    const words = [
-      0x52494646,
-      36 + samples.byteLength,
-      0x57415645,
-      0x666d7420,
-      16,
-      0x10001,
-      rate,
-      2 * rate,
-      0x100002,
-      0x64617461,
-      samples.byteLength,
-    ];
-    for (const [index, word] of words.entries()) {
-      // Names are written as they are read, numbers from their end.
-      head.setUint32(index * 4, word, word < 0x50000000);
-    }
-    return new Blob([head, samples], { type: 'audio/wav' });
+    return makeWav(samples, rate);
   },
   async pdf(): Promise<Blob> {
     return new Blob(['%PDF-1.4\n%%EOF'], { type: 'application/pdf' });

@@ -12,12 +12,10 @@ export {
   openConversationToSpecificMessage,
   openConversationWithMessages,
 } from '../../../src/messaging/conversations/open-conversation';
-export { saveMessage, saveMessages } from '../../../src/messaging/conversations/save-messages';
+export { saveMessage } from '../../../src/messaging/conversations/save-messages';
 export * as connection from '../../../src/shell/page/connection';
-export * as http from '../../../src/shell/page/http';
 export { deleteAllLogs } from '../../../src/shell/page/logs';
 export * as windowCalls from '../../../src/shell/page/window-calls';
-export * as screens from '../../../src/state/store';
 export { loadEmojiPicker } from '../../../src/ui/kit/emoji-panel/load-picker';
 export * as backlog from './backlog';
 export * as callMeasures from './call-measures';
