@@ -12,7 +12,7 @@ import type { ConversationModel } from '../conversations/conversation';
 
 type Profile = OstrelService.DataMessage.ZefuProfile;
 
-/** Longer than any name field takes. It would burden every list that shows the contact or group. */
+/** Longer than any name field takes. It would burden every list that shows the contact, group or room. */
 export const MAX_NAME_LENGTH = 200;
 
 interface SentProfile {

@@ -6,6 +6,7 @@ import { callUtilsWorker } from '../../core/worker/bridge';
 import { spare } from '../../core/worker/transfer';
 import type { OnionReply } from '../../network/onion-requests';
 import type { RemoteFile, RoomLocation } from '../attachments/surroundings';
+import { MAX_NAME_LENGTH } from '../receiving/profile-updates';
 import {
   type OpenGroupRoomRef,
   type OpenGroupV2Request,
@@ -51,7 +52,7 @@ export async function getAllRoomInfos(
 
 function readRoomInfo(description: unknown): OpenGroupV2RoomInfo | undefined {
   const { id, name, image_id: imageId } = (description ?? {}) as Record<string, unknown>;
-  if (!id || !name) {
+  if (!id || !name || String(name).length > MAX_NAME_LENGTH) {
     return undefined;
   }
   return {
