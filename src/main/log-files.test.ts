@@ -98,9 +98,12 @@ test('the log file starts anew each day, keeps three copies, and comes back when
   expect(read('log.log')).toBe('again');
 });
 
-test('a log file that cannot be written fails nobody who logs', () => {
+test('a log folder that cannot be used fails neither the start nor who logs', async () => {
   const error = vi.spyOn(plainConsole, 'error').mockImplementation(() => {});
   write('file', '');
-  createRotatingFile(path.join(folder, 'file', 'log.log')).write('line');
+  const unusable = path.join(folder, 'file');
+  await cleanupLogs(path.join(unusable, 'logs'));
+  error.mockClear();
+  createRotatingFile(path.join(unusable, 'log.log')).write('line');
   expect(error).toHaveBeenCalledOnce();
 });

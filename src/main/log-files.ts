@@ -40,9 +40,16 @@ export async function cleanupLogs(logPath: string): Promise<void> {
     await Promise.all(files.map(file => cleanupFile(file, earliest)));
   } catch (error) {
     plainConsole.error('Error cleaning logs; deleting and starting over from scratch.', error);
-    await rm(logPath, { recursive: true, force: true });
-    await mkdir(logPath, { recursive: true });
+    await startOver(logPath).catch(error =>
+      // As after a start by another user. The program works without a log, too.
+      plainConsole.error('The log folder cannot be emptied:', error),
+    );
   }
+}
+
+async function startOver(logPath: string): Promise<void> {
+  await rm(logPath, { recursive: true, force: true });
+  await mkdir(logPath, { recursive: true });
 }
 
 async function cleanupFile(file: string, earliest: string): Promise<void> {
