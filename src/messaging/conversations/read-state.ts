@@ -2,6 +2,7 @@
 import { log } from '../../core/log';
 import { settings } from '../../data/settings';
 import { messagesChanged } from '../../state/conversations';
+import { changedMessages } from './changed-messages';
 import type { ConversationModel } from './conversation';
 import { getMessageById, getUnreadByConversation } from './load-messages';
 import { MessageModel } from './message';
@@ -57,6 +58,9 @@ export async function markMessagesRead(
   }
   const read = newlyRead.length > 0 ? await MessageModel.saveChanges(newlyRead) : [];
   if (read.length > 0) {
+    for (const { id } of read) {
+      changedMessages.drop(id);
+    }
     globalThis.inboxStore?.dispatch(
       messagesChanged(read.map(message => message.getMessageModelProps())),
     );

@@ -11,10 +11,12 @@ import {
   us,
 } from '../../../tests/support/conversations';
 import { jobs } from '../../../tests/support/page-connection';
+import { openScreenStore } from '../../../tests/support/screen-store';
 import { channels } from '../../data/channel';
 import { Storage } from '../../data/item-store';
 import type { MessageDraft } from './conversation';
 import { getMessageById } from './load-messages';
+import { openConversationWithMessages } from './open-conversation';
 import { onReadReceipt } from './read-receipts';
 
 vi.mock('../attachments/decrypted-media', () => ({
@@ -108,6 +110,20 @@ test('messages that come into view together are read together, and their sender 
   get(alice).markSeen(above.id);
   await vi.advanceTimersByTimeAsync(5000);
   expect(surroundings.sendReadReceipt.mock.calls.slice(1)).toEqual([[alice, [4]]]);
+});
+
+test('a message that changed right before it was read shows as read, with its countdown', async () => {
+  const store = openScreenStore();
+  const message = await receive(alice, { expireTimer: 60 });
+  await openConversationWithMessages({ conversationKey: alice });
+  // The first change is told at once, the next one later.
+  await message.updateMessageHash('first');
+  await message.updateMessageHash('second');
+  await get(alice).markReadBouncy(Date.now());
+  await vi.advanceTimersByTimeAsync(5000);
+  const [shown] = store.getState().conversations.messages;
+  expect(shown?.propsForMessage.expirationTimestamp).toBeDefined();
+  expect(shown?.propsForMessage.isUnread).toBeUndefined();
 });
 
 test('what arrives while unread messages are counted counts, too', async () => {

@@ -6,7 +6,7 @@ const MAX_WAIT_MS = 1000;
 
 interface StoreBatch<Props> {
   readonly add: (id: string, props: Props) => void;
-  /** For a record that was deleted: it would come back on the screens. */
+  /** For a record that was deleted, or went to the screens in a newer form: else the old one would come back there. */
   readonly drop: (id: string) => void;
 }
 
