@@ -41,6 +41,9 @@ export const VALIDATION = {
   CLOSED_GROUP_SIZE_LIMIT: 100,
 } as const;
 
+/** Of contacts, groups and rooms. No name field takes as much, and every list that shows them would be burdened. */
+export const MAX_RECEIVED_NAME_LENGTH = 200;
+
 export const UI = { COLORS: { GREEN: '#128b17' } } as const;
 
 export const DEFAULT_RECENT_REACTS: readonly string[] = ['😂', '🥰', '😢', '😡', '😮', '😈'];

@@ -1,5 +1,5 @@
 /** Changes to closed groups that others have made, or another device of ours. Who may make which is checked here. */
-import { VALIDATION } from '../../core/constants';
+import { MAX_RECEIVED_NAME_LENGTH, VALIDATION } from '../../core/constants';
 import { toHex } from '../../core/encoding';
 import { log } from '../../core/log';
 import { getOurPubKeyStrFromCache, isUsFromCache } from '../../core/own-identity';
@@ -22,7 +22,6 @@ import { getSender, type ReceivedEnvelope } from '../receiving/envelope';
 import { removeFromCache } from '../receiving/envelope-cache';
 import { admitUnknown } from '../receiving/group-members';
 import { queueAllCached, queueAllCachedFromSource } from '../receiving/intake';
-import { MAX_NAME_LENGTH } from '../receiving/profile-updates';
 import {
   addUpdateMessage,
   type GroupDiff,
@@ -228,7 +227,7 @@ async function handleClosedGroupNameChanged(
   newName: string,
 ): Promise<Outcome> {
   const { name, renamedAt = 0 } = group.attributes;
-  if (!newName || newName.length > MAX_NAME_LENGTH || sentAt <= renamedAt) {
+  if (!newName || newName.length > MAX_RECEIVED_NAME_LENGTH || sentAt <= renamedAt) {
     return 'drop';
   }
   // Also the name that it has: of all later changes the others compare the time with this one's.

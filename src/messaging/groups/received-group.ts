@@ -1,6 +1,6 @@
 /** Closed groups that somebody lets us into, or that another device of ours is in. */
 import { ECKeyPair, type HexKeyPair, isUsable } from '../../core/closed-group-keys';
-import { VALIDATION } from '../../core/constants';
+import { MAX_RECEIVED_NAME_LENGTH, VALIDATION } from '../../core/constants';
 import { toHex } from '../../core/encoding';
 import { log } from '../../core/log';
 import { getOurPubKeyStrFromCache, isUsFromCache } from '../../core/own-identity';
@@ -15,7 +15,6 @@ import {
   addReceivedKeyPair,
   getAllCachedECKeyPair,
 } from '../receiving/closed-group-key-pairs';
-import { MAX_NAME_LENGTH } from '../receiving/profile-updates';
 import {
   addUpdateMessage,
   getLastChange,
@@ -146,7 +145,7 @@ async function readNewGroup({
   const name = removeDirectionOverrides(sentName ?? '');
   const faults: Readonly<Record<string, boolean>> = {
     'name is empty': !name,
-    'name is too long': name.length > MAX_NAME_LENGTH,
+    'name is too long': name.length > MAX_RECEIVED_NAME_LENGTH,
     'publicKey is empty': !id,
     [`publicKey is not recognized as a valid pubkey ${id}`]: !PubKey.validate(id),
     'members is empty': members.length === 0,

@@ -1,4 +1,5 @@
 /** Applies the names and avatars that others send along with their messages, and our own from our other devices. */
+import { MAX_RECEIVED_NAME_LENGTH } from '../../core/constants';
 import { toHex } from '../../core/encoding';
 import { log } from '../../core/log';
 import { getOurPubKeyStrFromCache } from '../../core/own-identity';
@@ -11,9 +12,6 @@ import { getConversationController } from '../conversations/controller';
 import type { ConversationModel } from '../conversations/conversation';
 
 type Profile = OstrelService.DataMessage.ZefuProfile;
-
-/** Longer than any name field takes. It would burden every list that shows the contact, group or room. */
-export const MAX_NAME_LENGTH = 200;
 
 interface SentProfile {
   readonly profile: Profile;
@@ -70,7 +68,7 @@ async function createOrUpdateProfile(
   profileKey: Uint8Array | undefined,
   signal?: AbortSignal,
 ): Promise<void> {
-  if (displayName && displayName.length > MAX_NAME_LENGTH) {
+  if (displayName && displayName.length > MAX_RECEIVED_NAME_LENGTH) {
     log.warn(`[profile-update] A name of ${displayName.length} characters is none`);
     return;
   }

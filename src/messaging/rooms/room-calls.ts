@@ -1,4 +1,5 @@
 /** All that we ask a room's server for, but for messages. Calls give false, or nothing, when the server refuses. */
+import { MAX_RECEIVED_NAME_LENGTH } from '../../core/constants';
 import { log } from '../../core/log';
 import type { PubKey } from '../../core/pubkey';
 import { removeDirectionOverrides } from '../../core/text-direction';
@@ -6,7 +7,6 @@ import { callUtilsWorker } from '../../core/worker/bridge';
 import { spare } from '../../core/worker/transfer';
 import type { OnionReply } from '../../network/onion-requests';
 import type { RemoteFile, RoomLocation } from '../attachments/surroundings';
-import { MAX_NAME_LENGTH } from '../receiving/profile-updates';
 import {
   type OpenGroupRoomRef,
   type OpenGroupV2Request,
@@ -52,7 +52,7 @@ export async function getAllRoomInfos(
 
 function readRoomInfo(description: unknown): OpenGroupV2RoomInfo | undefined {
   const { id, name, image_id: imageId } = (description ?? {}) as Record<string, unknown>;
-  if (!id || !name || String(name).length > MAX_NAME_LENGTH) {
+  if (!id || !name || String(name).length > MAX_RECEIVED_NAME_LENGTH) {
     return undefined;
   }
   return {
