@@ -154,6 +154,14 @@ test('a deleted contact leaves nothing behind', async () => {
   expect(actions.map(({ type }) => type)).toContain('conversations/conversationRemoved');
 });
 
+test('a deleted contact goes from the list also when its picture cannot be deleted', async () => {
+  vi.spyOn(userFiles, 'delete').mockImplementationOnce(() => {
+    throw new Error('no access');
+  });
+  await expect(controller.deleteContact(alice)).rejects.toThrow('no access');
+  expect(actions.map(({ type }) => type)).toContain('conversations/conversationRemoved');
+});
+
 test('groups and rooms are left first', async () => {
   await OpenGroupData.saveV2OpenGroupRoom({
     ...{

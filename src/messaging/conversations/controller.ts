@@ -131,8 +131,8 @@ export class ConversationController {
       registry.conversations.set(id, conversation);
       throw error;
     }
-    await deleteExternalFilesOfConversation(conversation.attributes);
     globalThis.inboxStore?.dispatch(conversationRemoved(id));
+    await deleteExternalFilesOfConversation(conversation.attributes);
   }
 
   /** For another account in the same window; `load` comes next. */
