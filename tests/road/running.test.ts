@@ -49,6 +49,29 @@ test('languages that run from right to left show the mirror image of the window'
   }
 });
 
+test('a message in the list shows its beginning, also in a language that runs the other way', async ({
+  user: { page, program },
+}) => {
+  await program.run(
+    page,
+    async ({ chats }, id) => {
+      await chats.fill(id, 0);
+      await chats.receive(id, 'سلام '.repeat(30));
+    },
+    `c7${'b'.repeat(64)}`,
+  );
+  await press(page, 'All Chats');
+  const text = await page.locator('.snippet ::-p-text(سلام)').waitHandle();
+  const isBeginningShown = await text.evaluate(element => {
+    const range = new Range();
+    range.setStart(element.firstChild as Node, 0);
+    range.setEnd(element.firstChild as Node, 1);
+    const list = element.closest('.snippet') as HTMLElement;
+    return range.getBoundingClientRect().right <= list.getBoundingClientRect().right + 1;
+  });
+  expect(isBeginningShown).toBe(true);
+});
+
 test('however large everything is drawn, no button of a list is cut off', async ({
   user: { page, program },
 }) => {

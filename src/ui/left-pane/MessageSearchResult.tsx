@@ -44,7 +44,7 @@ export const MessageSearchResult = memo(function MessageSearchResult({ message, 
           {isNoteToSelf ? i18n('noteToSelf') : <ContactName pubkey={conversationId} />}
         </span>
         <Timestamp timestamp={message.serverTimestamp || message.sent_at || message.received_at} />
-        <span className="excerpt">
+        <span className="excerpt" dir="auto">
           {!isPrivate && source && <Author id={source} />}
           <MessageBodyHighlight text={snippet ?? ''} isGroup={!isPrivate} />
         </span>

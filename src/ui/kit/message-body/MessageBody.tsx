@@ -3,6 +3,7 @@ import { Fragment } from 'react';
 import { styled } from 'styled-components';
 import { getEmojiSizeClass } from '../../../core/emoji';
 import { useDisableDrag } from '../../../state/view-hooks';
+import { oneLine } from '../Text';
 import { renderNewLines } from './AddNewLines';
 import { FENCE, renderMarkdownBlocks } from './block-markup';
 import { Emojify } from './Emojify';
@@ -125,8 +126,10 @@ const Body = styled.div`
     display: none;
   }
 
-  /* In a preview everything stands on its one line. */
+  /* In a preview everything stands on its one line, which ends where the text does, whichever way that runs. */
   &:is(span) {
+    display: block;
+    ${oneLine}
     /* It may be a sentence of ours. Unlike dir="auto", this goes past the names that are isolated in it. */
     unicode-bidi: plaintext;
 
