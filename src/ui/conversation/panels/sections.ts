@@ -28,8 +28,11 @@ export const BoxHead = styled.header`
     font-weight: 500;
     padding: 8px;
 
-    &:hover {
+    &:hover:not(.disabled) {
       background: var(--color-icon-btn-hover);
+    }
+    &.disabled {
+      color: var(--color-disableTxt);
     }
   }
 `;
