@@ -193,3 +193,42 @@ test('what is sent shows in the next frame, and what is not stays with its chat'
   await open(CONTACT);
   await expect.poll(read).toBe('Not yet');
 });
+
+test('who reacted can be read, however little room there is', async () => {
+  await page.setViewport({ width: 700, height: 500 });
+  await user.program.run(
+    page,
+    async ({ chats, openConversationWithMessages, saveMessage }, conversationId) => {
+      await chats.fill(conversationId, 1, { from: 1000 });
+      const reaction = (index: number) => ({ count: 1, index, senders: { [conversationId]: 'h' } });
+      await saveMessage({
+        id: 'liked',
+        conversationId,
+        type: 'incoming',
+        source: conversationId,
+        received_at: Date.now(),
+        body: 'Ahoy',
+        reacts: { 1: reaction(1), 2: reaction(2), 3: reaction(3), 4: reaction(4), 5: reaction(5) },
+      });
+      for (let count = 0; count < 10; count += 1) {
+        await chats.receive(conversationId, 'Ahoy');
+      }
+      await openConversationWithMessages({ conversationKey: conversationId });
+    },
+    `c7${'c'.repeat(64)}`,
+  );
+  const row = await page.waitForSelector('#msg-liked');
+  for (const block of ['start', 'end'] as const) {
+    await row?.evaluate((row, block) => row.scrollIntoView({ block }), block);
+    for (const chip of (await row?.$$('[aria-description]')) ?? []) {
+      await chip.hover();
+      const balloon = await chip.waitForSelector('xpath/..//*[contains(., "reacted this")]');
+      const isWhole = await balloon?.evaluate(balloon => {
+        const list = document.getElementById('messages-container')?.getBoundingClientRect();
+        const { left, right, top } = balloon.getBoundingClientRect();
+        return list && left >= list.left && right <= list.right && top >= list.top;
+      });
+      expect(isWhole).toBe(true);
+    }
+  }
+});
