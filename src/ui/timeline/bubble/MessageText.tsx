@@ -23,7 +23,6 @@ export const MessageText = memo(function MessageText(props: Props) {
   return (
     text && (
       <Place
-        dir="auto"
         className={isDeleted ? 'deleted' : hasFailed ? 'failed' : undefined}
         style={{ fontSize: FontSizeChanger(BASE_SIZE) }}
       >
