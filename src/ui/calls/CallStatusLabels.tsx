@@ -56,10 +56,10 @@ function formatDuration(seconds: number): string {
 export function ComingDots({ text }: { readonly text: string }) {
   const shown = useModuloWithTripleDots(text, 3, 1000);
   return (
-    <>
+    <bdi>
       {shown}
       <span style={{ visibility: 'hidden' }}>{text.slice(shown.length)}</span>
-    </>
+    </bdi>
   );
 }
 

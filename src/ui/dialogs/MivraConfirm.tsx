@@ -82,7 +82,8 @@ export function MivraConfirm({
 
   return (
     <MivraWrapperModal
-      title={title}
+      // Some questions are English in every language.
+      title={<bdi>{title}</bdi>}
       showHeader={Boolean(title)}
       showExitIcon={showExitIcon}
       onClose={onClickClose}
@@ -127,7 +128,7 @@ export function MivraConfirm({
       {!title && <SpacerLG />}
       {conversationId && <Name conversationId={conversationId} />}
       <Message $isSubdued={!messageSub}>
-        <MivraHtmlRenderer html={message} />
+        <MivraHtmlRenderer tag="bdi" html={message} />
       </Message>
       {messageSub && (
         <SubMessage>

@@ -25,7 +25,7 @@ export function PaymentMessage({
       </Amount>
       <Outcome className={direction}>
         <MivraIcon iconType="circleWithTick" iconSize={16} />
-        {isIncoming ? 'Received Successfully!' : 'Sent Successfully!'}
+        <bdi>{isIncoming ? 'Received Successfully!' : 'Sent Successfully!'}</bdi>
       </Outcome>
     </>
   );
