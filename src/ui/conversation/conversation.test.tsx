@@ -43,7 +43,7 @@ const group: Partial<ConversationModelProps> = {
 };
 
 test.each([
-  ['a contact', { profileName: 'Maren', activeAt: Date.now() - 300_000 }, 'Maren', '5 mins ago'],
+  ['a contact', { profileName: 'Maren', activeAt: Date.now() - 7_200_000 }, 'Maren', '2 hours ago'],
   ['one who is typing', { profileName: 'Emil', isTyping: true }, 'Emil', 'typing'],
   ['a group', { ...group, expireTimer: 60 }, 'Lake House', '5 members1 Min'],
   ['a group without us', { ...group, expireTimer: 60, isKickedFromGroup: true }, 'Lake House', ''],

@@ -45,7 +45,13 @@ test('the same moment reads the same in two places, whenever each was drawn', ()
   render(moment);
   act(() => vi.advanceTimersByTime(40 * SECOND));
   render(moment);
-  expect(screen.getAllByText('5 mins ago')).toHaveLength(2);
+  expect(screen.getAllByText('6 mins ago')).toHaveLength(2);
+});
+
+test.each([1, 29, 31, 59])('five minutes are five also %i s after a full minute', seconds => {
+  vi.setSystemTime(NOW + seconds * SECOND);
+  render(<Timestamp timestamp={Date.now() - 5 * MINUTE} relativeFromNow />);
+  expect(screen.getByText('5 mins ago')).toBeTruthy();
 });
 
 test('without a time there is nothing', () => {

@@ -6,13 +6,13 @@ import { formatDateTime, formatFullDateTime, formatTimeAgo } from '../../core/ti
 import { oneLine } from './Text';
 import { tooltip } from './TooltipHost';
 
-/** Labels tell the time from the last full minute. Else the same moment would read differently in two places. */
-const getMinute = () => Math.floor(Date.now() / DURATION.MINUTES) * DURATION.MINUTES;
+/** Labels tell the time from the nearest full minute. Else the same moment would read differently in two places. */
+const getMinute = () => Math.round(Date.now() / DURATION.MINUTES) * DURATION.MINUTES;
 
 function subscribeToMinutes(listener: () => void): () => void {
   let timer: ReturnType<typeof setTimeout>;
   const wait = () => {
-    const next = getMinute() + DURATION.MINUTES;
+    const next = getMinute() + DURATION.MINUTES / 2;
     timer = setTimeout(() => {
       listener();
       wait();
