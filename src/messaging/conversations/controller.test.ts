@@ -23,6 +23,7 @@ import { deleteAllMessagesByConvoIdNoConfirmation, getConversationController } f
 import { getMessageById } from './load-messages';
 import { openConversationWithMessages } from './open-conversation';
 import { getConversationUnsafe } from './registry';
+import { saveMessage } from './save-messages';
 
 const controller = getConversationController();
 const legacyGroup = `c7${'d'.repeat(64)}`;
@@ -154,13 +155,24 @@ test('a deleted contact leaves nothing behind', async () => {
   expect(actions.map(({ type }) => type)).toContain('conversations/conversationRemoved');
 });
 
-test('a deleted contact goes from the list also when its picture cannot be deleted', async () => {
-  vi.spyOn(userFiles, 'delete').mockImplementationOnce(() => {
-    throw new Error('no access');
-  });
-  await expect(controller.deleteContact(alice)).rejects.toThrow('no access');
-  expect(actions.map(({ type }) => type)).toContain('conversations/conversationRemoved');
-});
+async function saveAndRemoveMessage(): Promise<void> {
+  await saveMessage({ id: 'm1', conversationId: alice, attachments: [{ path: 'bb/bb' }] });
+  await get(alice).removeMessage('m1');
+}
+
+test.each([
+  ['contact', 'conversationRemoved', () => controller.deleteContact(alice)],
+  ['message', 'messageDeleted', saveAndRemoveMessage],
+])(
+  'a deleted %s leaves the screens also when its file cannot be deleted',
+  async (_, type, remove) => {
+    vi.spyOn(userFiles, 'delete').mockImplementationOnce(() => {
+      throw new Error('no access');
+    });
+    await expect(remove()).rejects.toThrow('no access');
+    expect(actions.map(action => action.type)).toContain(`conversations/${type}`);
+  },
+);
 
 test('groups and rooms are left first', async () => {
   await OpenGroupData.saveV2OpenGroupRoom({

@@ -428,9 +428,10 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
   }
 
   async removeMessage(messageId: string): Promise<void> {
-    await removeMessage(messageId);
-    conversationsSurroundings.get().clearByMessageId(messageId);
-    this.dispatchDeletion(messageId);
+    await removeMessage(messageId, () => {
+      conversationsSurroundings.get().clearByMessageId(messageId);
+      this.dispatchDeletion(messageId);
+    });
   }
 
   private dispatchDeletion(messageId: string): void {

@@ -13,11 +13,11 @@ const REMOVE_BATCH_SIZE = 500;
 
 type Messages = readonly MessageAttributes[];
 
-export async function removeMessage(id: string): Promise<void> {
+export async function removeMessage(id: string, onRemoved?: () => void): Promise<void> {
   await removeMessages(async () => {
     const message = await channels.getMessageById(id);
     return message ? [message] : [];
-  });
+  }, onRemoved);
 }
 
 /** Leaves the conversation itself. */
