@@ -3,13 +3,30 @@ import { expect, test } from 'vitest';
 import { loadFixtures, startFixtures } from '../../scripts/fixtures.mjs';
 import { findFaintTexts } from '../fixtures/faint-texts.mjs';
 
-test('all fixtures draw without an error on the console, and can be read, in both themes', async () => {
+const CONTROLS = ['button', 'link', 'textbox', 'checkbox', 'radio', 'slider', 'dialog'];
+
+/** A screen reader has nothing to say of them. */
+async function findNamelessControls(page) {
+  const session = await page.createCDPSession();
+  const { nodes } = await session.send('Accessibility.getFullAXTree');
+  const nameless = nodes.filter(
+    ({ ignored, role, name }) => !ignored && CONTROLS.includes(role?.value) && !name?.value,
+  );
+  return Promise.all(
+    nameless.map(({ backendDOMNodeId: backendNodeId }) =>
+      session.send('DOM.getOuterHTML', { backendNodeId }),
+    ),
+  );
+}
+
+test('all fixtures draw without an error on the console, and can be read and heard, in both themes', async () => {
   const { browser, addressOf, end } = await startFixtures({ headless: true });
   for (const theme of ['dark', 'light']) {
     const page = await browser.newPage();
     expect(await loadFixtures(page, addressOf('', theme))).toEqual([]);
     expect(await page.$('.state > *')).not.toBeNull();
     expect(await page.evaluate(findFaintTexts)).toEqual([]);
+    expect(await findNamelessControls(page)).toEqual([]);
   }
   await end();
 });

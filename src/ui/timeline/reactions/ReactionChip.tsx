@@ -13,7 +13,7 @@ interface Props extends ComponentPropsWithoutRef<'button'> {
 
 export const ReactionChip = ({ emoji, count, description, ...rest }: Props) => (
   <Chip type="button" aria-description={description} {...rest}>
-    <span role="img" aria-label={nativeEmojiData?.ariaLabels[emoji]}>
+    <span role="img" aria-label={nativeEmojiData?.ariaLabels[emoji] ?? emoji}>
       {emoji}
     </span>
     {count > 1 && `\u00a0\u00a0${abbreviateNumber(count)}`}
