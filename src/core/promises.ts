@@ -166,6 +166,20 @@ export async function sleepFor(ms: number, showLog = false): Promise<void> {
   await new Promise(resolve => setTimeout(resolve, ms));
 }
 
+/** More than this would hold up the next frame. */
+const LONGEST_TURN_MS = 10;
+
+/** Gives what long work awaits at each of its steps: it lets the window answer in between, as often as it has to. */
+export function createPauses(): () => Promise<void> {
+  let turnStart = performance.now();
+  return async () => {
+    if (performance.now() - turnStart > LONGEST_TURN_MS) {
+      await sleepFor(0);
+      turnStart = performance.now();
+    }
+  };
+}
+
 /** The first truthy value that one of the promises gives, or false. An earlier failure decides instead. */
 export function firstTrue<T>(
   pending: readonly Promise<T | false | null | undefined>[],

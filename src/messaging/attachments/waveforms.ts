@@ -1,14 +1,12 @@
 /** The shape of a recording: how loud each part of it is. Made once for each file. */
 import PQueue from 'p-queue';
 import { DURATION } from '../../core/constants';
-import { sleepFor } from '../../core/promises';
+import { createPauses } from '../../core/promises';
 import { Data } from '../../data/data';
 import type { Waveform } from '../../state/surroundings';
 
 /** Seconds. Decoding a longer one would fill the memory. */
 const MAX_AUDIO_DURATION = (15 * DURATION.MINUTES) / DURATION.SECONDS;
-/** The window answers in between. */
-const LONGEST_TURN_MS = 10;
 /** Keeps silence from being divided by nothing. */
 const ALMOST_NOTHING = 1e-23;
 
@@ -70,7 +68,7 @@ export async function measureLoudness(
     audio.getChannelData(channel),
   );
   const levels: number[] = [];
-  let turnStart = performance.now();
+  const pauseIfDue = createPauses();
   for (let bar = 0; bar < barCount; bar += 1) {
     const start = Math.ceil((bar * audio.length) / barCount);
     const end = Math.ceil(((bar + 1) * audio.length) / barCount);
@@ -82,10 +80,7 @@ export async function measureLoudness(
       }
     }
     levels.push(Math.sqrt(sum / Math.max(1, (end - start) * channels.length)));
-    if (performance.now() - turnStart > LONGEST_TURN_MS) {
-      await sleepFor(0);
-      turnStart = performance.now();
-    }
+    await pauseIfDue();
   }
   const loudest = Math.max(ALMOST_NOTHING, ...levels);
   return levels.map(level => level / loudest);

@@ -5,7 +5,7 @@
 import { fromBase64ToArray } from '../../core/encoding';
 import { log } from '../../core/log';
 import { getOurPubKeyStrFromCache } from '../../core/own-identity';
-import { createTaskWithTimeout, sleepFor } from '../../core/promises';
+import { createPauses, createTaskWithTimeout } from '../../core/promises';
 import { OstrelService } from '../../core/schema';
 import type { UnprocessedRow } from '../../data/records';
 import type { HandleRequest } from '../../network/surroundings';
@@ -166,8 +166,7 @@ function queueCached(row: UnprocessedRow): void {
   }
 }
 
-const LONGEST_TURN_MS = 10;
-let lastPause = 0;
+const pauseIfDue = createPauses();
 
 /** The last envelope that waits for its turn. */
 let tail: Promise<unknown> = Promise.resolve();
@@ -199,10 +198,7 @@ async function handleDecryptedEnvelope(
   content: Uint8Array,
 ): Promise<void> {
   // Nothing here waits for another thread, so many in a row would hold up the window.
-  if (performance.now() - lastPause > LONGEST_TURN_MS) {
-    await sleepFor(0);
-    lastPause = performance.now();
-  }
+  await pauseIfDue();
   await innerHandleSwarmContentMessage(envelope, content);
 }
 

@@ -1,7 +1,7 @@
 /** Applies to rooms and their conversations what a poll of their server brought. */
 import { DURATION } from '../../core/constants';
 import { log } from '../../core/log';
-import { sleepFor } from '../../core/promises';
+import { createPauses } from '../../core/promises';
 import { getOpenGroupV2ConversationId } from '../../core/room-id';
 import { channels } from '../../data/channel';
 import { Data } from '../../data/data';
@@ -21,8 +21,6 @@ import { handleOpenGroupV2Message, type KnownPosts } from './received-room-messa
 import type { OpenGroupMessageV2 } from './room-message';
 import { hashRoomPicture, setRoomPicture } from './room-picture';
 
-/** The window stands still while it reads them. */
-const MOST_AT_ONCE = 100;
 /** The time of a poll only has to tell weeks of absence. Storing each would never let the disk rest. */
 const POLL_TIME_ACCURACY_MS = DURATION.HOURS;
 /** Among so many messages a repeated one is looked for. */
@@ -104,10 +102,9 @@ async function handleNewMessages(
   const news = await filterDuplicatesFromDbAndIncoming(messages, conversationId);
   const knownPosts = await loadKnownPosts(conversationId);
   const waiting: MessageModel[] = [];
-  for (const [index, message] of news.entries()) {
-    if (index % MOST_AT_ONCE === 0) {
-      await sleepFor(0);
-    }
+  const pauseIfDue = createPauses();
+  for (const message of news) {
+    await pauseIfDue();
     try {
       const model = await handleOpenGroupV2Message(message, conversation, knownPosts);
       if (model) {
