@@ -385,15 +385,17 @@ test('polls without news are noted once an hour, those of all rooms in one step'
   }
   const change = vi.spyOn(channels, 'changeV2OpenGroupRooms');
   onTestFinished(() => change.mockRestore());
+  // Rooms of earlier tests may have news of their own.
+  const getNoted = () =>
+    change.mock.calls
+      .map(([changes]) => ids.filter(id => changes.some(([changed]) => changed === id)))
+      .filter(({ length }) => length > 0);
   await pollAgain();
-  await expect.poll(() => change).toHaveBeenCalled();
+  await expect.poll(getNoted).toEqual([ids]);
   network.changeRoom('silence', 'message', await write('news'));
   await pollAgain();
   await expect.poll(() => getProgress('silence')).toBe(1);
-  expect(change.mock.calls.map(([changes]) => changes.map(([id]) => id))).toEqual([
-    expect.toSatisfy((noted: string[]) => ids.every(id => noted.includes(id))),
-    ['publicChat:silence@http://rooms.test'],
-  ]);
+  expect(getNoted()).toEqual([ids, [locate('silence')]]);
 });
 
 test('a join that broke off can be tried again', async () => {
