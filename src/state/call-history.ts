@@ -1,6 +1,7 @@
 /** The calls of the past, newest first. */
 import { createSlice, type PayloadAction } from '@reduxjs/toolkit';
 import type { CallNotificationType, MessageDirection } from '../data/message-record';
+import { conversationReset } from './conversations';
 
 /** Calls of one kind with one contact, one after another on one day. */
 export interface CallHistoryEntry {
@@ -33,6 +34,12 @@ const callHistorySlice = createSlice({
       state.callHistoryList = payload;
     },
   },
+  extraReducers: builder =>
+    builder.addCase(conversationReset, (state, { payload: id }) => {
+      state.callHistoryList = state.callHistoryList.filter(
+        ({ conversationId }) => conversationId !== id,
+      );
+    }),
 });
 
 export const callHistoryReducer = callHistorySlice.reducer;

@@ -3,6 +3,7 @@ import { expect, test, vi } from 'vitest';
 import { makeConversation } from '../../tests/support/props';
 import { createTestStore } from '../../tests/support/stage';
 import type { SearchHit } from '../data/message-record';
+import { type CallHistoryEntry, getCallHistoryList, updateCallhistory } from './call-history';
 import {
   conversationAdded,
   conversationReset,
@@ -105,6 +106,14 @@ test('what is deleted is found no more', () => {
   expect(found()).toEqual(['one', 'four']);
   store.dispatch(conversationReset('a'));
   expect(found()).toEqual([]);
+});
+
+test('calls with a deleted contact leave the list', () => {
+  const store = createTestStore();
+  const calls = ['a', 'b'].map(conversationId => ({ conversationId })) as CallHistoryEntry[];
+  store.dispatch(updateCallhistory(calls));
+  store.dispatch(conversationReset('a'));
+  expect(getCallHistoryList(store.getState())).toEqual([{ conversationId: 'b' }]);
 });
 
 test('staged files have names of their own, a voice note comes alone, and their URLs end with them', () => {
