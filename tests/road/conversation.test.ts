@@ -11,6 +11,14 @@ const FIRST_UNREAD = 270;
 let user: User;
 let page: Page;
 
+const open = (id: string) =>
+  user.program.run(
+    page,
+    ({ openConversationWithMessages }, conversationKey) =>
+      openConversationWithMessages({ conversationKey }),
+    id,
+  );
+
 beforeAll(async () => {
   user = await startUser(await createAccount());
   page = user.page;
@@ -18,12 +26,7 @@ beforeAll(async () => {
   await user.program.run(page, (modules, ...chat) => modules.chats.fill(...chat), CONTACT, COUNT, {
     firstUnread: FIRST_UNREAD,
   });
-  await user.program.run(
-    page,
-    ({ openConversationWithMessages }, conversationKey) =>
-      openConversationWithMessages({ conversationKey }),
-    CONTACT,
-  );
+  await open(CONTACT);
 });
 afterAll(endPrograms);
 
@@ -163,13 +166,6 @@ test('what arrives while the reader is further up is there on the way back', asy
 });
 
 test('what is sent shows in the next frame, and what is not stays with its chat', async () => {
-  const open = (id: string) =>
-    user.program.run(
-      page,
-      ({ openConversationWithMessages }, conversationKey) =>
-        openConversationWithMessages({ conversationKey }),
-      id,
-    );
   const read = () => page.$eval('[role="textbox"]', text => text.textContent);
   const other = `c7${'b'.repeat(64)}`;
   await user.program.run(page, (modules, ...chat) => modules.chats.fill(...chat), other, 1, {
@@ -192,6 +188,22 @@ test('what is sent shows in the next frame, and what is not stays with its chat'
   expect(await read()).toBe('');
   await open(CONTACT);
   await expect.poll(read).toBe('Not yet');
+});
+
+test('a chat opens at its newest message, however many lines its draft has', async () => {
+  const chat = `c7${'d'.repeat(64)}`;
+  await user.program.run(page, (modules, id) => modules.chats.fill(id, 20, { from: 2000 }), chat);
+  await open(chat);
+  await page.locator('[role="textbox"]:focus').wait();
+  for (const line of ['One', 'Two', 'Three', 'Four']) {
+    await page.keyboard.type(line);
+    await page.keyboard.press('Enter');
+  }
+  await open(CONTACT);
+  await open(chat);
+  await page.locator('[role="textbox"] ::-p-text(Four)').wait();
+  await page.evaluate(() => new Promise(requestAnimationFrame));
+  expect(await isAtEnd()).toBe(true);
 });
 
 test('who reacted can be read, however little room there is', async () => {

@@ -16,7 +16,7 @@ import {
 } from '../../timeline/scroll-to-message';
 import { MivraMessagesList } from './MivraMessagesList';
 import { OneTabStop } from './OneTabStop';
-import { END_SPACE, messageContainerDomID, scrollToRow } from './scroll-to-row';
+import { END_SPACE, messageContainerDomID, scrollToRow, stayAtEnd } from './scroll-to-row';
 import { useNextPages } from './use-next-pages';
 import { useScrollKeys } from './use-scroll-keys';
 
@@ -79,10 +79,7 @@ export function MivraMessagesListContainer({ conversationKey, messageContainerRe
           // Older pages are no news.
           aria-live={isReadingAlong ? 'polite' : 'off'}
           onScroll={({ currentTarget }) => {
-            if (currentTarget.scrollTop > 0) {
-              // In a zoomed page there is a pixel below the end, and only at 0 the list stays at its end.
-              currentTarget.scrollTop = 0;
-            }
+            stayAtEnd(currentTarget);
             hideContextMenus();
             fetchNextPages();
           }}

@@ -25,6 +25,17 @@ export function scrollToRow(messageId: string, reason: ScrollToMessageReason): v
   if (row) {
     const { edge, further } = PLACES[reason];
     row.scrollIntoView({ block: edge });
-    document.getElementById(messageContainerDomID)?.scrollBy(0, further);
+    const list = document.getElementById(messageContainerDomID);
+    if (list) {
+      list.scrollBy(0, further);
+      stayAtEnd(list);
+    }
+  }
+}
+
+/** In a zoomed page there is a pixel below the end, and only at 0 the list stays at its end. */
+export function stayAtEnd(list: HTMLElement): void {
+  if (list.scrollTop > 0) {
+    list.scrollTop = 0;
   }
 }
