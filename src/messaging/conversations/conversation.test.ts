@@ -163,6 +163,13 @@ test('a nickname stands in for the name of the profile, and gives it back', asyn
   expect(get(group).getNickname()).toBeUndefined();
 });
 
+test('a nickname shows at once: the screens would hear of a second step only later', async () => {
+  const store = vi.spyOn(Data, 'updateConversation');
+  await get(alice).setNickname('Al');
+  expect(store.mock.calls[0]?.[0]).toMatchObject({ nickname: 'Al', profileName: 'Al' });
+  store.mockRestore();
+});
+
 test('the screens hear of a burst of changes twice: at once, and of the newest state at its end', async () => {
   await vi.advanceTimersByTimeAsync(2000);
   actions.length = 0;

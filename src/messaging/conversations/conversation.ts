@@ -281,9 +281,12 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
     }
     const nickname = givenNickname?.trim() || undefined;
     if (nickname !== this.get('nickname')) {
-      this.set({ nickname, name: this.get('profile')?.displayName });
+      const name = this.get('profile')?.displayName;
+      // In one step: of a second one the screens would hear half a second later.
+      this.set({ nickname, name, profileName: nickname || name || null });
       await this.commit();
-      await this.updateProfileName();
+      // A notice that stands there may name the contact.
+      void this.updateLastMessage();
     }
   }
 
