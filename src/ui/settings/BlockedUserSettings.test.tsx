@@ -1,4 +1,4 @@
-import { act, screen } from '@testing-library/react';
+import { act, screen, waitFor } from '@testing-library/react';
 import { userEvent } from '@testing-library/user-event';
 import { expect, test, vi } from 'vitest';
 import { render } from '../../../tests/support/render';
@@ -8,19 +8,28 @@ import { stateSurroundings } from '../../state/surroundings';
 import { toggleMultipleSelection } from '../../state/user-config';
 import { BlockedUserSettings } from './BlockedUserSettings';
 
-vi.mock('../../messaging/actions/blocking', () => ({ unblockSeveral: vi.fn() }));
+const unblocked = vi.hoisted(() => new Set<string>());
+vi.mock('../../messaging/actions/blocking', () => ({
+  unblockConvoById: async (id: string) => unblocked.add(id),
+  unblockSeveral: vi.fn(),
+}));
 vi.mock('../../messaging/conversations/blocked-contacts', () => ({
-  BlockedNumberController: { isBlocked: () => true },
+  BlockedNumberController: { isBlocked: (id: string) => !unblocked.has(id) },
 }));
 
 const BLOCKED = ['a', 'b', 'c'].map(letter => `c7${letter.repeat(64)}`);
 
-test('exactly those who are ticked are unblocked, also if they were clicked before', async () => {
+function renderPage() {
   const store = createTestStore();
   const { media } = stateSurroundings.get();
   const blocked = { getBlockedNumbers: () => BLOCKED, getBlockedGroups: () => [] };
   stateSurroundings.fill({ media, blocked });
   render(<BlockedUserSettings />, store);
+  return store;
+}
+
+test('exactly those who are ticked are unblocked, also if they were clicked before', async () => {
+  const store = renderPage();
   await userEvent.click(screen.getByText(/bbb/));
   act(() => void store.dispatch(toggleMultipleSelection()));
   const boxes = screen.getAllByRole('checkbox');
@@ -29,4 +38,13 @@ test('exactly those who are ticked are unblocked, also if they were clicked befo
   await userEvent.click(screen.getByText('Unblock Selected'));
   expect(unblockSeveral).toHaveBeenCalledExactlyOnceWith(BLOCKED.slice(1));
   expect(store.getState().userConfig.multipleSelection).toBe(false);
+});
+
+test('by keyboard one contact is unblocked after the other', async () => {
+  renderPage();
+  screen.getAllByRole('button')[1]?.focus();
+  await userEvent.keyboard('{Enter}');
+  await waitFor(() => expect(document.activeElement?.closest('li')?.textContent).toMatch(/ccc/));
+  await userEvent.keyboard('{Enter}');
+  await waitFor(() => expect(document.activeElement?.closest('li')?.textContent).toMatch(/aaa/));
 });

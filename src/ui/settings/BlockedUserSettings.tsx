@@ -84,15 +84,17 @@ function BlockedMemberList(props: RowProps) {
   );
   if (selectsSeveral) {
     return (
-      <Selectable
-        type="button"
-        role="checkbox"
-        aria-checked={isSelected}
-        onClick={() => (isSelected ? onUnselect : onSelect)(pubkey)}
-      >
-        {who}
-        <MivraIcon iconType={isSelected ? 'checkBoxTick' : 'checkBox'} iconSize={24} />
-      </Selectable>
+      <li>
+        <Selectable
+          type="button"
+          role="checkbox"
+          aria-checked={isSelected}
+          onClick={() => (isSelected ? onUnselect : onSelect)(pubkey)}
+        >
+          {who}
+          <MivraIcon iconType={isSelected ? 'checkBoxTick' : 'checkBox'} iconSize={24} />
+        </Selectable>
+      </li>
     );
   }
   return (
@@ -116,6 +118,7 @@ const Selectable = styled(Person).attrs({ as: 'button' })<{ type: string }>`
   cursor: pointer;
   font: inherit;
   text-align: start;
+  width: 100%;
 
   > svg {
     color: var(--color-radio-icon);

@@ -1,19 +1,27 @@
 /** The look of pages that list accounts. */
+import type { ReactNode } from 'react';
 import { styled } from 'styled-components';
 import { EmptyList } from '../kit/EmptyList';
 import { oneLine } from '../kit/Text';
+import { useKeptFocus } from '../kit/use-kept-focus';
 
-export const People = styled.div`
+export const People = ({ children }: { readonly children: ReactNode }) => (
+  <List {...useKeptFocus()}>{children}</List>
+);
+
+const List = styled.ul`
   background: var(--color-settings-right-pane-option);
   border-radius: 16px;
   display: grid;
   gap: 2px;
   grid-template-columns: minmax(0, 1fr);
+  list-style: none;
+  margin: 0;
   padding: 6px;
 `;
 
 /** Where the name would have no room beside them, the buttons go below. */
-export const Person = styled.div`
+export const Person = styled.li`
   align-items: center;
   border-radius: 12px;
   display: flex;

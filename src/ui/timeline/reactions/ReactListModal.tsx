@@ -7,6 +7,7 @@ import type { StoreState } from '../../../state/store';
 import { getMessageRow, sortReacts } from '../../../state/timeline';
 import { MivraIconButton } from '../../icons';
 import { useFocusReturn } from '../../kit/use-focus-return';
+import { useKeptFocus } from '../../kit/use-kept-focus';
 import { isEscape, useWindowKey } from '../../kit/use-window-key';
 import { ReactionChip } from './ReactionChip';
 import { ReactionSenderItem } from './ReactionSenderItem';
@@ -26,6 +27,7 @@ export function ReactListModal({ messageId }: Pick<ReactionParameters, 'messageI
 
   const close = () => dispatch(updateReactListModal(null));
   useFocusReturn();
+  const keptFocus = useKeptFocus();
   useEffect(() => panel.current?.focus(), []);
   useWindowKey(event => isEscape(event) && close());
   useEffect(() => {
@@ -67,7 +69,7 @@ export function ReactListModal({ messageId }: Pick<ReactionParameters, 'messageI
         ))}
         <MivraIconButton iconType="exit" iconSize={25} aria-label={i18n('close')} onClick={close} />
       </header>
-      <ul>
+      <ul {...keptFocus}>
         {reactions
           .filter(({ emoji }) => !selected || emoji === selected)
           .map(({ emoji, sender }) => (
