@@ -54,6 +54,13 @@ test('a password opens the database instead of the stored key, which is gone', a
   ]);
 });
 
+test('whoever logged in and got no main window can log in again', async () => {
+  await changePassword('secret', null);
+  await expect(logIn(messages, 'other')).rejects.toThrow('Invalid password');
+  await logIn(messages, 'secret');
+  expect(showMessageBox).not.toHaveBeenCalled();
+});
+
 test('a password that did not reach the database before a crash is not asked for again', async () => {
   userConfig.set('dbHasPassword', true);
   close();

@@ -39,6 +39,8 @@ export async function openDatabase(messages: LocaleMessages): Promise<boolean> {
 export async function logIn(messages: LocaleMessages, passPhrase: string): Promise<void> {
   const password = passPhrase.trim();
   const key = getStoredKey();
+  // An earlier login may have opened it, and then the main window did not open.
+  await callDatabase('close');
   if (await opensWith(password, messages)) {
     await markPassword(password);
   } else if (key !== undefined && (await opensWith(key, messages))) {
