@@ -14,6 +14,8 @@ export interface Message {
 
 /** A client that gets nearly as many asks again at once. */
 const MOST_PER_REPLY = 100;
+/** Of base64. Clients refuse endless replies: a stranger's few large messages would keep all others from an account. */
+const MOST_CHARACTERS_PER_REPLY = 8_000_000;
 
 /** Equal for a message that is sent again, so that nobody receives it twice. */
 export function hashOfMessage(id: string, namespace: number, data: string): string {
@@ -39,7 +41,14 @@ export class MessageStore {
   after(id: string, namespace: number, lastHash: string): Message[] {
     const messages = this.allOf(id).filter(message => message.namespace === namespace);
     const last = messages.findIndex(({ hash }) => hash === lastHash);
-    return messages.slice(last + 1, last + 1 + MOST_PER_REPLY);
+    const next = messages.slice(last + 1, last + 1 + MOST_PER_REPLY);
+    let characters = 0;
+    // The first one goes out whatever its length.
+    const end = next.findIndex(({ data }, index) => {
+      characters += data.length;
+      return index > 0 && characters > MOST_CHARACTERS_PER_REPLY;
+    });
+    return end === -1 ? next : next.slice(0, end);
   }
 
   /** Returns those of the hashes that were here. */
