@@ -22,7 +22,7 @@ import { VynState } from './VynState';
 export function EditProfileDialog({ onClose }: Closable) {
   const ourId = useSelector(getOurNumber);
   const savedName = useConversationPropsById(ourId)?.profileName ?? '';
-  const [name, setName] = useState(savedName);
+  const [typedName, setTypedName] = useState('');
   const [newPicture, setNewPicture] = useState<string>();
   const [mode, setMode] = useState<'default' | 'edit' | 'qr'>('default');
   const [isBusy, setIsBusy] = useState(false);
@@ -36,10 +36,10 @@ export function EditProfileDialog({ onClose }: Closable) {
 
   const save = (picture = newPicture) =>
     change(async () => {
-      const newName = name.trim() || savedName;
+      // Whoever turned away from the field has given up what is in it.
+      const newName = (mode === 'edit' && typedName.trim()) || savedName;
       const isPictureSaved = await commitProfileEdits(savedName, newName, picture);
       setNewPicture(isPictureSaved ? picture : undefined);
-      setName(newName);
     });
   useEnter(() => {
     if (mode === 'edit' && !isBusy) {
@@ -101,10 +101,13 @@ export function EditProfileDialog({ onClose }: Closable) {
           onRemove={askToRemovePicture}
         />
         <ProfileName
-          name={mode === 'edit' ? name : savedName}
+          name={mode === 'edit' ? typedName : savedName}
           isEdited={mode === 'edit'}
-          onEdit={() => setMode('edit')}
-          onChange={setName}
+          onEdit={() => {
+            setTypedName(savedName);
+            setMode('edit');
+          }}
+          onChange={setTypedName}
           onSave={() => save()}
         />
         <VynState ourId={ourId} onLeave={onClose} />
