@@ -47,6 +47,13 @@ export const oneLine = css`
   text-align: -webkit-match-parent;
   text-overflow: ellipsis;
   white-space: nowrap;
+
+  /* A name in it ends where it does itself, whichever way it runs. */
+  > [dir='auto']:only-child {
+    display: block;
+    overflow: hidden;
+    text-overflow: ellipsis;
+  }
 `;
 
 /** Ends in an ellipsis where two lines are not enough. */
