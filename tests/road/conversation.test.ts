@@ -190,6 +190,24 @@ test('what is sent shows in the next frame, and what is not stays with its chat'
   await expect.poll(read).toBe('Not yet');
 });
 
+test('an empty text begins at the side where the window does', async () => {
+  const chat = `c7${'e'.repeat(64)}`;
+  await user.program.run(page, (modules, id) => modules.chats.fill(id, 1, { from: 3000 }), chat);
+  await open(chat);
+  await page.locator('[role="textbox"]:focus').wait();
+  const findSide = (direction: string) =>
+    page.$eval(
+      '[role="textbox"] p',
+      (text, direction) => {
+        document.dir = direction;
+        return getComputedStyle(text).direction;
+      },
+      direction,
+    );
+  expect(await findSide('rtl')).toBe('rtl');
+  expect(await findSide('ltr')).toBe('ltr');
+});
+
 test('a chat opens at its newest message, however many lines its draft has', async () => {
   const chat = `c7${'d'.repeat(64)}`;
   await user.program.run(page, (modules, id) => modules.chats.fill(id, 20, { from: 2000 }), chat);

@@ -67,7 +67,6 @@ export function ChatEditor({ editor, conversationKey, isEditable, placeholder, f
         aria-readonly={!isEditable}
         aria-label={placeholder}
         data-placeholder={placeholder}
-        dir="auto"
         onKeyDown={event => {
           // They move the caret here, and the messages everywhere else.
           if (/^(Arrow(Up|Down)|Home|End)$/.test(event.key)) {
@@ -106,6 +105,10 @@ const Text = styled.div`
   ol,
   blockquote {
     margin: 0;
+  }
+  /* Without a word the window's language decides where the caret stands. */
+  p:has(> br:only-child) {
+    direction: inherit;
   }
   ul,
   ol {
