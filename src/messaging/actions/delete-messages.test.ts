@@ -141,6 +141,16 @@ test.each([
   });
 });
 
+test('a message is gone at once, also while our swarm cannot be reached', async () => {
+  await write(alice);
+  let answer = (_: string[]) => {};
+  vi.mocked(networkDeleteMessages).mockReturnValueOnce(new Promise(resolve => (answer = resolve)));
+  await deleteMessagesById(['m1'], alice);
+  await confirm();
+  expect(await getRest()).toEqual(['m2', 'm3']);
+  answer([]);
+});
+
 test('a message that is deleted before it was read is not counted any more', async () => {
   const { id } = await get(alice).addSingleIncomingMessage({
     source: alice,

@@ -2,6 +2,7 @@
  * Every way in which messages go: for us or for everyone, here, in our swarm and on other devices. What a room has is
  * deleted by its server alone.
  */
+import PQueue from 'p-queue';
 import { log } from '../../core/log';
 import { getOurPubKeyStrFromCache } from '../../core/own-identity';
 import { PubKey } from '../../core/pubkey';
@@ -179,28 +180,29 @@ async function deleteFromSwarmAndLocally(
   type: DeletionType,
 ): Promise<void> {
   // Only the members' own swarms take deletions, not that of a group.
-  if (!conversation.isMediumGroup() && !(await deleteMessagesFromSwarmOnly(messages))) {
-    log.warn('Our swarm may still hold messages that are deleted here.');
+  if (!conversation.isMediumGroup()) {
+    const hashes = messages.flatMap(message => message.get('messageHash') ?? []);
+    // Whoever has something to hide may be offline, where this takes minutes.
+    void swarmDeletions.add(() => deleteMessagesFromSwarmOnly(hashes));
   }
   await deleteLocally(conversation, messages, type);
 }
 
-/** Gives true once the whole swarm has proven the deletion. */
-export async function deleteMessagesFromSwarmOnly(
-  messages: readonly MessageModel[],
-): Promise<boolean> {
-  const hashes = messages
-    .map(message => message.get('messageHash'))
-    .filter(hash => hash !== undefined);
+/** One after the other: a contact may take back a hundred messages at once. */
+const swarmDeletions = new PQueue({ concurrency: 1 });
+
+async function deleteMessagesFromSwarmOnly(hashes: readonly string[]): Promise<void> {
   if (hashes.length === 0) {
     log.warn('deleteMessagesFromSwarmOnly: We do not have hashes for some of those messages');
-    return false;
+    return;
   }
   try {
-    return (await networkDeleteMessages(hashes))?.length === 0;
+    const failed = await networkDeleteMessages(hashes);
+    if (failed?.length !== 0) {
+      log.warn('Our swarm may still hold messages that are deleted here.');
+    }
   } catch (error) {
     log.error('Messages could not be deleted from our swarm:', error);
-    return false;
   }
 }
 
