@@ -468,7 +468,7 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
   async sendAgain(message: MessageModel): Promise<void> {
     const sentAt = stampText();
     // Whoever deletes it for everyone names it by its time.
-    message.set({ sent_at: sentAt, errors: undefined });
+    message.set({ sent_at: sentAt });
     await message.commit();
     // A first message that failed has not brought the chat into the list.
     this.set({ active_at: sentAt });

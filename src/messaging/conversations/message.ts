@@ -302,7 +302,16 @@ export class MessageModel extends RecordModel<MessageAttributes> {
       log.info('cannot retry send message, the corresponding conversation was not found.');
       return;
     }
-    await conversation.sendAgain(this);
+    const isFirstToAsk = await this.change(() => {
+      if (!this.hasErrors()) {
+        return false;
+      }
+      this.set({ errors: undefined });
+      return true;
+    });
+    if (isFirstToAsk) {
+      await conversation.sendAgain(this);
+    }
   }
 
   /** Sends our other devices a copy, once, when the message has something that they would show. */

@@ -106,8 +106,10 @@ test('what cannot be sent says so, and goes out with all its parts when the user
   await get(alice).sendMessage(everything);
   const failed = await newest(alice);
   expect(failed.get('errors')).toEqual([{ name: 'Error', message: 'no way' }]);
-  await failed.retrySend();
+  // The user may press twice before the screen tells.
+  await Promise.all([failed.retrySend(), (await newest(alice)).retrySend()]);
   expect((await newest(alice)).hasErrors()).toBe(false);
+  expect(surroundings.sendChatMessage).toHaveBeenCalledTimes(2);
   const [first, second] = surroundings.sendChatMessage.mock.calls.map(([message]) => message);
   // Whoever deletes it for everyone names it by its time.
   expect(second).toEqual({ ...first, timestamp: (await newest(alice)).get('sent_at') });
