@@ -1,4 +1,5 @@
 /** What the user sets, and that it holds; at the end the account goes, and leaves nothing behind. */
+import { randomBytes } from 'node:crypto';
 import { readdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 import type { Page } from 'puppeteer-core';
@@ -200,8 +201,9 @@ test('the hops are those in use, also when they change', async () => {
   const entry = network.nodes.find(({ ip }) => hops[0] === `(${ip})`);
   network.setFaults(entry?.pubkey_ed25519 ?? '', { answer: { status: 500 } });
   await eventually(async () => {
-    // Paths are judged by what goes over them.
-    await program.run(page, ({ messenger }, id) => messenger.readTexts(id), FRIEND);
+    // Paths are judged by what goes over them, and none leads to a node that it holds: each time another one is asked.
+    const somebody = `c7${randomBytes(32).toString('hex')}`;
+    await program.run(page, ({ messenger }, id) => messenger.storeBare(id, 'AAAA'), somebody);
     const shown = await readHops();
     expect(shown).toHaveLength(3);
     expect(shown).not.toContain(hops[0]);
