@@ -9,6 +9,7 @@ import {
   getSelectedConversationKey,
   messageDeleted,
   messageExpired,
+  messagesChanged,
 } from './conversations';
 import { createStableSelector } from './stable';
 
@@ -40,6 +41,14 @@ export const searchReducer = createReducer<SearchState>(initialSearchState, buil
     )
     .addCase(conversationReset, (state, { payload: id }) =>
       withoutMessages(state, ({ conversationId }) => conversationId === id),
+    )
+    // One that its sender took back keeps its place in the chat, without its text.
+    .addCase(messagesChanged, (state, { payload }) =>
+      withoutMessages(state, ({ id }) =>
+        payload.some(
+          ({ propsForMessage }) => propsForMessage.id === id && propsForMessage.isDeleted,
+        ),
+      ),
     )
     .addMatcher(isAnyOf(messageDeleted, messageExpired), (state, { payload: { messageId } }) =>
       withoutMessages(state, ({ id }) => id === messageId),

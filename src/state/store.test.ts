@@ -1,6 +1,6 @@
 import { persistStore } from 'redux-persist';
 import { expect, test, vi } from 'vitest';
-import { makeConversation } from '../../tests/support/props';
+import { makeConversation, makeMessage } from '../../tests/support/props';
 import { createTestStore } from '../../tests/support/stage';
 import type { SearchHit } from '../data/message-record';
 import { type CallHistoryEntry, getCallHistoryList, updateCallhistory } from './call-history';
@@ -9,6 +9,7 @@ import {
   conversationReset,
   messageDeleted,
   messageExpired,
+  messagesChanged,
 } from './conversations';
 import { updateConfirmModal } from './modals';
 import {
@@ -94,7 +95,7 @@ test('only what was found for the text in the search box is shown', () => {
 
 test('what is deleted is found no more', () => {
   const store = createTestStore();
-  const messages = ['one', 'two', 'three', 'four'].map(id => ({ id, conversationId: 'a' }));
+  const messages = ['one', 'two', 'three', 'four', 'five'].map(id => ({ id, conversationId: 'a' }));
   store.dispatch(updateSearchTerm('ab'));
   store.dispatch(
     searchFinished({ query: 'ab', contactsAndGroups: [], messages: messages as SearchHit[] }),
@@ -102,6 +103,12 @@ test('what is deleted is found no more', () => {
   const found = () => getSearchResults(store.getState()).messages.map(({ id }) => id);
   store.dispatch(messageDeleted({ conversationKey: 'a', messageId: 'two' }));
   store.dispatch(messageExpired({ conversationKey: 'a', messageId: 'three' }));
+  store.dispatch(
+    messagesChanged([
+      makeMessage({ id: 'four', convoId: 'a' }),
+      makeMessage({ id: 'five', convoId: 'a', isDeleted: true }),
+    ]),
+  );
   store.dispatch(conversationReset('b'));
   expect(found()).toEqual(['one', 'four']);
   store.dispatch(conversationReset('a'));
