@@ -50,7 +50,10 @@ interface RequestContext extends SwarmContext {
  * replies by another guard, and nobody is charged before: each change of guards shows our address to new nodes.
  */
 export function noteSilence({ pubkey_ed25519 }: Snode, destinationEd25519?: string): void {
-  memory.silentGuards.set(pubkey_ed25519, destinationEd25519);
+  memory.silentGuards.add(pubkey_ed25519);
+  if (destinationEd25519) {
+    memory.unreachedNodes.add(destinationEd25519);
+  }
   if (isLineSilent()) {
     allowOnlyOneAtATime('judgeSilence', judgeSilence);
   }
@@ -66,9 +69,10 @@ export async function noteReply(
   { pubkey_ed25519 }: Snode,
   destinationEd25519?: string,
 ): Promise<void> {
-  const [[silentGuard, unreached] = [], ...others] = memory.silentGuards;
+  const [silentGuard, ...others] = memory.silentGuards;
+  const isReached = destinationEd25519 && memory.unreachedNodes.has(destinationEd25519);
   memory.silentGuards.clear();
-  const isReached = unreached !== undefined && unreached === destinationEd25519;
+  memory.unreachedNodes.clear();
   if (silentGuard && isReached && others.length === 0 && silentGuard !== pubkey_ed25519) {
     await incrementBadPathCountOrDrop(silentGuard);
   }
@@ -89,8 +93,8 @@ async function judgeSilence(): Promise<void> {
     for (const guard of guards.filter(guard => !living.includes(guard))) {
       await incrementBadGuardCountOrDrop(guard.pubkey_ed25519);
     }
-    if (living.length > 0) {
-      // Then their relays are silent. The guards get others.
+    if (living.length > 0 && memory.unreachedNodes.size > 0) {
+      // Then their relays are silent. The guards get others. A silent server alone shall not choose our relays.
       await buildNewOnionPathsOneAtATime();
     }
   } catch (error) {

@@ -18,11 +18,10 @@ interface NetworkMemory {
   pathFailureCount: Map<string, number>;
   /** `failures.ts`: failures of each node, by its Ed25519 key. */
   snodeFailureCount: Map<string, number>;
-  /**
-   * `failures.ts`: guards that gave no reply since any guard gave its last one, by Ed25519 key, with the key of the node
-   * that they were to reach, if it was one.
-   */
-  silentGuards: Map<string, string | undefined>;
+  /** `failures.ts`: guards that gave no reply since any guard gave its last one, by Ed25519 key. */
+  silentGuards: Set<string>;
+  /** `failures.ts`: the nodes that these guards were to reach, by Ed25519 key. */
+  unreachedNodes: Set<string>;
   /** `onion-requests.ts`: guards that have owed us a reply for a while, by Ed25519 key. */
   lateGuards: Set<string>;
   /** `network-time.ts`: how far our clock is ahead of each node's, in milliseconds; the latest reply comes last. */
@@ -38,7 +37,8 @@ const emptyMemory = (): NetworkMemory => ({
   onionPaths: [],
   pathFailureCount: new Map(),
   snodeFailureCount: new Map(),
-  silentGuards: new Map(),
+  silentGuards: new Set(),
+  unreachedNodes: new Set(),
   lateGuards: new Set(),
   clockOffsets: new Map(),
   hardForks: new Map(),

@@ -5,6 +5,7 @@ import { joinNetwork } from '../../tests/support/network-client';
 import { makeIdentity } from '../../tests/support/peer';
 import { DURATION } from '../core/constants';
 import { toHex } from '../core/encoding';
+import { hasAlreadyOneAtaTimeMatching } from '../core/promises';
 import { AbortRetryError } from '../core/retry';
 import { httpClient } from '../shell/http';
 import { nodeHttpClient } from '../shell/main/http-client';
@@ -52,10 +53,10 @@ const setFaults = (node: Snode | undefined, faults: Faults) =>
 
 const countedNodes = () => [...memory.snodeFailureCount].filter(([, count]) => count > 0).length;
 
-const sendOnce = (abortHandle?: AbortSignal) =>
+const sendOnce = (abortHandle?: AbortSignal, snode = target) =>
   sendOnionRequestHandlingSnodeEject({
     nodePath: path,
-    destination: { kind: 'snode', snode: target, body },
+    destination: { kind: 'snode', snode, body },
     abortHandle,
   });
 
@@ -112,9 +113,11 @@ test('a destination that keeps silent costs no path', async () => {
   expect(countedNodes()).toBe(0);
 });
 
-test('a silent guard is charged when another one replies', async () => {
+test('a silent guard is charged when one of those that it did not reach replies by another', async () => {
   setFaults(path[0], { drop: true });
+  const other = network.nodes.find(({ ip }) => ip !== target.ip);
   await sendOnce().catch(() => undefined);
+  await sendOnce(undefined, other).catch(() => undefined);
 
   // Never over the same path while there are others.
   const before = network.log.length;
@@ -155,6 +158,20 @@ test('silent relays on all paths give way to others, and the guards stay', async
     10_000,
   );
   expect(memory.guardNodes).toEqual(guardNodes);
+});
+
+test('a silent server changes no path', async () => {
+  const { onionPaths } = memory;
+  httpClient.fill(async request => {
+    if (request.url.endsWith('/onion_req/v2')) {
+      throw connectionError('ETIMEDOUT');
+    }
+    return nodeHttpClient(request);
+  });
+
+  expect(await ask('http://files.test/files')).toBeUndefined();
+  await expect.poll(() => hasAlreadyOneAtaTimeMatching('judgeSilence')).toBe(false);
+  expect(memory.onionPaths).toBe(onionPaths);
 });
 
 test('a line that carries nothing but web pages costs no guard', async () => {

@@ -33,7 +33,7 @@ export async function getOnionPath({ toExclude }: { toExclude?: Snode } = {}): P
   const paths = memory.onionPaths.filter(
     path => !toExclude || !holds(path, toExclude.pubkey_ed25519),
   );
-  const waitedFor = new Set([...memory.silentGuards.keys(), ...memory.lateGuards]);
+  const waitedFor = new Set([...memory.silentGuards, ...memory.lateGuards]);
   const answering = paths.filter(([guard]) => !guard || !waitedFor.has(guard.pubkey_ed25519));
   const path = pickRandom(answering) ?? pickRandom(paths);
   if (!path) {
