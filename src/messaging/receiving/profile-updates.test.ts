@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { openTestAccount, type TestAccount } from '../../../tests/support/account';
+import { DURATION } from '../../core/constants';
 import { toHex } from '../../core/encoding';
 import { encryptProfile } from '../../core/profile-cipher';
 import { hasAlreadyOneAtaTimeMatching } from '../../core/promises';
@@ -66,6 +67,12 @@ test('an older name that comes late changes nothing, also after a restart', asyn
   await getConversationController().load();
   contact = getConversationController().getOrThrow(contact.id);
   await receive({ displayName: 'Ann' }, undefined, 1);
+  expect(contact.getProfileName()).toBe('Anna');
+});
+
+test('a name that was sent by a clock ahead gives way to the next one', async () => {
+  await receive({ displayName: 'Ann' }, undefined, Date.now() + DURATION.HOURS);
+  await receive({ displayName: 'Anna' }, undefined, Date.now());
   expect(contact.getProfileName()).toBe('Anna');
 });
 

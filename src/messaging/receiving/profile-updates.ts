@@ -7,6 +7,7 @@ import { decryptProfile } from '../../core/profile-cipher';
 import { allowOnlyLatestProcess, allowOnlyOneAtATime } from '../../core/promises';
 import type { OstrelService } from '../../core/schema';
 import { removeDirectionOverrides } from '../../core/text-direction';
+import { getNowWithNetworkOffset } from '../../network/network-time';
 import { downloadAvatar, storeAvatar } from '../attachments/avatars';
 import { getConversationController } from '../conversations/controller';
 import type { ConversationModel } from '../conversations/conversation';
@@ -31,13 +32,15 @@ export function appendFetchAvatarAndProfileJob(
   profileKey: Uint8Array | undefined,
   sentAt: number,
 ): void {
-  if (sentAt < (contact.get('profileSentAt') ?? 0)) {
+  // Who wrote by a clock that was ahead would else keep this name until then.
+  const time = Math.min(sentAt, getNowWithNetworkOffset());
+  if (time < (contact.get('profileSentAt') ?? 0)) {
     return;
   }
   const sent = { profile, profileKey };
   newestProfiles.set(contact, sent);
   // Stored with what the profile changes. Without a change the time of the last one will do.
-  contact.set({ profileSentAt: sentAt });
+  contact.set({ profileSentAt: time });
   allowOnlyOneAtATime(`appendFetchAvatarAndProfileJob:${contact.id}`, async () => {
     let applied: SentProfile;
     do {
