@@ -113,6 +113,16 @@ test('a room gets its files as they are', async () => {
   expect(data).toEqual(CONTENT);
 });
 
+test('the error of an upload, which the log keeps, does not name the file', async () => {
+  files.note = CONTENT;
+  network.setFaults('files.test', { serverReply: { status_code: 500 } });
+  const attachments = [{ ...note, fileName: 'diagnosis' }];
+  const error = await uploadFiles({ ...noFiles, attachments }, undefined).catch(String);
+  network.setFaults('files.test');
+  expect(error).toContain('failed');
+  expect(error).not.toContain('diagnosis');
+});
+
 test('nothing is sent for nothing, and nothing without a network', async () => {
   expect(await uploadFileToFsV2(new Uint8Array())).toBeUndefined();
   vi.stubGlobal('getGlobalOnlineStatus', () => false);

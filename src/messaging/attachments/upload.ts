@@ -104,8 +104,8 @@ export async function uploadToFileServer(
   );
   const remote = await uploadFileToFsV2(ciphertext);
   if (!remote) {
-    log.warn('upload to file server v2 failed');
-    throw new Error(`upload to file server v2 of ${file.fileName} failed`);
+    // The log keeps it, and nobody shall read there what our files are called.
+    throw new Error('upload to file server v2 failed');
   }
   return { ...describe(file), key, digest, id: remote.fileId, url: remote.fileUrl };
 }
@@ -113,7 +113,7 @@ export async function uploadToFileServer(
 async function uploadToRoom(file: AttachmentWithData, room: RoomLocation): Promise<UploadPointer> {
   const remote = await attachmentsSurroundings.get().uploadFileOpenGroupV2(file.data, room);
   if (!remote) {
-    throw new Error(`upload to fileopengroupv2 of ${file.fileName} failed`);
+    throw new Error('upload to fileopengroupv2 failed');
   }
   return { ...describe(file), id: remote.fileId, url: remote.fileUrl };
 }
