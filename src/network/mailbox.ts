@@ -1,7 +1,7 @@
 /** What a swarm keeps for one id in one namespace. Each poll asks one member, the same one for as long as it answers. */
 import { TaskTimedOutError } from '../core/errors';
 import { log } from '../core/log';
-import { doWithin } from '../core/promises';
+import { doWithin, timeout } from '../core/promises';
 import { retry } from '../core/retry';
 import { CLOCK_OUT_OF_SYNC_MESSAGE_ERROR } from './failures';
 import { ERROR_CODE_NO_CONNECT } from './guards';
@@ -20,6 +20,7 @@ export interface MailboxReply {
 export class Mailbox {
   /** Grows while polls end without an answer: on a slow line, much that waits for us takes long. */
   private slowness = 1;
+  private running: Promise<MailboxReply | undefined> | undefined;
   private lastAsked: { readonly ed25519: string; isToBeAskedAgain: boolean } | undefined;
   /** By the member's Ed25519 key; spares the database a question at every poll. */
   private readonly lastHashes = new Map<string, string>();
@@ -30,8 +31,21 @@ export class Mailbox {
     private readonly patienceMs = NODE_PATIENCE_MS,
   ) {}
 
-  /** Gives nothing when no member could be asked, or when the one asked failed; fails when it keeps silent. */
+  /**
+   * Gives nothing when no member could be asked, or when the one asked failed; fails when it keeps silent. Other mailboxes
+   * wait for this one: a slow reply is given to the next call.
+   */
   async poll(): Promise<MailboxReply | undefined> {
+    this.running ??= this.pollPatiently().catch(error => {
+      this.running = undefined;
+      throw error;
+    });
+    const reply = await timeout(this.running, this.patienceMs);
+    this.running = undefined;
+    return reply;
+  }
+
+  private async pollPatiently(): Promise<MailboxReply | undefined> {
     try {
       const reply = await doWithin(this.patienceMs * this.slowness, signal =>
         this.askMember(signal),

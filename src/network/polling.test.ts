@@ -7,9 +7,9 @@ import { makeIdentity } from '../../tests/support/peer';
 import { DURATION, SWARM_POLLING_TIMEOUT } from '../core/constants';
 import { fromBase64ToArray, toHex } from '../core/encoding';
 import { TaskTimedOutError } from '../core/errors';
-import { sleepFor } from '../core/promises';
+import { deferred, sleepFor } from '../core/promises';
 import { PubKey } from '../core/pubkey';
-import { httpClient } from '../shell/http';
+import { type HttpClient, httpClient } from '../shell/http';
 import { nodeHttpClient } from '../shell/main/http-client';
 import { Mailbox } from './mailbox';
 import { memory } from './memory';
@@ -188,6 +188,27 @@ test('a line too slow for all that waits gets more time at each poll', async () 
 
   const texts = reply.messages.map(({ data }) => new TextDecoder().decode(fromBase64ToArray(data)));
   expect(texts.at(-1)).toContain(new TextDecoder().decode(envelope));
+});
+
+test('a slow reply keeps others waiting no longer than before, and is there at the next poll', async () => {
+  await new Mailbox(ourId, 0).poll();
+  const { promise: lineIsFree, resolve: freeLine } = deferred<void>();
+  const post = vi.fn<HttpClient>(request => lineIsFree.then(() => nodeHttpClient(request)));
+  httpClient.fill(post);
+  const mailbox = new Mailbox(ourId, 0);
+
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  for (const count of [1, 2]) {
+    const poll = expect(mailbox.poll()).rejects.toThrow(TaskTimedOutError);
+    await expect.poll(() => post.mock.calls).toHaveLength(count);
+    await vi.advanceTimersByTimeAsync(30_000);
+    await poll;
+  }
+  vi.useRealTimers();
+  freeLine();
+
+  expect(await mailbox.poll()).toHaveProperty('messages');
+  expect(post).toHaveBeenCalledTimes(2);
 });
 
 test('a poll that is given up costs no path', async () => {
