@@ -34,6 +34,9 @@ const FAILURE_THRESHOLD = 3;
 /** Requests fail by the dozen on a dead line. It is looked at once in this time. */
 const DEAD_LINE_PAUSE = 5 * DURATION.SECONDS;
 
+/** While one path works, replies come every few seconds. */
+const MOST_WITHOUT_REPLY = 30 * DURATION.SECONDS;
+
 interface SwarmContext {
   /** The account or group whose swarm the request's target serves. */
   readonly associatedWith?: string;
@@ -75,6 +78,21 @@ export async function noteReply(
   memory.unreachedNodes.clear();
   if (silentGuard && isReached && others.length === 0 && silentGuard !== pubkey_ed25519) {
     await incrementBadPathCountOrDrop(silentGuard);
+  }
+}
+
+export function noteOpenedReply(): void {
+  memory.lastOpenedReplyAt = performance.now();
+}
+
+/**
+ * A reply that does not open speaks against nobody: each node of the path may have spoilt it, and the one that was asked.
+ * When none has opened for long, the guards get other relays.
+ */
+export async function noteSpoiltReply(): Promise<void> {
+  if (performance.now() - memory.lastOpenedReplyAt > MOST_WITHOUT_REPLY) {
+    memory.lastOpenedReplyAt = performance.now();
+    await buildNewOnionPathsOneAtATime();
   }
 }
 

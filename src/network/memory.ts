@@ -22,6 +22,8 @@ interface NetworkMemory {
   silentGuards: Set<string>;
   /** `failures.ts`: the nodes that these guards were to reach, by Ed25519 key. */
   unreachedNodes: Set<string>;
+  /** `failures.ts`: when a reply last opened, or new relays got their chance, by `performance.now()`. */
+  lastOpenedReplyAt: number;
   /** `onion-requests.ts`: guards that have owed us a reply for a while, by Ed25519 key. */
   lateGuards: Set<string>;
   /** `network-time.ts`: how far our clock is ahead of each node's, in milliseconds; the latest reply comes last. */
@@ -39,6 +41,7 @@ const emptyMemory = (): NetworkMemory => ({
   snodeFailureCount: new Map(),
   silentGuards: new Set(),
   unreachedNodes: new Set(),
+  lastOpenedReplyAt: Number.NEGATIVE_INFINITY,
   lateGuards: new Set(),
   clockOffsets: new Map(),
   hardForks: new Map(),

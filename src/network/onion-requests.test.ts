@@ -160,6 +160,18 @@ test('silent relays on all paths give way to others, and the guards stay', async
   expect(memory.guardNodes).toEqual(guardNodes);
 });
 
+test('relays that spoil all replies give way to others, and the guards stay', async () => {
+  const { guardNodes, onionPaths: spoilingPaths } = memory;
+  httpClient.fill(async request => {
+    const response = await nodeHttpClient(request);
+    const isSpoilt = request.url.endsWith('/onion_req/v2') && memory.onionPaths === spoilingPaths;
+    return isSpoilt ? { ...response, body: new Uint8Array(100) } : response;
+  });
+
+  expect(await mivraOnionFetch({ targetNode: target, body })).toHaveProperty('status');
+  expect(memory.guardNodes).toEqual(guardNodes);
+});
+
 test('a silent server changes no path', async () => {
   const { onionPaths } = memory;
   httpClient.fill(async request => {

@@ -8,8 +8,10 @@ import { postToNode } from './direct-requests';
 import {
   CLOCK_OUT_OF_SYNC_MESSAGE_ERROR,
   isLineSilent,
+  noteOpenedReply,
   noteReply,
   noteSilence,
+  noteSpoiltReply,
   processOnionRequestErrorAtDestination,
   processOnionRequestErrorOnPath,
 } from './failures';
@@ -166,7 +168,11 @@ async function processOnionResponse(
     const text = new TextDecoder().decode(response.body);
     await processOnionRequestErrorOnPath({ httpStatusCode: response.status, text, ...context });
   }
-  const plaintext = await decodeOnionResult(replyKey, response.body);
+  const plaintext = await decodeOnionResult(replyKey, response.body).catch(async error => {
+    await noteSpoiltReply();
+    throw error;
+  });
+  noteOpenedReply();
   try {
     const reply = readReply(plaintext);
     const statusCode = reply.status_code || reply.status;
