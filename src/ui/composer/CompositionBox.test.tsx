@@ -9,6 +9,9 @@ import { conversationAdded, openConversationExternal } from '../../state/convers
 import { getToasts } from '../../state/toasts';
 import { CompositionBox } from './CompositionBox';
 import { updateDraftForConversation } from './drafts';
+import { canRecord } from './recorder/can-record';
+
+vi.mock('./recorder/can-record');
 
 const onChoseAttachments = vi.fn();
 
@@ -65,6 +68,16 @@ test('who clicks here writes on, while files are still stored too', async () => 
     await userEvent.click(place);
     await waitFor(() => expect(document.activeElement).toBe(textbox));
   }
+});
+
+test('the second half of a double click on "Send" neither records nor takes the focus', () => {
+  open();
+  const microphone = screen.getByLabelText('Record a voice message');
+  expect(fireEvent.mouseDown(microphone, { detail: 2 })).toBe(false);
+  fireEvent.click(microphone, { detail: 2 });
+  expect(canRecord).not.toHaveBeenCalled();
+  fireEvent.click(microphone, { detail: 1 });
+  expect(canRecord).toHaveBeenCalledOnce();
 });
 
 test('the last of several pasted pictures is staged', () => {

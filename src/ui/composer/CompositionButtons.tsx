@@ -34,7 +34,6 @@ export const ToggleEmojiButton = ({ isOpen, onClick }: Props & { readonly isOpen
 
 export const SendMessageButton = ({ onClick }: Props) => (
   <RoundedButton
-    type="button"
     $background="#0f8930"
     aria-label={i18n('send')}
     data-testid="send-message-button"
@@ -45,19 +44,13 @@ export const SendMessageButton = ({ onClick }: Props) => (
 );
 
 export const StartRecordingButton = ({ onClick }: Props) => (
-  <RoundedButton
-    type="button"
-    $background="#2f8fff"
-    aria-label={i18n('recordVoiceMessage')}
-    onClick={onClick}
-  >
+  <RoundedButton $background="#2f8fff" aria-label={i18n('recordVoiceMessage')} onClick={onClick}>
     <MicrophoneIcon iconSize={30} />
   </RoundedButton>
 );
 
 export const StopRecordingButton = ({ onClick }: Props) => (
   <RoundedButton
-    type="button"
     $background="color-mix(in srgb, #2f8fff 22%, var(--color-composeMsgInput))"
     aria-label={i18n('stop')}
     onClick={onClick}
@@ -81,7 +74,20 @@ const Small = styled.span`
   }
 `;
 
-const RoundedButton = styled.button<{ $background: string }>`
+/**
+ * Each click puts the next button in the place of this one. The second half of a double click must not reach it: it would
+ * record what nobody means to say, or send what nobody has heard yet.
+ */
+const RoundedButton = ({ onClick, ...props }: Props & React.ComponentProps<typeof Round>) => (
+  <Round
+    {...props}
+    type="button"
+    onMouseDown={event => event.detail > 1 && event.preventDefault()}
+    onClick={event => event.detail < 2 && onClick(event)}
+  />
+);
+
+const Round = styled.button<{ $background: string }>`
   align-items: center;
   background: ${({ $background }) => $background};
   border: 0;
