@@ -85,6 +85,16 @@ test('a series is a run of messages by one sender', () => {
   ]);
 });
 
+test('a notice ends the series of its sender, who must be named anew', () => {
+  const change = { type: 'general' } as const;
+  const notice = { messageId: '1', receivedAt: 0, isUnread: false, change };
+  const [text] = updateFirstMessageOfSeries([
+    makeMessage({ id: '2', convoId: 'a' }),
+    makeMessage({ id: '1', convoId: 'a' }, { propsForGroupUpdateMessage: notice }),
+  ]);
+  expect(text?.firstMessageOfSeries).toBe(true);
+});
+
 test('a date stands above the first message of each day, and above the oldest', () => {
   const beforeMidnight = new Date(2024, 4, 1, 23, 59).getTime();
   const afterMidnight = new Date(2024, 4, 2, 0, 1).getTime();

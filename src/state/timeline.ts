@@ -84,11 +84,22 @@ export function sortMessages(
   return messages.toSorted((left, right) => timeOf(right) - timeOf(left));
 }
 
+/** They stand in the middle and show no sender: who writes after one of their own is still to be named. */
+const NOTICES = [
+  'propsForDataExtractionNotification',
+  'propsForMessageRequestResponse',
+  'propsForGroupUpdateMessage',
+  'propsForTimerNotification',
+] as const satisfies (keyof SpecialProps)[];
+
 /** Takes the messages newest first. */
 export function updateFirstMessageOfSeries(
   messages: readonly MessageModelProps[],
 ): SortedMessageModelProps[] {
-  const senderAt = (index: number) => messages[index]?.propsForMessage.sender;
+  function senderAt(index: number) {
+    const message = messages[index];
+    return NOTICES.some(field => message?.[field]) ? undefined : message?.propsForMessage.sender;
+  }
   return messages.map((message, index) => ({
     ...message,
     firstMessageOfSeries: senderAt(index) !== senderAt(index + 1),
