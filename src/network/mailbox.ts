@@ -1,4 +1,5 @@
 /** What a swarm keeps for one id in one namespace. Each poll asks one member, the same one for as long as it answers. */
+import { DURATION } from '../core/constants';
 import { TaskTimedOutError } from '../core/errors';
 import { log } from '../core/log';
 import { doWithin, timeout } from '../core/promises';
@@ -11,6 +12,9 @@ import type { Snode } from './snode';
 import { type RetrievedMessage, retrieveNextMessages } from './storage-calls';
 import { networkSurroundings } from './surroundings';
 import { getSwarmFor, requestSnodesForPubkey } from './swarms';
+
+/** Other mailboxes wait for a reply no longer than this. */
+const LONGEST_WAIT_MS = 10 * DURATION.SECONDS;
 
 export interface MailboxReply {
   readonly node: Snode;
@@ -32,15 +36,15 @@ export class Mailbox {
   ) {}
 
   /**
-   * Gives nothing when no member could be asked, or when the one asked failed; fails when it keeps silent. Other mailboxes
-   * wait for this one: a slow reply is given to the next call.
+   * Gives nothing when no member could be asked, or when the one asked failed; fails when it keeps silent. A slow reply
+   * goes to the next call.
    */
   async poll(): Promise<MailboxReply | undefined> {
     this.running ??= this.pollPatiently().catch(error => {
       this.running = undefined;
       throw error;
     });
-    const reply = await timeout(this.running, this.patienceMs);
+    const reply = await timeout(this.running, LONGEST_WAIT_MS);
     this.running = undefined;
     return reply;
   }

@@ -170,9 +170,13 @@ test('gives up on a node that never answers, and asks another member of the swar
   await vi.advanceTimersByTimeAsync(30_000);
   vi.useRealTimers();
   await tick;
-  await polling.pollForAllKeys();
 
-  expect(countOf(envelope)).toBe(1);
+  // A path to the other member may lead through the silent one, and costs another time-out.
+  const pollAgain = async () => {
+    await polling.pollForAllKeys().catch(() => undefined);
+    return countOf(envelope);
+  };
+  await expect.poll(pollAgain, { timeout: DURATION.MINUTES }).toBe(1);
 });
 
 test('a line too slow for all that waits gets more time at each poll', async () => {
@@ -190,25 +194,23 @@ test('a line too slow for all that waits gets more time at each poll', async () 
   expect(texts.at(-1)).toContain(new TextDecoder().decode(envelope));
 });
 
-test('a slow reply keeps others waiting no longer than before, and is there at the next poll', async () => {
-  await new Mailbox(ourId, 0).poll();
+test('a slow reply holds up nobody for long, and is there at the next poll', async () => {
+  await getSwarmFor(ourId);
   const { promise: lineIsFree, resolve: freeLine } = deferred<void>();
   const post = vi.fn<HttpClient>(request => lineIsFree.then(() => nodeHttpClient(request)));
   httpClient.fill(post);
   const mailbox = new Mailbox(ourId, 0);
 
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  for (const count of [1, 2]) {
-    const poll = expect(mailbox.poll()).rejects.toThrow(TaskTimedOutError);
-    await expect.poll(() => post.mock.calls).toHaveLength(count);
-    await vi.advanceTimersByTimeAsync(30_000);
-    await poll;
-  }
+  const poll = expect(mailbox.poll()).rejects.toThrow(TaskTimedOutError);
+  await expect.poll(() => post).toHaveBeenCalledOnce();
+  await vi.advanceTimersByTimeAsync(10_000);
+  await poll;
   vi.useRealTimers();
   freeLine();
 
   expect(await mailbox.poll()).toHaveProperty('messages');
-  expect(post).toHaveBeenCalledTimes(2);
+  expect(post).toHaveBeenCalledOnce();
 });
 
 test('a poll that is given up costs no path', async () => {
