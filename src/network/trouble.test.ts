@@ -77,7 +77,8 @@ test('no message gets lost, comes twice or out of order while a third of the nod
   const polling = new SwarmPolling();
   const receive = async () => {
     while (!isOver || received.length < SENDERS * MESSAGES_OF_EACH) {
-      await polling.pollForAllKeys();
+      // One that takes too long fails, and the next one goes on.
+      await polling.pollForAllKeys().catch(() => undefined);
     }
   };
   await Promise.all([allSent, makeTrouble(), receive()]);
