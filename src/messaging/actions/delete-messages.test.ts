@@ -199,6 +199,14 @@ test('a post that arrives while the user is asked is deleted in its room, too', 
   expect(deleteMessageByServerIds).toHaveBeenLastCalledWith([13], expect.anything());
 });
 
+test('a post that a moderator deletes while the user is asked is not counted', async () => {
+  await write(room);
+  await deleteMessagesById(['m1'], room);
+  await get(room).removeMessage('m1');
+  await confirm();
+  expect(getToastIds()).toEqual([]);
+});
+
 test('what somebody else takes back leaves a placeholder, whatever our swarm answers', async () => {
   await write(alice);
   vi.mocked(networkDeleteMessages).mockRejectedValueOnce(new Error('offline'));

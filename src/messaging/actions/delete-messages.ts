@@ -98,15 +98,20 @@ async function deleteMessages(
   }
   await deleteMessagesFromSwarmAndCompletelyLocally(conversation, deleted);
   endSelection();
-  if (deleted.length > 0) {
-    ToastUtils.pushDeleted(deleted.length);
-  }
+  tellDeleted(deleted);
   if (deleted.length < messages.length) {
     ToastUtils.someDeletionsFailed();
   }
 }
 
 const endSelection = () => globalThis.inboxStore?.dispatch(resetSelectedMessageIds());
+
+/** Somebody else may have deleted them while the user was asked. */
+function tellDeleted({ length: count }: readonly MessageModel[]): void {
+  if (count > 0) {
+    ToastUtils.pushDeleted(count);
+  }
+}
 
 /** All or none: the server's answer does not tell which ones it deleted. What never reached it is here alone. */
 async function deleteFromRoom(
@@ -123,8 +128,8 @@ async function deleteFromRoom(
     return;
   }
   await deleteLocally(conversation, messages, 'complete');
-  ToastUtils.pushDeleted(messages.length);
   endSelection();
+  tellDeleted(messages);
 }
 
 type SendUnsend = (request: UnsendMessage) => Promise<void>;
