@@ -179,14 +179,17 @@ test.each<[number | undefined, string, Outcome]>([
   );
 });
 
-test('what a server may have answered itself counts against no node', async () => {
-  const error = 'Bad Path handled. Retry this request. Status: 503';
-  await expectOutcome(
-    processOnionRequestErrorOnPath({ httpStatusCode: 503, text: '', nodePath: failingPath }),
-    { error },
-  );
-  expect(memory.pathFailureCount.size).toBe(0);
-});
+test.each(['', relayMissing])(
+  '%j, which a server may have answered itself, counts against no node',
+  async text => {
+    const error = 'Bad Path handled. Retry this request. Status: 503';
+    await expectOutcome(
+      processOnionRequestErrorOnPath({ httpStatusCode: 503, text, nodePath: failingPath }),
+      { error },
+    );
+    expect(memory.pathFailureCount.size).toBe(0);
+  },
+);
 
 test('a storage node leaves swarm, pool and path at its third failure', async () => {
   const answers500 = () =>

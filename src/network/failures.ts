@@ -142,16 +142,15 @@ export async function processOnionRequestErrorOnPath({
   }
 
   log.warn(`[path] Got status: ${httpStatusCode}`);
-  const guardEd25519 = (nodePath[0] as Snode).pubkey_ed25519;
-  const ed25519NotFound = readNodeNotFound(text, [...relaysOf(nodePath), destinationEd25519]);
-  if (ed25519NotFound) {
-    await handleNodeNotFound({ ed25519NotFound, associatedWith });
-  }
-  // A server's own failure comes back like one of the path, and could lead us to guards of its own.
+  // A server's own failure comes back like one of the path, and could lead us over nodes of its own.
   if (destinationEd25519) {
+    const ed25519NotFound = readNodeNotFound(text, [...relaysOf(nodePath), destinationEd25519]);
+    if (ed25519NotFound) {
+      await handleNodeNotFound({ ed25519NotFound, associatedWith });
+    }
     // A guard that misses every node is no guard.
     const charge = ed25519NotFound ? incrementBadGuardCountOrDrop : incrementBadPathCountOrDrop;
-    await charge(guardEd25519);
+    await charge((nodePath[0] as Snode).pubkey_ed25519);
   }
   if (text === KIRV_SERVER_ERROR) {
     throw new AbortRetryError(KIRV_SERVER_ERROR);
