@@ -48,9 +48,11 @@ test('the same moment reads the same in two places, whenever each was drawn', ()
   expect(screen.getAllByText('6 mins ago')).toHaveLength(2);
 });
 
-test.each([1, 29, 31, 59])('five minutes are five also %i s after a full minute', seconds => {
+test.each([1, 16, 31, 59])('no minute is lost or added %i s after a full one', seconds => {
   vi.setSystemTime(NOW + seconds * SECOND);
+  render(<Timestamp timestamp={Date.now() - MINUTE} relativeFromNow />);
   render(<Timestamp timestamp={Date.now() - 5 * MINUTE} relativeFromNow />);
+  expect(screen.getByText('a min ago')).toBeTruthy();
   expect(screen.getByText('5 mins ago')).toBeTruthy();
 });
 

@@ -6,17 +6,18 @@ import { formatDateTime, formatFullDateTime, formatTimeAgo } from '../../core/ti
 import { oneLine } from './Text';
 import { tooltip } from './TooltipHost';
 
-/** Labels tell the time from the nearest full minute. Else the same moment would read differently in two places. */
-const getMinute = () => Math.round(Date.now() / DURATION.MINUTES) * DURATION.MINUTES;
+/** Labels tell the time from the last quarter of a minute. Else the same moment would read differently in two places. */
+const TICK = DURATION.MINUTES / 4;
+const getLastTick = () => Math.floor(Date.now() / TICK) * TICK;
 
-function subscribeToMinutes(listener: () => void): () => void {
+function subscribeToTicks(listener: () => void): () => void {
   let timer: ReturnType<typeof setTimeout>;
   const wait = () => {
-    const next = getMinute() + DURATION.MINUTES / 2;
+    const nextTick = getLastTick() + TICK;
     timer = setTimeout(() => {
       listener();
       wait();
-    }, next - Date.now());
+    }, nextTick - Date.now());
   };
   wait();
   return () => clearTimeout(timer);
@@ -30,11 +31,11 @@ interface Props {
 }
 
 export function Timestamp({ timestamp, relativeFromNow, isConversationListItem }: Props) {
-  const minute = useSyncExternalStore(subscribeToMinutes, getMinute);
+  const now = useSyncExternalStore(subscribeToTicks, getLastTick);
   if (!timestamp) {
     return null;
   }
-  const text = relativeFromNow ? formatTimeAgo(timestamp, minute) : formatDateTime(timestamp);
+  const text = relativeFromNow ? formatTimeAgo(timestamp, now) : formatDateTime(timestamp);
   return (
     <Label
       dateTime={new Date(timestamp).toISOString()}
