@@ -221,7 +221,7 @@ test('three failures of a path replace its relays, then its guard', async () => 
       httpStatusCode: 500,
       text: '',
       nodePath: failingPath,
-      destinationEd25519: keyOf(TARGET),
+      destinationEd25519: keyOf(TARGET + failure),
     }).catch(() => undefined);
     await vi.runAllTimersAsync();
     await judgement;

@@ -76,6 +76,7 @@ export async function noteReply(
   const isReached = destinationEd25519 && memory.unreachedNodes.has(destinationEd25519);
   memory.silentGuards.clear();
   memory.unreachedNodes.clear();
+  memory.failingNodes.delete(destinationEd25519 ?? '');
   if (silentGuard && isReached && others.length === 0 && silentGuard !== pubkey_ed25519) {
     await incrementBadPathCountOrDrop(silentGuard);
   }
@@ -144,13 +145,19 @@ export async function processOnionRequestErrorOnPath({
   log.warn(`[path] Got status: ${httpStatusCode}`);
   // A server's own failure comes back like one of the path, and could lead us over nodes of its own.
   if (destinationEd25519) {
+    const guardEd25519 = (nodePath[0] as Snode).pubkey_ed25519;
     const ed25519NotFound = readNodeNotFound(text, [...relaysOf(nodePath), destinationEd25519]);
     if (ed25519NotFound) {
       await handleNodeNotFound({ ed25519NotFound, associatedWith });
+      // A guard that misses every node is no guard.
+      await incrementBadGuardCountOrDrop(guardEd25519);
+    } else if (memory.failingNodes.has(destinationEd25519)) {
+      // Over other paths, too, as a rule. One such node would cost us all guards at once.
+      await incrementBadSnodeCountOrDrop({ snodeEd25519: destinationEd25519, associatedWith });
+    } else {
+      memory.failingNodes.add(destinationEd25519);
+      await incrementBadPathCountOrDrop(guardEd25519);
     }
-    // A guard that misses every node is no guard.
-    const charge = ed25519NotFound ? incrementBadGuardCountOrDrop : incrementBadPathCountOrDrop;
-    await charge((nodePath[0] as Snode).pubkey_ed25519);
   }
   if (text === KIRV_SERVER_ERROR) {
     throw new AbortRetryError(KIRV_SERVER_ERROR);

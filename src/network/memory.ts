@@ -22,6 +22,8 @@ interface NetworkMemory {
   silentGuards: Set<string>;
   /** `failures.ts`: the nodes that these guards were to reach, by Ed25519 key. */
   unreachedNodes: Set<string>;
+  /** `failures.ts`: nodes that an error came back from instead of their last reply, by Ed25519 key. */
+  failingNodes: Set<string>;
   /** `failures.ts`: when a reply last opened, or new relays got their chance, by `performance.now()`. */
   lastOpenedReplyAt: number;
   /** `onion-requests.ts`: guards that have owed us a reply for a while, by Ed25519 key. */
@@ -41,6 +43,7 @@ const emptyMemory = (): NetworkMemory => ({
   snodeFailureCount: new Map(),
   silentGuards: new Set(),
   unreachedNodes: new Set(),
+  failingNodes: new Set(),
   lastOpenedReplyAt: Number.NEGATIVE_INFINITY,
   lateGuards: new Set(),
   clockOffsets: new Map(),

@@ -113,6 +113,15 @@ test('a destination that keeps silent costs no path', async () => {
   expect(countedNodes()).toBe(0);
 });
 
+test('a node that fails over every path costs no guard', async () => {
+  const { guardNodes } = memory;
+  setFaults(target, { answer: { status: 500 } });
+  for (const _call of ['first', 'second']) {
+    await expect(mivraOnionFetch({ targetNode: target, body })).rejects.toThrow('Bad Path');
+  }
+  expect(memory.guardNodes).toEqual(guardNodes);
+});
+
 test('a silent guard is charged when one of those that it did not reach replies by another', async () => {
   setFaults(path[0], { drop: true });
   const other = network.nodes.find(({ ip }) => ip !== target.ip);
