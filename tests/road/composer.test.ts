@@ -168,9 +168,19 @@ test('what two people send each other arrives, and stays', async () => {
     program.run(page, ({ files }, id) => files.readSharedNames(id), contact.id);
   await eventually(async () => expect(await readNames(bob, alice)).toBe('["Carol"]'));
 
+  await bob.program.run(bob.page, async ({ files }) => {
+    const chosen = new DataTransfer();
+    chosen.items.add(new File([await files.makers.photo()], 'boots.jpg', { type: 'image/jpeg' }));
+    const chooser = document.querySelector('input[type="file"]') as HTMLInputElement;
+    chooser.files = chosen.files;
+    chooser.dispatchEvent(new Event('change', { bubbles: true }));
+  });
+  await press(bob.page, 'Send');
+  // While the photo is still being stored.
   await bob.program.quit();
   const later = await startUser(bob, web.env);
   await chatOf(later, alice);
+  await later.page.locator('[id^="msg-"] ::-p-aria(Image attached to message)').wait();
   await later.page.locator('[id^="msg-"] ::-p-aria(Play)').wait();
   expect(await readNames(later, alice)).toBe('["Carol"]');
 });

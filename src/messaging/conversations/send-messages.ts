@@ -3,6 +3,7 @@ import { log } from '../../core/log';
 import { getOurProfile, getOurPubKeyStrFromCache } from '../../core/own-identity';
 import type { Reaction } from '../../data/message-record';
 import type { UploadedFiles } from '../attachments/upload';
+import { keepOpenFor } from './being-stored';
 import type { ConversationModel } from './conversation';
 import { getDestination } from './destination';
 import { getMessageById } from './load-messages';
@@ -28,7 +29,7 @@ export async function storeAndSend(
 ): Promise<void> {
   const sentAt = stampText();
   log.info(`Sending message to conversation ${conversation.idForLogging()} at ${sentAt}`);
-  const message = await conversation.addSingleOutgoingMessage({
+  const storing = conversation.addSingleOutgoingMessage({
     body,
     attachments,
     quote: quote?.id ? quote : undefined,
@@ -40,6 +41,7 @@ export async function storeAndSend(
     expireTimer: conversation.get('expireTimer'),
     serverTimestamp: conversation.isPublic() ? Date.now() : undefined,
   });
+  const message = await keepOpenFor(storing);
   // It is kept. Nobody shall write it anew for what fails or takes long from here on.
   await send(conversation, message, sentAt).catch(error =>
     log.error('A stored message is not on its way yet:', error),

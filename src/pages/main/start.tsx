@@ -9,6 +9,7 @@ import { OpenGroupData } from '../../data/open-groups';
 import { Registration } from '../../data/registration';
 import * as programSettings from '../../messaging/actions/program-settings';
 import { initializeAttachmentLogic } from '../../messaging/attachments/local-files';
+import { whenAllIsStored } from '../../messaging/conversations/being-stored';
 import { getConversationController } from '../../messaging/conversations/controller';
 import { initExpiringMessageListener } from '../../messaging/conversations/disappearing-messages';
 import { Notifications } from '../../messaging/desktop-notifications';
@@ -121,6 +122,7 @@ function FirstScreen({ children }: { readonly children: ReactNode }) {
 
 async function shutdown(): Promise<void> {
   AttachmentDownloads.stop();
+  await whenAllIsStored();
   await Data.shutdown();
 }
 

@@ -5,6 +5,7 @@ import { styled } from 'styled-components';
 import { log } from '../../core/log';
 import { settings } from '../../data/settings';
 import { showLinkSharingConfirmationModalDialog } from '../../messaging/actions/link-previews';
+import { keepOpenFor } from '../../messaging/conversations/being-stored';
 import { getHasOngoingCallWithFocusedConvo } from '../../state/calls';
 import { getIsTypingEnabled, getMentionsInput } from '../../state/conversation-list';
 import type { ConversationModelProps } from '../../state/conversation-props';
@@ -78,7 +79,7 @@ export function ComposingView({
   }, [editor, isTalking]);
 
   function send() {
-    sendDraft(store, id, sendMessage, preview.staged);
+    keepOpenFor(sendDraft(store, id, sendMessage, preview.staged));
     // Who writes on while files are stored writes here.
     editor.focus();
   }
@@ -115,7 +116,7 @@ export function ComposingView({
     return (
       <Strip>
         <MivraRecording
-          sendVoiceMessage={blob => sendVoiceMessage(store, id, blob, sendMessage)}
+          sendVoiceMessage={blob => keepOpenFor(sendVoiceMessage(store, id, blob, sendMessage))}
           onExitVoiceNoteView={() => setIsRecording(false)}
         />
       </Strip>

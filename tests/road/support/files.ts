@@ -132,8 +132,8 @@ export async function readPreview(contactId: string) {
 }
 
 export async function readSharedNames(contactId: string): Promise<string | undefined> {
-  const [message] = await getLastMessagesByConversation(contactId, 1);
-  return message?.get('sharedContact')?.name;
+  const messages = await getLastMessagesByConversation(contactId, 10);
+  return messages.find(message => message.get('sharedContact'))?.get('sharedContact')?.name;
 }
 
 export async function trust(contactId: string): Promise<void> {

@@ -1,0 +1,18 @@
+/** What the user has sent and the database does not have yet. The program must not end before: nobody else has it. */
+const beingStored = new Set<Promise<unknown>>();
+
+export async function keepOpenFor<T>(storing: Promise<T>): Promise<T> {
+  beingStored.add(storing);
+  try {
+    return await storing;
+  } finally {
+    beingStored.delete(storing);
+  }
+}
+
+/** Also waits for what is begun meanwhile. */
+export async function whenAllIsStored(): Promise<void> {
+  while (beingStored.size > 0) {
+    await Promise.allSettled(beingStored);
+  }
+}
