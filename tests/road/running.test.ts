@@ -192,6 +192,11 @@ test("the browser's own context menu opens nowhere, ours on fields and selected 
   ]);
 });
 
+test('the table of countries works without Node.js', async ({ user: { page, program } }) => {
+  const country = await program.run(page, ({ findCountry }) => findCountry('8.8.8.8', 'en'));
+  expect(country).toBe('United States');
+});
+
 test("the utility worker's base64 is that of the browser, but takes odd texts too", async ({
   user: { page, program },
 }) => {

@@ -1,5 +1,6 @@
 /** Modules that tests use inside a page. The build shares them with the page's own scripts, and so their state. */
 
+export { findCountry } from '../../../src/core/countries';
 export { log } from '../../../src/core/log';
 export { callUtilsWorker } from '../../../src/core/worker/bridge';
 export { Data } from '../../../src/data/data';
