@@ -14,6 +14,7 @@ import {
 } from '../../state/section';
 import { MivraIconButton } from '../icons';
 import { Avatar, AvatarSize } from '../kit/Avatar';
+import { isMirrored } from '../kit/reading-direction';
 import { getWindowZoom } from '../kit/window-zoom';
 import { CallPicture } from './CallPicture';
 import { ConnectingLabel, DurationLabel, RingingLabel } from './CallStatusLabels';
@@ -86,7 +87,11 @@ const MIN_DISTANCE_TO_EDGE = 50;
 
 /** Where something lies that can be moved by any point of it that isn't a button. */
 function useDraggablePlace() {
-  const [place, setPlace] = useState(() => ({ x: (innerWidth * 5) / 6, y: 90 }));
+  // Over the messages, not over the lists.
+  const [place, setPlace] = useState(() => ({
+    x: innerWidth * (isMirrored() ? 0.06 : 5 / 6),
+    y: 90,
+  }));
   useEffect(() => {
     const keepInWindow = () =>
       setPlace(place =>

@@ -1,6 +1,6 @@
 import { act, fireEvent, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { makeConversation } from '../../../tests/support/props';
 import { render } from '../../../tests/support/render';
 import { createTestStore } from '../../../tests/support/stage';
@@ -166,6 +166,16 @@ test('details that lie over the call leave the small window, which leads back to
   act(() => void store.dispatch(openRightPanel()));
   await userEvent.click(screen.getByRole('button', { name: 'Back to the conversation' }));
   expect(screen.queryByRole('button')).toBeNull();
+});
+
+test('the small window covers no list where texts run from right to left', () => {
+  document.dir = 'rtl';
+  onTestFinished(() => {
+    document.dir = '';
+  });
+  talk();
+  render(<CallContainer />, store);
+  expect(Number.parseFloat(screen.getByLabelText('Call').style.left)).toBeLessThan(innerWidth / 2);
 });
 
 test('in full screen the controls go until the mouse moves', () => {
