@@ -33,6 +33,7 @@ const START_UP_TASKS: readonly (() => Promise<unknown>)[] = [
   resumeSending,
   completeClosedGroupUpdates,
   removeAllV1OpenGroups,
+  recountUnread,
   Data.generateAttachmentKeyIfEmpty,
   () => getOpenGroupManager().startPolling(),
   approveOurselves,
@@ -72,6 +73,14 @@ async function runAlone(task: () => Promise<unknown>): Promise<void> {
     await task();
   } catch (error) {
     log.error(`${task.name || 'A task'} failed:`, error);
+  }
+}
+
+/** The program may have ended after messages were read, and before that was counted. */
+export async function recountUnread(): Promise<void> {
+  const conversations = getConversationController().getConversations();
+  for (const conversation of conversations.filter(it => it.get('unreadCount'))) {
+    await conversation.updateUnread();
   }
 }
 
