@@ -46,7 +46,11 @@ async function finishInterrupted(
     await sendExpireTimer(conversation, message);
     return;
   }
-  await uploadAndSend(conversation, message, Number(message.get('sent_at')));
+  const sentAt = Number(message.get('sent_at'));
+  // The chat may not have been stored with it, and a first message brings it into the list.
+  conversation.set({ active_at: Math.max(sentAt, conversation.get('active_at') ?? 0) });
+  conversation.updateLastMessage();
+  await uploadAndSend(conversation, message, sentAt);
 }
 
 /** Most notices, which are stored as messages, too, are not. */

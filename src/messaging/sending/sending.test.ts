@@ -282,6 +282,16 @@ test('a contact hears of a timer that was set right before a crash, if it holds 
   expect(await readMailbox(peer)).toMatchObject([{ dataMessage: { flags: 2, expireTimer: 60 } }]);
 });
 
+test('a first message that is sent only by the next run brings its chat into the list', async () => {
+  const { peer, conversation } = await meet();
+  const sent_at = Date.now();
+  await conversation.addSingleOutgoingMessage({ body: 'Hello', sent_at });
+  await resumeSending();
+  await conversation.queueSend(whenAllAreFinished);
+  expect(await readMailbox(peer)).toMatchObject([{ dataMessage: { body: 'Hello' } }]);
+  expect(conversation.get('active_at')).toBe(sent_at);
+});
+
 const storedFor = (id: string) =>
   network.log.filter(({ method, id: of }) => method === 'store' && of === id).length;
 
