@@ -59,6 +59,8 @@ export function MivraButton({
     'aria-pressed': isPressed,
     // Not `disabled`: browsers keep the clicks on such a button from what stands around it.
     'aria-disabled': disabled || undefined,
+    // One that does nothing takes no focus from where the user writes, as the second half of a double click would.
+    onMouseDown: (event: { preventDefault(): void }) => disabled && event.preventDefault(),
     onClick: (event: { stopPropagation(): void }) => {
       if (!disabled && onClick) {
         event.stopPropagation();
