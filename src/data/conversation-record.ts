@@ -48,6 +48,8 @@ export interface ConversationAttributes {
   untoldRemovals?: string[];
   /** Whom we let in, likewise. */
   untoldAdditions?: string[];
+  /** The name that we gave the group, likewise. */
+  untoldName?: string;
   left: StoredBoolean;
   isKickedFromGroup: StoredBoolean;
   is_medium_group: StoredBoolean;

@@ -2,7 +2,7 @@
 import { toHex } from '../../core/encoding';
 import { OstrelService } from '../../core/schema';
 import type { SendingSurroundings } from '../sending/surroundings';
-import { noteTold } from './group-conversation';
+import { noteNameTold, noteTold } from './group-conversation';
 import { inviteMembers } from './invite-members';
 import { readControlMessage } from './key-distribution';
 import { forgetLeftGroup } from './leave-group';
@@ -28,6 +28,8 @@ export const handleMessageFinished: SendingSurroundings['handleMessageFinished']
     await inviteMembers(message);
   } else if (update?.type === Type.MEMBERS_REMOVED) {
     await noteTold(device, 'untoldRemovals', update.members.map(toHex));
+  } else if (update?.type === Type.NAME_CHANGE) {
+    await noteNameTold(device, update.name);
   } else if (update?.type === Type.MEMBER_LEFT) {
     await forgetLeftGroup(device);
   }

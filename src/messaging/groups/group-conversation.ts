@@ -91,6 +91,15 @@ export async function noteTold(
   }
 }
 
+/** The same for a name that we gave the group. */
+export async function noteNameTold(groupId: string, name: string | undefined): Promise<void> {
+  const group = getConversationController().get(groupId);
+  if (group && name && name === group.get('untoldName')) {
+    group.set({ untoldName: undefined });
+    await group.commit();
+  }
+}
+
 /** Saves the conversation as well. */
 export async function addUpdateMessage(
   group: ConversationModel,

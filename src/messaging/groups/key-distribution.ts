@@ -115,7 +115,7 @@ export async function getPendingWrappers(
 }
 
 /** What is on its way to the group, oldest first. */
-async function getPendingChanges(
+export async function getPendingChanges(
   groupId: string,
 ): Promise<OstrelService.DataMessage.ClosedGroupControlMessage[]> {
   const pending = await getMessageQueue().pendingMessageCache.getForDevice(new PubKey(groupId));

@@ -183,6 +183,22 @@ test('who stays gets a new key pair, which counts once the group has it', async 
   expect(keys[1]?.publicHex).toBe(await openWrapper(update, bob));
 });
 
+test('a name that nobody took is told at the next start, once', async () => {
+  const groupId = await createGroup();
+  isRefused = () => true;
+  await initiateClosedGroupUpdate(groupId, 'Climbers', getGroup().get('members'));
+  await isAllSent();
+
+  getConversationController().reset();
+  await getConversationController().load();
+  isRefused = () => false;
+  for (const _run of ['first', 'second']) {
+    await completeClosedGroupUpdates();
+    await isAllSent();
+    expect(sent.map(({ update }) => update.name)).toEqual(['Climbers']);
+  }
+});
+
 test('members who are no accounts keep nobody from being removed', async () => {
   await createGroup();
   // Any member can add them.

@@ -8,10 +8,11 @@ import {
   addUpdateMessage,
   type GroupDiff,
   getLastChange,
+  isIn,
   noteMemberChanges,
 } from './group-conversation';
 import { completeAdditions, sendAddedMembers } from './invite-members';
-import { getNewestKeyPair } from './key-distribution';
+import { getNewestKeyPair, getPendingChanges } from './key-distribution';
 import { completeRemovals, demandRemoval, sendRemovedMembers } from './removals';
 
 /** `members` are all that the group shall have. Completes when the changes are on their way. */
@@ -41,7 +42,7 @@ export async function initiateClosedGroupUpdate(
     zombies: group.get('zombies').filter(id => members.includes(id)),
     active_at: timestamp,
     timestamp,
-    ...(isRenamed && { renamedAt: timestamp }),
+    ...(isRenamed && { renamedAt: timestamp, untoldName: groupName }),
     untoldAdditions: [...(group.get('untoldAdditions') ?? []), ...joiningMembers],
   });
   noteMemberChanges(group, joiningMembers, timestamp);
@@ -80,6 +81,21 @@ export async function completeClosedGroupUpdates(): Promise<void> {
     // In this order: whoever comes gets the pair that those who go don't have.
     await completeRemovals(group);
     await completeAdditions(group);
+    await completeRenaming(group);
+  }
+}
+
+/** With the time of the change: whoever has renamed the group since is right. */
+async function completeRenaming(group: ConversationModel): Promise<void> {
+  const { name, untoldName, renamedAt } = group.attributes;
+  if (!isIn(group) || !untoldName || untoldName !== name || !renamedAt) {
+    return;
+  }
+  const isOnItsWay = (await getPendingChanges(group.id)).some(change => change.name === name);
+  if (!isOnItsWay) {
+    await getMessageQueue().sendToGroup(
+      new ClosedGroupNameChangeMessage({ groupId: group.id, timestamp: renamedAt, name }),
+    );
   }
 }
 
