@@ -167,7 +167,7 @@ test('a call that is declined on one device rings on none, and the next one work
 
 test('two who call each other in the same moment talk', async () => {
   // A busy machine takes its time to reach both pages, and the first call would ring by then.
-  const moment = Date.now() + 2000;
+  const moment = Date.now() + 4000;
   const call = ({ program, page }: User, friend: User) =>
     program.run(
       page,
