@@ -38,7 +38,10 @@ export async function syncConfigurationIfNeeded(): Promise<void> {
   const now = Date.now();
   // A time in the future comes from a clock that was wrong.
   const isRecent = Math.abs(now - Storage.get(LAST_SYNCED_ITEM_ID, 0)) < SYNC_INTERVAL_MS;
-  if (isRecent && !Storage.get(UNTOLD_CHANGE_ITEM_ID)) {
+  // The program may have ended right after somebody was blocked.
+  const isTold =
+    !Storage.get(UNTOLD_CHANGE_ITEM_ID) && !BlockedNumberController.hasUntoldDecisions();
+  if (isRecent && isTold) {
     return;
   }
   await sendConfiguration();

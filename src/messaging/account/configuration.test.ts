@@ -309,6 +309,20 @@ test('a change that no node took is told later, as things are then', async () =>
   expect(sent).toMatchObject([{ configurationMessage: { displayName: 'Anne' } }]);
 });
 
+test('who was blocked right before a crash is blocked on our other devices, too', async () => {
+  await Storage.put('lastSyncedTimestamp', Date.now());
+  await introduce(bob, 'Bob');
+  await BlockedNumberController.block(bob.id);
+  BlockedNumberController.reset();
+  await BlockedNumberController.load();
+  await syncConfigurationIfNeeded();
+  await syncConfigurationIfNeeded();
+  expect(sent).toHaveLength(1);
+  expect(sent[0]?.configurationMessage?.contacts).toContainEqual(
+    expect.objectContaining({ name: 'Bob', isBlocked: true }),
+  );
+});
+
 test.each([
   ['a day ago', -DURATION.DAYS, 0],
   ['two days ago', -2 * DURATION.DAYS, 1],

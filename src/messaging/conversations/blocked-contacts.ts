@@ -46,6 +46,10 @@ class BlockList {
     await Data.createOrUpdateItem({ id: `${this.itemId}-decisions`, value: decisions });
   }
 
+  hasUntoldDecisions(): boolean {
+    return Object.values(this.decisions).includes(UNTOLD);
+  }
+
   isOutdated(id: Id, toldAt: number): boolean {
     return toldAt <= (this.decisions[PubKey.cast(id).key] ?? 0);
   }
@@ -96,8 +100,10 @@ async function change(list: BlockList, id: Id, isBlocked: boolean): Promise<void
 }
 
 async function decide(list: BlockList, id: Id, isBlocked: boolean): Promise<void> {
-  await change(list, id, isBlocked);
+  // First: should the program end between the two, what another device of ours tells must not undo it.
+  await load();
   await list.noteDecisions([id]);
+  await change(list, id, isBlocked);
 }
 
 /** Asked at once, the lists are empty until they are loaded; what waits loads them first. */
@@ -121,6 +127,7 @@ export const BlockedNumberController = {
   unblockGroup: (id: Id) => change(groups, id, false),
   /** Another device of ours may not have heard what the user decided here when it told what it has. */
   isOutdated: (id: Id, toldAt: number) => contacts.isOutdated(id, toldAt),
+  hasUntoldDecisions: () => contacts.hasUntoldDecisions(),
   /** What our other devices tell from then on, they tell in knowledge of all decisions so far. */
   noteTold: (knownFrom: number) => contacts.noteTold(knownFrom),
   setBlocked: (id: Id, isBlocked: boolean) => change(contacts, id, isBlocked),
@@ -128,8 +135,8 @@ export const BlockedNumberController = {
   /** Shows their conversations anew. */
   async unblockAll(ids: readonly Id[]): Promise<void> {
     await load();
-    await contacts.remove(ids);
     await contacts.noteDecisions(ids);
+    await contacts.remove(ids);
     for (const id of ids) {
       getConversation(PubKey.cast(id).key)?.triggerUIRefresh();
     }
