@@ -51,25 +51,28 @@ export async function handleTypingMessage(
   conversation?.triggerUIRefresh();
 }
 
-/** Only who wrote a message can take it back. */
+/** Only who wrote a message can take it back. We ourselves may delete any on another device of ours. */
 export async function handleUnsendMessage(
   envelope: ReceivedEnvelope,
   { author, timestamp }: OstrelService.Unsend,
 ): Promise<void> {
-  if (author !== getSender(envelope)) {
+  const sender = getSender(envelope);
+  const isFromUs = isUsFromCache(sender);
+  if (author !== sender && !isFromUs) {
     log.error('handleUnsendMessage: Dropping request as the author and the sender differs.');
   } else if (timestamp) {
     // The message itself may have come just before.
     await whenStored();
-    await unsend({ conversationId: envelope.source, source: author, sent_at: timestamp });
+    const conversationId = isFromUs ? author : envelope.source;
+    await unsend({ conversationId, source: author, sent_at: timestamp }, isFromUs);
   } else {
     log.error('handleUnsendMessage: Invalid timestamp -- dropping message');
   }
   await removeFromCache(envelope);
 }
 
-/** Ours disappear; of others' messages a placeholder stays. */
-async function unsend(name: Required<MessageName>): Promise<void> {
+/** What we delete disappears; of what others take back a placeholder stays. */
+async function unsend(name: Required<MessageName>, isFromUs: boolean): Promise<void> {
   const { source: author, sent_at: timestamp } = name;
   const message = await getMessageBySenderAndTimestamp({ source: author, timestamp });
   const conversation = message?.getConversation();
@@ -84,7 +87,7 @@ async function unsend(name: Required<MessageName>): Promise<void> {
     deleteMessagesFromSwarmAndCompletelyLocally,
     deleteMessagesFromSwarmAndMarkAsDeletedLocally,
   } = receivingSurroundings.get();
-  const remove = isUsFromCache(author)
+  const remove = isFromUs
     ? deleteMessagesFromSwarmAndCompletelyLocally
     : deleteMessagesFromSwarmAndMarkAsDeletedLocally;
   await remove(conversation, [message]);

@@ -519,6 +519,15 @@ describe('what concerns a message that we have', () => {
     expect(markDeleted.mock.calls[0]?.[1][0]?.get('body')).toBe('Oops');
   });
 
+  test('what we delete for ourselves on one device goes on the others, too', async () => {
+    const sentAt = Date.now();
+    await receive(text('Secret'), { timestamp: sentAt });
+    await receive({ unsendMessage: { author: peer.id, timestamp: sentAt } }, {}, us);
+    const { deleteMessagesFromSwarmAndCompletelyLocally: remove } = surroundings;
+    await expect.poll(() => remove).toHaveBeenCalledOnce();
+    expect(remove.mock.calls[0]?.[1][0]?.get('body')).toBe('Secret');
+  });
+
   test('a contact who saves its file is told of once', async () => {
     const notice = { dataExtractionNotification: { type: 2, timestamp } };
     await receive(notice, { timestamp: timestamp + 5 });
