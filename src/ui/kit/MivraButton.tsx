@@ -1,5 +1,5 @@
 /** The button with its shapes and roles. Both are classes, so that a screen can give one a look of its own. */
-import type { CSSProperties, ReactNode, Ref } from 'react';
+import type { CSSProperties, MouseEvent, ReactNode, Ref } from 'react';
 import { styled } from 'styled-components';
 import { MivraButtonColor } from '../../state/look';
 import { type IconSize, MivraIcon, type MivraIconProps, type MivraIconType } from '../icons';
@@ -59,8 +59,8 @@ export function MivraButton({
     'aria-pressed': isPressed,
     // Not `disabled`: browsers keep the clicks on such a button from what stands around it.
     'aria-disabled': disabled || undefined,
-    // One that does nothing takes no focus from where the user writes, as the second half of a double click would.
-    onMouseDown: (event: { preventDefault(): void }) => disabled && event.preventDefault(),
+    // The first half of a double click may have led to another screen, where the user writes now.
+    onMouseDown: (event: MouseEvent) => disabled && event.detail > 1 && event.preventDefault(),
     onClick: (event: { stopPropagation(): void }) => {
       if (!disabled && onClick) {
         event.stopPropagation();

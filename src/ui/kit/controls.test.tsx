@@ -26,7 +26,8 @@ test('a click goes to the control or, when it does nothing, to what stands aroun
   await userEvent.click(screen.getByLabelText('icon'));
   expect([own.mock.calls.length, around.mock.calls.length]).toEqual([2, 0]);
   await userEvent.click(screen.getByText('off'));
-  expect(document.activeElement).toBe(screen.getByLabelText('icon'));
+  expect(fireEvent.mouseDown(screen.getByText('off'), { detail: 2 })).toBe(false);
+  expect(fireEvent.mouseDown(screen.getByText('on'), { detail: 2 })).toBe(true);
   await userEvent.click(screen.getByTestId('drawn'));
   expect([own.mock.calls.length, around.mock.calls.length]).toEqual([2, 2]);
 });
