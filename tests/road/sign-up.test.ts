@@ -41,6 +41,11 @@ test('an account outlives a kill right after sign-up, and comes back on another 
   const paste = async (phrase: string) => {
     await otherPage.evaluate(text => navigator.clipboard.writeText(text), phrase);
     await press(otherPage, 'Paste');
+    await otherPage.waitForFunction(
+      text => document.querySelector('textarea')?.value === text,
+      {},
+      phrase,
+    );
     await press(otherPage, 'Next');
   };
   await press(otherPage, 'Restore Account');
