@@ -21,6 +21,7 @@ export async function acceptMessageRequest(conversationId: string): Promise<void
 /** Asks first. Whoever is declined is blocked as well. */
 export function declineConversationWithConfirm(conversationId: string, syncToDevices = true): void {
   askToConfirm({
+    conversationId,
     title: 'Decline Request?',
     message: i18n('declineRequestMessage'),
     okText: i18n('decline'),
