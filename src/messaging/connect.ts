@@ -16,10 +16,6 @@ import { updateIsOnline, updateOnionPaths } from '../state/network-status';
 import { stateSurroundings } from '../state/surroundings';
 import { forceSyncConfigurationNowIfNeeded } from './account/configuration-sync';
 import { createConfigurationHandler } from './account/received-configuration';
-import {
-  deleteMessagesFromSwarmAndCompletelyLocally,
-  deleteMessagesFromSwarmAndMarkAsDeletedLocally,
-} from './actions/delete-messages';
 import { getAlreadyDecryptedMediaUrl, getDecryptedMediaUrl } from './attachments/decrypted-media';
 import { attachmentsSurroundings } from './attachments/surroundings';
 import { computePeaks } from './attachments/waveforms';
@@ -93,8 +89,6 @@ export function connectMessaging(network: NetworkFile): void {
       closedGroupControlMessage: handleClosedGroupControlMessage,
     },
     helpWithOldKeyPair,
-    deleteMessagesFromSwarmAndCompletelyLocally,
-    deleteMessagesFromSwarmAndMarkAsDeletedLocally,
   });
   stateSurroundings.fill({
     blocked: BlockedNumberController,

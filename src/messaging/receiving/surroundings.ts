@@ -1,8 +1,6 @@
 /** What receiving calls in the folders above its own. `connectMessaging` fills it. */
 import { createHook } from '../../core/hook';
 import type { OstrelService } from '../../core/schema';
-import type { ConversationModel } from '../conversations/conversation';
-import type { MessageModel } from '../conversations/message';
 import type { ReceivedEnvelope } from './envelope';
 
 /**
@@ -22,17 +20,10 @@ export interface ContentHandlers {
   readonly closedGroupControlMessage: ContentHandler<OstrelService.DataMessage.ClosedGroupControlMessage>;
 }
 
-export type DeleteMessages = (
-  conversation: ConversationModel,
-  messages: readonly MessageModel[],
-) => Promise<unknown>;
-
 export interface ReceivingSurroundings {
   readonly contentHandlers: ContentHandlers;
   /** Somebody has sealed a message to a pair that the group has replaced. */
   readonly helpWithOldKeyPair: (groupId: string, senderId: string, sentAt: number) => Promise<void>;
-  readonly deleteMessagesFromSwarmAndCompletelyLocally: DeleteMessages;
-  readonly deleteMessagesFromSwarmAndMarkAsDeletedLocally: DeleteMessages;
 }
 
 export const receivingSurroundings = createHook<ReceivingSurroundings>('receiving');

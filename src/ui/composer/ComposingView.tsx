@@ -10,11 +10,11 @@ import { getHasOngoingCallWithFocusedConvo } from '../../state/calls';
 import { getIsTypingEnabled, getMentionsInput } from '../../state/conversation-list';
 import type { ConversationModelProps } from '../../state/conversation-props';
 import { closeRightPanel, closeShareContact, openShareContact } from '../../state/conversations';
+import type { StagedAttachment } from '../../state/staged-attachments';
 import type { MivraStore } from '../../state/store';
 import { getQuotedMessage } from '../../state/timeline';
 import { ToastUtils } from '../../state/toasts';
 import { AttachmentMenu } from './AttachmentMenu';
-import type { CompositionProps } from './CompositionBox';
 import { SendMessageButton, StartRecordingButton } from './CompositionButtons';
 import { useHasDraft } from './drafts';
 import { EmojiButton } from './EmojiButton';
@@ -27,9 +27,17 @@ import { useLinkPreview } from './preview/use-link-preview';
 import { MivraQuotedMessageComposition } from './quoted/MivraQuotedMessageComposition';
 import { canRecord } from './recorder/can-record';
 import { MivraRecording } from './recorder/MivraRecording';
-import { sendDraft } from './send-draft';
+import { type SendMessage, sendDraft } from './send-draft';
 import { sendVoiceMessage } from './send-voice-message';
 import { StagedAttachmentList } from './staged/StagedAttachmentList';
+
+export interface CompositionProps {
+  readonly sendMessage: SendMessage;
+  /** Those of the open conversation. */
+  readonly stagedAttachments: readonly StagedAttachment[];
+  /** Stages the files in the conversation that is open at the call. */
+  readonly onChoseAttachments: (files: readonly File[]) => void;
+}
 
 interface Props extends CompositionProps {
   readonly conversation: ConversationModelProps;

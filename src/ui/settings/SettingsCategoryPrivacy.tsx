@@ -1,6 +1,7 @@
 /** What others may know of us, and who gets into the program. */
 import { privacyRows } from '../../messaging/actions/setting-rows';
 import type { PasswordParameters } from '../../state/modals';
+import { RemovePasswordIcon } from '../icons/pictures/RemovePasswordIcon';
 import { MivraButtonColor } from '../kit/MivraButton';
 import { MivraSettingButtonItem } from './MivraSettingButtonItem';
 import { SettingRows } from './SettingRows';
@@ -26,6 +27,7 @@ export const SettingsCategoryPrivacy = ({ hasPassword, displayPasswordModal }: P
         <MivraSettingButtonItem
           title={i18n('removeAccountPasswordTitle')}
           description={i18n('removeAccountPasswordDescription')}
+          icon={<RemovePasswordIcon />}
           buttonText={i18n('removePassword')}
           buttonColor={MivraButtonColor.Red}
           onClick={() => displayPasswordModal('remove')}

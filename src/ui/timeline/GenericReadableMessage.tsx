@@ -1,9 +1,10 @@
 /** The frame of a message's row: its menu, its check box, and what shows while the pointer is over it. */
-import { type MouseEvent, useState } from 'react';
+import { type MouseEvent, type ReactNode, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { useDispatch, useSelector } from 'react-redux';
 import { styled } from 'styled-components';
 import { formatDateTime } from '../../core/time-text';
+import type { MessageSubject } from '../../messaging/actions/message-operations';
 import { toggleSelectedMessageId } from '../../state/conversations';
 import { useConversationUsernameOrShorten } from '../../state/hooks';
 import type { StoreState } from '../../state/store';
@@ -12,12 +13,19 @@ import { showContextMenu } from '../kit/ContextMenu';
 import { HoverButtons } from './bubble/HoverButtons';
 import { MessageContentWithStatuses } from './bubble/MessageContentWithStatuses';
 import { MessageContextMenu } from './bubble/MessageContextMenu';
-import type { MessageProps } from './Message';
 import { ReadableMessage } from './ReadableMessage';
 import { findPickerPlace, ReactionPicker } from './reactions/ReactionPicker';
 import { SelectionBox } from './SelectionBox';
 import { useIsExpired } from './use-is-expired';
 import { useRowAttention } from './use-row-attention';
+
+/** What a card has for the menu is given on to it. */
+export interface MessageProps extends Pick<MessageSubject, 'acceptUrl' | 'txnId'> {
+  readonly messageId: string;
+  /** Inside the dialog with the message's details. */
+  readonly isDetailView?: boolean;
+  readonly children?: ReactNode;
+}
 
 type Props = MessageProps & { readonly message: MessageRow };
 
