@@ -94,6 +94,14 @@ const Place = styled.span`
   align-self: end;
   flex: none;
   line-height: 0;
+
+  > button {
+    border-radius: 12px;
+
+    &:hover {
+      background: var(--color-icon-btn-hover);
+    }
+  }
 `;
 
 /** The panel keeps above the text, however many lines that has. */
