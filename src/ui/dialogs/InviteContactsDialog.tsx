@@ -12,7 +12,6 @@ export function InviteContactsDialog({ conversationId, onClose }: OfConversation
     <FormDialog
       title={i18n('inviteContacts')}
       okText={i18n('add')}
-      isEmpty={chosen.uniqueValues.length === 0}
       onAnswer={() => {
         inviteContacts(conversationId, chosen.uniqueValues);
         return true;
