@@ -1,7 +1,8 @@
 /** Our name in the profile; the pencil turns it into a field. */
 import { styled } from 'styled-components';
-import { MAX_USERNAME_LENGTH, sanitizeMivraUsername } from '../../core/encoding';
+import { MAX_USERNAME_LENGTH } from '../../core/encoding';
 import { MivraIconButton } from '../icons';
+import { DisplayNameField } from '../kit/DisplayNameField';
 import { Field } from '../kit/MivraInput';
 import { oneLine } from '../kit/Text';
 
@@ -15,17 +16,12 @@ interface Props {
 
 export const ProfileName = ({ name, isEdited, onEdit, onChange, onSave }: Props) =>
   isEdited ? (
-    <NameField>
-      <input
-        value={name}
-        // biome-ignore lint/a11y/noAutofocus: whoever takes the pencil wants to write
-        autoFocus
-        required
-        maxLength={MAX_USERNAME_LENGTH - 1}
-        placeholder={i18n('displayName')}
-        aria-label={i18n('displayName')}
-        onChange={({ target }) => onChange(sanitizeMivraUsername(target.value))}
-      />
+    <NameField
+      name={name}
+      placeholder={i18n('displayName')}
+      maxLength={MAX_USERNAME_LENGTH - 1}
+      onChange={onChange}
+    >
       <MivraIconButton
         iconType="save_tick"
         iconSize={22}
@@ -60,8 +56,11 @@ const Name = styled.div`
   }
 `;
 
-const NameField = styled(Field)`
-  height: 40px;
+const NameField = styled(DisplayNameField)`
   margin-top: 12px;
   width: 240px;
+
+  ${Field} {
+    height: 40px;
+  }
 `;

@@ -1,6 +1,6 @@
 /** Asks for the name that others see. */
-import { MAX_USERNAME_LENGTH, sanitizeMivraUsername } from '../../core/encoding';
-import { MivraInput } from '../kit/MivraInput';
+import { MAX_USERNAME_LENGTH } from '../../core/encoding';
+import { DisplayNameField } from '../kit/DisplayNameField';
 import { Stack, TitleWithBack, WideButton } from './layout';
 
 interface Props {
@@ -23,13 +23,12 @@ export function RegistrationUserDetails({
   return (
     <Stack>
       <TitleWithBack onBack={onBack}>{title}</TitleWithBack>
-      <MivraInput
-        autoFocus
-        value={displayName}
+      <DisplayNameField
+        name={displayName}
         placeholder={i18n('enterDisplayName')}
         maxLength={MAX_USERNAME_LENGTH}
-        onValueChanged={text => onChange(sanitizeMivraUsername(text))}
-        onEnterPressed={onSubmit}
+        onChange={onChange}
+        onEnter={onSubmit}
       />
       <WideButton text={buttonText} disabled={!displayName} onClick={onSubmit} />
     </Stack>
