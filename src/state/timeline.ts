@@ -262,7 +262,7 @@ const toRow = weakMapMemoize(
       isDeletableForEveryone: isOurs || (isPublic && weAreAdmin),
       conversationType: conversation.type,
       authorAvatarPath: sender?.avatarPath ?? null,
-      authorProfileName: (isOurs ? i18n('you') : sender?.profileName) || 'Unknown',
+      authorProfileName: (isOurs ? i18n('you') : sender?.profileName) || i18n('unknown'),
       authorName: sender?.name ?? null,
     });
   },

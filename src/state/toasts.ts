@@ -222,7 +222,7 @@ export const ToastUtils = {
   }),
 
   pushCopiedToClipBoard: fixed(pushToastSuccess, 'copiedToClipboard'),
-  pushUserCopySuccess: () => pushToastSuccess('copied', 'Copied to clipboard'),
+  pushUserCopySuccess: () => pushToastSuccess('copied', i18n('copiedToClipboard')),
   pushUserBanSuccess: fixed(pushToastSuccess, 'userBanned'),
   pushUserUnbanSuccess: fixed(pushToastSuccess, 'userUnbanned'),
   pushDeleted(messageCount: number): void {

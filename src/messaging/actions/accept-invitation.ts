@@ -11,7 +11,7 @@ export function acceptOpenGroupInvitation(completeUrl: string, roomName: string)
     log.warn('Invalid opengroup url:', completeUrl);
     return;
   }
-  const name = roomName || 'Unknown';
+  const name = roomName || i18n('unknown');
   askToConfirm({
     title: i18n('joinSocialGroupAfterInvitationConfirmationTitle', name),
     message: i18n('joinSocialGroupAfterInvitationConfirmationDesc', escapeHtml(name)),

@@ -233,7 +233,7 @@ function askToDelete(conversation: Conversation): void {
     message: isPrivate
       ? 'Permanently delete the Contact?'
       : i18n('leaveGroupConfirmation', escapeHtml(getUsername(conversation))),
-    okText: isPublic ? 'Leave' : i18n('delete'),
+    okText: i18n(isPublic ? 'leaveAndRemoveForEveryone' : 'delete'),
     okTheme: MivraButtonColor.Danger,
     onClickOk: async () => {
       await CallManager.endAnyCallWith(id);

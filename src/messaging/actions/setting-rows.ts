@@ -33,8 +33,6 @@ export interface ToggleRow extends Described {
 
 /** Something that has one of several values, which are shown as they are named here. */
 export interface ChoiceRow extends Described {
-  /** Of the dialog with the choices. */
-  readonly getHeader: () => string;
   readonly choices: readonly string[];
   readonly chosen: Shown<string>;
   readonly choose: (choice: string) => unknown;
@@ -52,7 +50,6 @@ const fontSize: ChoiceRow = {
   getTitle: () => i18n('chatFontSize'),
   getDescription: () => 'Customize text size on the chat screen',
   icon: 'coverWithA',
-  getHeader: () => i18n('chatFontSize'),
   choices: ['Small', 'Medium', 'large'] satisfies FontSize[],
   chosen: settings.fontSize,
   choose: size => settings.fontSize.set(size as FontSize),
@@ -195,7 +192,6 @@ const startInTray: ToggleRow = {
 const zoom: ChoiceRow = {
   getTitle: () => i18n('zoomFactorSettingTitle'),
   icon: 'zoom',
-  getHeader: () => 'Zoom Level',
   choices: ['50%', '75%', '100%', '125%', '150%'],
   chosen: { ...settings.zoomFactor, get: () => `${settings.zoomFactor.get()}%` },
   async choose(percentage) {

@@ -65,7 +65,7 @@ export async function handleMissedCall(
   reason: 'permissions' | 'another-call-ongoing' | 'not-approved',
 ): Promise<void> {
   const conversation = getConversationController().get(caller);
-  const name = conversation?.getNickname() || conversation?.getProfileName() || 'Unknown';
+  const name = conversation?.getNickname() || conversation?.getProfileName() || i18n('unknown');
   if (reason === 'not-approved') {
     ToastUtils.pushedMissedCallNotApproved(name);
   } else if (reason === 'another-call-ongoing') {

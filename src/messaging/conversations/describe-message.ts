@@ -245,11 +245,14 @@ function describeQuotedKind(
 ): Pick<PropsForQuote, 'text' | 'isSharedContact'> {
   switch (kind['@type']) {
     case 'OpenGroupInvitation':
-      return { text: 'Social group invitation' };
+      return { text: i18n('socialGroupInvitation') };
     case 'SharedContact':
       return { text: describeSharedContacts(kind), isSharedContact: true };
     case 'Payment': {
-      const details = i18n('paymentDetails', direction === 'incoming' ? 'Received' : 'Sent');
+      const details = i18n(
+        'paymentDetails',
+        direction === 'incoming' ? 'Received' : i18n('messageSent'),
+      );
       return { text: `${details} : ${kind.amount ?? ''} ZQV` };
     }
   }

@@ -46,7 +46,7 @@ export function AddNewContactInEmptyConvo() {
 /** Gives whether the chat is open. */
 async function start(text: string): Promise<boolean> {
   if (!text) {
-    ToastUtils.pushToastError('invalidPubKey', 'Please enter the Id or VYN');
+    ToastUtils.pushToastError('invalidPubKey', i18n('invalidPubKey'));
   } else if (text.length !== PubKey.PUBKEY_LEN && !isVynName(text)) {
     ToastUtils.pushToastError('invalidPubKey', i18n('invalidNumberError'));
   } else {

@@ -37,7 +37,7 @@ export function MivraUpdateInstruntion() {
           <MivraButton
             buttonType={MivraButtonType.Brand}
             buttonColor={MivraButtonColor.Primary}
-            text="Restore"
+            text={i18n('restore')}
             disabled={!isCopied}
             onClick={() => {
               setIsBusy(true);

@@ -27,7 +27,7 @@ export function UpdateGroupMembersDialog({ conversationId, onClose }: OfConversa
   const rows = [...members, ...zombies].map(id => ({ id, height: MEMBER_ROW_HEIGHT }));
   return (
     <MivraWrapperModal
-      title="Group Members"
+      title={i18n('groupMembers')}
       onClose={onClose}
       okButton={
         weAreAdmin
@@ -42,7 +42,7 @@ export function UpdateGroupMembersDialog({ conversationId, onClose }: OfConversa
     >
       <Place>
         <List style={{ height: rows.length * MEMBER_ROW_HEIGHT }}>
-          <VirtualRows rows={rows} aria-label="Group Members">
+          <VirtualRows rows={rows} aria-label={i18n('groupMembers')}>
             {({ id }, tabIndex) => (
               <MemberListItem
                 pubkey={id}

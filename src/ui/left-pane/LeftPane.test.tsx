@@ -95,7 +95,7 @@ test('the conversation that is being read counts only while the user is elsewher
 
 test('a new chat is a step away for pointer and keyboard', async () => {
   show();
-  const control = screen.getByRole('button', { name: 'New chat' });
+  const control = screen.getByRole('button', { name: 'New Chat' });
   await userEvent.hover(control);
   expect(screen.getByText('New Chat')).toBeTruthy();
   await userEvent.unhover(control);
@@ -147,13 +147,13 @@ test('a theme is shown and kept', async () => {
 
 test('the window says whether it is connected', async () => {
   show();
-  expect(screen.queryByText('Connecting..')).toBeNull();
-  await screen.findByText('Connecting..');
+  expect(screen.queryByText('Connecting...')).toBeNull();
+  await screen.findByText('Connecting...');
   act(() => {
     store.dispatch(updateIsOnline(true));
     store.dispatch(updateOnionPaths([[{ ip: '1' }, { ip: '2' }]]));
   });
-  expect(screen.queryByText('Connecting..')).toBeNull();
+  expect(screen.queryByText('Connecting...')).toBeNull();
   expect(screen.getByLabelText('Online').style.background).toContain('warning');
 
   vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);

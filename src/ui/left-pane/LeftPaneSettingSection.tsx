@@ -45,8 +45,8 @@ const getCategories = (): readonly Category[] => [
     icon: 'messageRequest',
     title: i18n('openMessageRequestInbox'),
   },
-  { value: MivraSettingCategory.Hops, icon: 'hops', title: 'Hops' },
-  { value: MivraSettingCategory.ClearData, icon: 'clearData', title: 'Clear Data' },
+  { value: MivraSettingCategory.Hops, icon: 'hops', title: i18n('hops') },
+  { value: MivraSettingCategory.ClearData, icon: 'clearData', title: i18n('clearAllData') },
 ];
 
 export function LeftPaneSettingSection() {

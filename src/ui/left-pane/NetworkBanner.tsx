@@ -52,7 +52,7 @@ function Connecting() {
       <Banner role="status">
         <MivraIcon iconType="circle" iconSize={10} iconColor="var(--color-warning)" />
         <span>
-          <bdi>Connecting..</bdi>
+          <bdi>{i18n('connectingToServer')}</bdi>
         </span>
         <img src={`images/mivra/connect_loading_${picture}.gif`} width="30" height="30" alt="" />
       </Banner>

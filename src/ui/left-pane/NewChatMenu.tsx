@@ -19,7 +19,7 @@ import { SectionButton } from './SectionButton';
 interface Entry {
   readonly section: SectionType;
   readonly overlayMode: OverlayMode;
-  readonly label: string;
+  readonly getLabel: () => string;
   readonly picture: ReactNode;
 }
 
@@ -27,19 +27,19 @@ const ENTRIES: readonly Entry[] = [
   {
     section: SectionType.NewChat,
     overlayMode: 'message',
-    label: 'New Chat',
+    getLabel: () => i18n('newChat'),
     picture: <NewChatIcon />,
   },
   {
     section: SectionType.Closedgroup,
     overlayMode: 'closed-group',
-    label: 'Secret Group',
+    getLabel: () => i18n('newSecretGroup'),
     picture: <SecretGrpIcon />,
   },
   {
     section: SectionType.Opengroup,
     overlayMode: 'open-group',
-    label: 'Social Group',
+    getLabel: () => 'Social Group',
     picture: <SocialGrpIcon />,
   },
 ];
@@ -91,13 +91,13 @@ export function NewChatMenu() {
           <Box>
             {ENTRIES.map(entry => (
               <button
-                key={entry.label}
+                key={entry.section}
                 type="button"
                 className={entry.section === focusedSection ? 'focused' : undefined}
                 onClick={() => choose(entry)}
               >
                 {entry.picture}
-                {entry.label}
+                {entry.getLabel()}
               </button>
             ))}
           </Box>

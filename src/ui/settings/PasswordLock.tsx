@@ -32,7 +32,7 @@ export function PasswordLock({ onUnlock }: { readonly onUnlock: () => void }) {
       <MivraInput
         type="password"
         value={password}
-        placeholder="Enter your password"
+        placeholder={i18n('enterPassword')}
         autoFocus
         onValueChanged={setPassword}
       />

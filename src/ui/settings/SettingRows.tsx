@@ -30,7 +30,7 @@ export const Toggle = ({ getTitle, getDescription, icon, state, toggle }: Toggle
 );
 
 function Choice(row: ChoiceRow) {
-  const { getTitle, getDescription, icon, getHeader, choices, chosen, choose } = row;
+  const { getTitle, getDescription, icon, choices, chosen, choose } = row;
   const dispatch = useDispatch();
   const selectedItem = useSetting(chosen);
   return (
@@ -41,7 +41,7 @@ function Choice(row: ChoiceRow) {
         onClick={() =>
           dispatch(
             SettingMiniModal({
-              headerName: getHeader(),
+              headerName: getTitle(),
               content: choices,
               selectedItem,
               onClick: choose,

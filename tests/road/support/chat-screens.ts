@@ -53,7 +53,7 @@ export async function beginNew(
   entry: 'New Chat' | 'Secret Group' | 'Social Group',
 ): Promise<void> {
   await eventually(async () => {
-    await page.locator('::-p-aria(New chat)').hover();
+    await page.locator('::-p-aria(New Chat)').hover();
     await page.$eval(`nav ::-p-text(${entry})`, button => {
       if (!button.isConnected) {
         throw new Error('The menu has just closed');

@@ -22,7 +22,7 @@ export function QuotedKindCard({ kind, isIncoming }: Props) {
     case 'Payment':
       return (
         <Lines
-          first={i18n('paymentDetails', isIncoming ? 'Received' : 'Sent')}
+          first={i18n('paymentDetails', isIncoming ? 'Received' : i18n('messageSent'))}
           second={`${kind.amount ?? ''} ZQV`}
         />
       );

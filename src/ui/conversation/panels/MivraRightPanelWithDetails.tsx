@@ -76,7 +76,7 @@ function Details(conversation: ConversationModelProps) {
 const AccountId = ({ id }: { readonly id: string }) => (
   <Box>
     <BoxHead>
-      <h4>Mivra ID</h4>
+      <h4>{i18n('MivraID')}</h4>
       <CopyIconButton content={id} iconSize={22} onClick={() => {}} />
     </BoxHead>
     <Id>{id}</Id>

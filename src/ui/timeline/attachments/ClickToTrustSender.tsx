@@ -44,10 +44,10 @@ function describeKind(contentType: string | undefined): { icon: MivraIconType; l
     return { icon: 'gallery', label: 'Image' };
   }
   if (isAudio(contentType)) {
-    return { icon: 'audio', label: 'Audio' };
+    return { icon: 'audio', label: i18n('audio') };
   }
   return isVideoTypeSupported(contentType)
-    ? { icon: 'video', label: 'Video' }
+    ? { icon: 'video', label: i18n('video') }
     : { icon: 'document', label: 'Document' };
 }
 

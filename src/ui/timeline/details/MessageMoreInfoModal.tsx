@@ -24,9 +24,9 @@ export function MessageMoreInfoModal({
   const [contact] = contacts;
   return (
     <MivraWrapperModal
-      title="More Info"
+      title={i18n('messageMoreInfo')}
       onClose={onClose}
-      okButton={{ text: 'Close', onClickOkHandler: onClose }}
+      okButton={{ text: i18n('close'), onClickOkHandler: onClose }}
     >
       <Preview inert>{entry && <TimelineEntry {...entry.message} isDetailView />}</Preview>
       <Facts>

@@ -56,7 +56,7 @@ export function ReactListModal({ messageId }: Pick<ReactionParameters, 'messageI
     <Panel ref={panel} tabIndex={-1} aria-label={i18n('allReactions')}>
       <header>
         <button type="button" aria-pressed={!selected} onClick={() => setChosen('')}>
-          All {reactions.length}
+          {i18n('notificationForConvo_all')} {reactions.length}
         </button>
         {reacts.map(([emoji, { count }]) => (
           <ReactionChip

@@ -38,11 +38,11 @@ export function ReactionSenderItem({ messageId, emoji, sender }: Props) {
         isVynHolder={isVynHolder}
         onAvatarClick={showDetails}
       />
-      <span className="name">{isMe ? <b>You</b> : <ContactName pubkey={sender} />}</span>
+      <span className="name">{isMe ? <b>{i18n('you')}</b> : <ContactName pubkey={sender} />}</span>
       {isMe && (
         <button type="button" onClick={() => sendMessageReaction(messageId, emoji)}>
           <MivraIcon iconType="delete" />
-          Remove
+          {i18n('remove')}
         </button>
       )}
       <span className="emoji">{emoji}</span>
