@@ -11,7 +11,7 @@ export const AboutVynDialog = ({ onClose }: Closable) => (
     </h4>
     <ul>
       <li>{i18n('aboutVynBenefitName')}</li>
-      <li>{i18n('aboutVynBenefitPayments')}</li>
+      <li>{i18n('aboutVynBenefitWriting')}</li>
       <li>{i18n('aboutVynBenefitBadge')}</li>
     </ul>
     <p>

@@ -11,7 +11,6 @@ export function CommunityGuidelinesDialog({ onClose }: Closable) {
   return (
     <Article title="Community Guidelines" onClose={onClose}>
       <p>{i18n('guidelinesAbout')}</p>
-      <p>{i18n('guidelinesPayments')}</p>
       <p>{i18n('guidelinesNetwork')}</p>
       {guidelinesWebsiteAddress && (
         <p>
