@@ -1,4 +1,4 @@
-/** The one or two letters that stand for a name in its avatar. */
+/** The one or two letters that can stand for a name. Avatars show a figure instead. */
 
 export function getInitials(name?: string): string {
   if (!name) {

@@ -8,6 +8,7 @@ import { pageGlobals } from './page-globals';
 const PREFIX = 'c7';
 const ONLY_HEX_DIGITS = /^[0-9a-fA-F]+$/;
 
+/** How ids of other kinds begin. None of them is an account's or a closed group's here. */
 export enum KeyPrefixType {
   unblinded = '00',
   standard = '05',
@@ -80,6 +81,7 @@ export class PubKey {
     return `(...${key.slice(-6)})`;
   }
 
+  /** The prefix is "c7", whatever the name says. */
   static remove05PrefixIfNeeded(id: string): string {
     return id.length === PubKey.PUBKEY_LEN && id.startsWith(PREFIX) ? id.slice(PREFIX.length) : id;
   }

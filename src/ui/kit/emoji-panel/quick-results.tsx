@@ -1,4 +1,4 @@
-/** The few emoji that fit a short word or an emoticon, for lists that open while one writes. */
+/** The few emoji that fit a short word or an emoticon, for a list beside the caret. No screen has one yet. */
 import { searchSync } from '../../../core/emoji';
 
 const MAX_RESULTS = 8;
