@@ -4,7 +4,7 @@ import { createSlice, type PayloadAction } from '@reduxjs/toolkit';
 export interface UserConfigState {
   /** The next voice note plays by itself. */
   audioAutoplay: boolean;
-  /** Until the recovery phrase was shown or copied once more. */
+  /** Until the recovery phrase was copied once more. */
   showRecoveryPhrasePrompt: boolean;
   hideMessageRequests: boolean;
   /** The page of blocked contacts lets the user select several. */

@@ -11,9 +11,8 @@ import {
 import { disableRecoveryPhrasePrompt } from '../../state/user-config';
 import { copyBodyToClipboard } from './copy-text';
 
-/** Ends the request to save it. Where there is a password, the page of the settings asks for it first. */
+/** Where there is a password, the page of the settings asks for it first. */
 export async function revealRecoveryPhrase(): Promise<void> {
-  globalThis.inboxStore?.dispatch(disableRecoveryPhrasePrompt());
   if (await Data.getPasswordHash()) {
     globalThis.inboxStore?.dispatch(showLeftPaneSection(SectionType.Settings));
     globalThis.inboxStore?.dispatch(showSettingsSection(MivraSettingCategory.RecoverySeed));
@@ -22,7 +21,7 @@ export async function revealRecoveryPhrase(): Promise<void> {
   }
 }
 
-/** Whoever has done so is not asked to save it either. */
+/** Whoever has done so is not asked to save it any more. */
 export async function copyRecoveryPhrase(): Promise<void> {
   await copyBodyToClipboard(getCurrentRecoveryPhrase() ?? '');
   globalThis.inboxStore?.dispatch(disableRecoveryPhrasePrompt());

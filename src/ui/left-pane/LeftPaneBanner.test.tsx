@@ -28,13 +28,13 @@ beforeEach(() => {
 test.each([
   ['a hash', null, MivraSettingCategory.RecoverySeed],
   [null, {}, undefined],
-])('asks once; with the password %j the settings ask for it first', async (hash, dialog, page) => {
+])('asks on; with the password %j the settings ask for it first', async (hash, dialog, page) => {
   vi.spyOn(Data, 'getPasswordHash').mockResolvedValueOnce(hash);
   render(<LeftPaneBanner />, store);
   await userEvent.click(screen.getByText('Reveal Recovery Phrase'));
   expect(store.getState().modals.recoveryPhraseModal).toEqual(dialog);
   expect(store.getState().section.focusedSettingsSection).toBe(page);
-  expect(findButton()).toBeNull();
+  expect(findButton()).toBeTruthy();
 });
 
 test('it shows until the phrase is copied, and never to whoever restored the account', async () => {

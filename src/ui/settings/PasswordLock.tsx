@@ -2,7 +2,7 @@
 import { useState } from 'react';
 import { matchesHash } from '../../core/password-rules';
 import { Data } from '../../data/data';
-import { ToastUtils } from '../../state/toasts';
+import { closeToast, ToastUtils } from '../../state/toasts';
 import { MivraButton, MivraButtonColor, MivraButtonType } from '../kit/MivraButton';
 import { MivraInput } from '../kit/MivraInput';
 import { SecretPage, ThemePicture } from '../kit/SecretPage';
@@ -21,6 +21,9 @@ export function PasswordLock({ onUnlock }: { readonly onUnlock: () => void }) {
       ToastUtils.pushToastError('invalidPassword', i18n('invalidPassword'));
       return;
     }
+    // They would stay beside the phrase.
+    closeToast('emptyPassword');
+    closeToast('invalidPassword');
     onUnlock();
   }
   useEnter(validatePasswordLock);
