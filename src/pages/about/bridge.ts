@@ -3,9 +3,11 @@ import { send } from '../../shell/page/connection';
 import { install } from '../globals';
 import { installLogger, installTranslations, installVersionGlobals } from '../shared-bridge';
 
+export const closeAbout = () => send('closeAbout');
+
 export function installBridge(): void {
   installLogger();
   installVersionGlobals();
-  install({ closeAbout: () => send('closeAbout') });
+  install({ closeAbout });
   installTranslations();
 }

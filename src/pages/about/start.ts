@@ -8,6 +8,7 @@ import {
   titleOf,
 } from '../../shell/page/window-info';
 import '../../ui/theme/fonts.css';
+import { closeAbout } from './bridge';
 
 fill('.version', `v${getVersion()}`);
 fill('.commitHash', getCommitHash() ?? '');
@@ -17,6 +18,12 @@ const { links } = requestSync('getNetwork');
 link('.website', links.website);
 link('.privacy', links.privacy);
 link('.terms', links.terms);
+
+window.addEventListener('keydown', ({ key }) => {
+  if (key === 'Escape') {
+    closeAbout();
+  }
+});
 
 function fill(selector: string, text: string): void {
   const field = document.querySelector(selector);

@@ -1,6 +1,7 @@
 /** Shows the whole log and saves it to the desktop. */
 import { useEffect, useState } from 'react';
 import { getCommitHash } from '../../shell/page/window-info';
+import { useEscape } from '../../ui/kit/use-escape';
 import { fetchLog } from '../page-logger';
 import { closeDebugLog, getOSRelease, saveLog } from './bridge';
 
@@ -9,6 +10,7 @@ const LONGEST_LOADING_TEXT = 20;
 
 export function DebugLogView() {
   const [text, setText] = useState(i18n('loading'));
+  useEscape(closeDebugLog);
 
   useEffect(() => {
     const system = `Operating System: ${getOSRelease()}`;

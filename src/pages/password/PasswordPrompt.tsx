@@ -8,7 +8,6 @@ import { LockImg } from './pictures';
 
 export const MAX_LOGIN_TRIES = 3;
 
-const ERROR_SHOWN_MS = 1000;
 /** Lets the spinner appear before the main process is busy with the database. */
 const LOGIN_DELAY_MS = 100;
 
@@ -25,12 +24,6 @@ export function MivraPasswordPrompt() {
       field.current?.focus();
     }
   }, [loading, clearDataView]);
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the same text after a further failure counts anew
-  useEffect(() => {
-    const timer = setTimeout(() => setError(''), ERROR_SHOWN_MS);
-    return () => clearTimeout(timer);
-  }, [error, errorCount]);
 
   async function logIn() {
     if (!field.current) {
