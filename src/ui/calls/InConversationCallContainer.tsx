@@ -165,10 +165,6 @@ const Expand = styled.span`
     border-radius: 12px;
     height: 40px;
     width: 40px;
-
-    &:hover {
-      background: var(--color-icon-btn-hover);
-    }
   }
 
   .video > & {

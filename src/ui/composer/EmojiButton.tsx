@@ -97,10 +97,6 @@ const Place = styled.span`
 
   > button {
     border-radius: 12px;
-
-    &:hover {
-      background: var(--color-icon-btn-hover);
-    }
   }
 `;
 

@@ -58,6 +58,7 @@ const Name = styled.div`
 
 const NameField = styled(DisplayNameField)`
   margin-top: 12px;
+  text-align: center;
   width: 240px;
 
   ${Field} {

@@ -67,10 +67,11 @@ const Box = styled.button`
   align-items: center;
   background: none;
   border: 0;
-  border-radius: 6px;
+  border-radius: 8px;
   color: var(--color-icon);
   display: inline-flex;
   flex: none;
+  isolation: isolate;
   justify-content: center;
   padding: 0;
   position: relative;
@@ -79,6 +80,19 @@ const Box = styled.button`
 
   &:where(button) {
     cursor: pointer;
+  }
+
+  /* A plate under the pointer, which reaches beyond a small icon. */
+  &:where(button)::before {
+    border-radius: inherit;
+    content: '';
+    inset: min(0px, 50% - 17px);
+    position: absolute;
+    transition: background-color var(--default-duration);
+    z-index: -1;
+  }
+  &:where(button):hover::before {
+    background: color-mix(in srgb, currentColor 12%, transparent);
   }
 
   &:where(button):active {

@@ -80,4 +80,5 @@ const Note = styled.p`
   color: var(--color-text-subtle);
   font-size: 13px;
   margin: 8px 0 0;
+  text-wrap: balance;
 `;

@@ -48,7 +48,8 @@ export function MivraToggle({
 }
 
 const Track = styled.button`
-  background: var(--color-toggleOff);
+  --track: var(--color-toggleOff);
+  background: var(--track);
   border: 0;
   border-radius: 13px;
   cursor: pointer;
@@ -59,7 +60,10 @@ const Track = styled.button`
   width: 46px;
 
   &[aria-pressed='true'] {
-    background: color-mix(in srgb, #00a638 30%, var(--color-settings-right-pane-option));
+    --track: color-mix(in srgb, #00a638 30%, var(--color-settings-right-pane-option));
+  }
+  &:hover {
+    background: color-mix(in srgb, var(--track), var(--color-text) 15%);
   }
 `;
 

@@ -129,10 +129,6 @@ const Row = styled.div`
     flex: none;
     height: 44px;
     width: 36px;
-
-    &:hover {
-      background: var(--color-icon-btn-hover);
-    }
   }
 `;
 

@@ -101,10 +101,6 @@ const HeaderButton = styled.span`
     border-radius: 12px;
     height: 44px;
     width: 44px;
-
-    &:hover {
-      background: var(--color-icon-btn-hover);
-    }
   }
 `;
 
