@@ -78,6 +78,7 @@ export function connectMessaging(network: NetworkFile): void {
     addNotification: Notifications.addNotification,
     clearByConversationID: Notifications.clearByConversationID,
     clearByMessageId: Notifications.clearByMessageId,
+    clearIncomingCall: Notifications.clearIncomingCall,
     isOnline: () => pageGlobals.isOnline === true,
   });
   receivingSurroundings.fill({

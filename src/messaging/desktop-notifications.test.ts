@@ -111,6 +111,16 @@ test.each([
   expect(shown[0]).toEqual(ofTwo);
 });
 
+test('a call is told of only while it rings', () => {
+  const call = { ...from('Alice', 'Incoming call'), messageId: undefined };
+  add(call, from('Alice', 'one'));
+  vi.runAllTimers();
+  expect(shown).toEqual([['2 New Messages', 'Most recent: one', true]]);
+  Notifications.clearIncomingCall('Alice');
+  vi.runAllTimers();
+  expect(shown).toEqual([['Alice', 'one', true]]);
+});
+
 test('what is read, or comes while the user looks at the window, is told no more', () => {
   add(from('Alice', 'one'), from('Alice', 'two'), from('Bob', 'three'));
   Notifications.clearByMessageId('two');

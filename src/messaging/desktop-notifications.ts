@@ -198,4 +198,9 @@ export const Notifications = {
       keep(({ messageId }) => messageId !== id);
     }
   },
+
+  /** It rings no longer. */
+  clearIncomingCall(id: string): void {
+    keep(({ conversationId, messageId }) => conversationId !== id || messageId !== undefined);
+  },
 };

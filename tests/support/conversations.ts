@@ -44,6 +44,7 @@ export const surroundings = {
   addNotification: vi.fn(),
   clearByConversationID: vi.fn(),
   clearByMessageId: vi.fn(),
+  clearIncomingCall: vi.fn(),
   isOnline: vi.fn(() => true),
 } satisfies ConversationsSurroundings;
 

@@ -7,8 +7,9 @@ import { log } from '../../core/log';
 import { getOurPubKeyFromCache } from '../../core/own-identity';
 import { sleepFor } from '../../core/promises';
 import { PubKey } from '../../core/pubkey';
-import type { OstrelService } from '../../core/schema';
+import { OstrelService } from '../../core/schema';
 import { getSwarmPollingInstance } from '../../network/polling';
+import { conversationsSurroundings } from '../conversations/surroundings';
 import { getMessageQueue } from '../sending/message-queue';
 import { CallMessage, type CallMessageParams } from '../sending/messages/control-messages';
 
@@ -23,6 +24,8 @@ export interface CachedCallMessage
   readonly receivedAt: number;
 }
 
+const { OFFER } = OstrelService.CallMessage.Type;
+
 /** Anybody can send us any number of them. */
 const MAX_CACHED_PER_SENDER = 50;
 
@@ -34,9 +37,13 @@ const rejectedCallUUIDS = new Set<string>();
 
 export const isCallRejected = (uuid: string): boolean => rejectedCallUUIDS.has(uuid);
 
-/** Nothing that still comes about the call will be looked at. */
+/** Nothing that still comes about the call will be looked at, and the desktop stops telling of it. */
 export function rejectCall(uuid: string): void {
   rejectedCallUUIDS.add(uuid);
+  const caller = callCache.find(message => message.uuid === uuid)?.sender;
+  if (caller && findLastMessageTypeFromSender(caller, OFFER)?.uuid === uuid) {
+    conversationsSurroundings.get().clearIncomingCall(caller);
+  }
   callCache = callCache.filter(message => message.uuid !== uuid);
 }
 

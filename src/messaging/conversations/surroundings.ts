@@ -74,6 +74,7 @@ export interface ConversationsSurroundings {
   readonly addNotification: (notification: DesktopNotification) => void;
   readonly clearByConversationID: (conversationId: string) => void;
   readonly clearByMessageId: (messageId: string) => void;
+  readonly clearIncomingCall: (conversationId: string) => void;
   /** Whether the start-up connection has completed. */
   readonly isOnline: () => boolean;
 }
