@@ -56,7 +56,12 @@ export async function openMediaDevicesAndAddTracks(call: CurrentCall): Promise<v
   if (!isCurrent(call)) {
     return;
   }
-  if (getCallMedia().audioInputsList.length === 0) {
+  const { audioInputsList, audioOutputsList } = getCallMedia();
+  const speaker = audioOutputsList[0]?.deviceId;
+  if (speaker) {
+    void selectAudioOutputByDeviceId(speaker);
+  }
+  if (audioInputsList.length === 0) {
     ToastUtils.pushNoAudioInputFound();
     return;
   }
@@ -68,6 +73,16 @@ export async function openMediaDevicesAndAddTracks(call: CurrentCall): Promise<v
     transceiver.direction = 'sendrecv';
     transceiver.sender.setStreams(stream);
     call.outlets[kind] = { sender: transceiver.sender };
+  }
+  // It opens with the connection, unless the user turns it off before.
+  changeCallMedia({ isAudioMuted: !audioInputsList[0]?.deviceId });
+}
+
+/** At the beginning only: whoever turns the microphone off stays unheard, however often the connection is lost. */
+export function openMicrophone({ choices }: CurrentCall): void {
+  const microphone = getCallMedia().audioInputsList[0]?.deviceId;
+  if (microphone && choices.audio === 0) {
+    void selectAudioInputByDeviceId(microphone);
   }
 }
 

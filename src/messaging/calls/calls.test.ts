@@ -364,6 +364,19 @@ test('nobody waits for messages while the browser or the network hangs on a call
   expect(getStatus()).toBeUndefined();
 });
 
+test('whoever turns the microphone off while it rings begins unheard', async () => {
+  await callAlice();
+  expect(getCallMedia()).toMatchObject({
+    isAudioMuted: false,
+    currentSelectedAudioOutput: 'audiooutput',
+  });
+  await CallManager.selectAudioInputByDeviceId('off');
+  browser.connection.changeTo('connected');
+  await vi.advanceTimersByTimeAsync(1);
+  expect(getCallMedia().isAudioMuted).toBe(true);
+  expect(browser.countLiveDevices()).toBe(0);
+});
+
 test('a microphone is open only while it is on', async () => {
   await talkToAlice();
   expect(browser.countLiveDevices()).toBe(1);

@@ -4,12 +4,8 @@ import { allowOnlyOneAtATime, oneAfterAnother, sleepFor } from '../../core/promi
 import { debounce } from '../../core/rate-limits';
 import { OstrelService } from '../../core/schema';
 import { callConnected, callReconnecting } from '../../state/calls';
-import {
-  selectAudioInputByDeviceId,
-  selectAudioOutputByDeviceId,
-  sendVideoStatusViaDataChannel,
-} from './call-devices';
-import { changeCallMedia, getCallMedia, type MediaDeviceItem } from './call-media';
+import { openMicrophone, sendVideoStatusViaDataChannel } from './call-devices';
+import { changeCallMedia } from './call-media';
 import {
   CALL_POLLING_MS,
   fetchMessagesWhile,
@@ -158,7 +154,7 @@ function handleConnectionStateChanged(call: CurrentCall): void {
     clearTimeout(call.deadline);
     call.deadline = undefined;
     if (call.connectedAt === undefined) {
-      turnOnSound(call);
+      openMicrophone(call);
     }
     call.connectedAt = Date.now();
     globalThis.inboxStore?.dispatch(callConnected({ pubkey: peer }));
@@ -171,20 +167,6 @@ function handleConnectionStateChanged(call: CurrentCall): void {
   }
   if (state === 'failed') {
     globalThis.inboxStore?.dispatch(callReconnecting({ pubkey: peer }));
-  }
-}
-
-/** At the beginning only: whoever turns the microphone off stays unheard, however often the connection is lost. */
-function turnOnSound(call: CurrentCall): void {
-  const { audioInputsList, audioOutputsList } = getCallMedia();
-  const firstId = ([first]: readonly MediaDeviceItem[]) => first?.deviceId;
-  const microphone = firstId(audioInputsList);
-  if (microphone && call.choices.audio === 0) {
-    void selectAudioInputByDeviceId(microphone);
-  }
-  const speaker = firstId(audioOutputsList);
-  if (speaker) {
-    void selectAudioOutputByDeviceId(speaker);
   }
 }
 
