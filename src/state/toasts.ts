@@ -160,6 +160,7 @@ export const ToastUtils = {
     id: 'unableToCall',
     description: 'unableToCall',
   }),
+  pushCallFailed: fixed(pushToastError, 'callFailed'),
   pushOriginalNotFound: fixed(pushToastError, 'originalMessageNotFound'),
   pushTooManyMembers: fixed(pushToastError, 'secretGroupMaxSize', { id: 'tooManyMembers' }),
   pushYouLeftTheGroup: fixed(pushToastError, 'youLeftTheGroup'),

@@ -51,10 +51,11 @@ export async function placeCall(recipient: string): Promise<void> {
   await logFailure(addStartedCallMessage(recipient, startedAt));
   void logFailure(approveConvoAndSendResponse(recipient, true));
   await runOrHangUp(call, [
+    // First, so that the user can turn them on and off while it rings.
+    () => prepareMedia(openMediaDevicesAndAddTracks(call)),
     () => sendPreOffer(call),
-    () => openMediaDevicesAndAddTracks(call),
     () => createOfferAndSendIt(call),
-    () => sendPlaceholders(call),
+    () => prepareMedia(sendPlaceholders(call)),
   ]);
   if (isCurrent(call) && call.connectedAt === undefined) {
     expectConnection(call, callTimeoutMs);
@@ -86,7 +87,7 @@ export async function answer(offer: CachedCallMessage): Promise<void> {
   const call = startCall({ peer: caller, uuid, weAreCaller: false, peerConnection });
   const isAnswered = await runOrHangUp(call, [
     () => offerApplied,
-    () => openMediaDevicesAndAddTracks(call),
+    () => prepareMedia(openMediaDevicesAndAddTracks(call)),
     () => {
       const answering = buildAnswerAndSendIt(call);
       // The screens change while the browser works on the answer.
@@ -125,8 +126,23 @@ async function runOrHangUp(
     log.error('The call could not be set up:', error);
     if (isCurrent(call)) {
       hangUp(call);
+      if (error instanceof MediaError) {
+        ToastUtils.pushVideoCallPermissionNeeded();
+      } else {
+        ToastUtils.pushCallFailed();
+      }
     }
     return false;
+  }
+}
+
+class MediaError extends Error {}
+
+async function prepareMedia(preparing: Promise<void>): Promise<void> {
+  try {
+    await preparing;
+  } catch (cause) {
+    throw new MediaError('Camera and microphone could not be prepared', { cause });
   }
 }
 

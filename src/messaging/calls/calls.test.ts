@@ -20,6 +20,7 @@ import { getNowWithNetworkOffset, handleTimestampOffset } from '../../network/ne
 import type { Snode } from '../../network/snode';
 import { askToConfirm } from '../../state/confirmation';
 import { SectionType, showLeftPaneSection } from '../../state/section';
+import { closeToast, getToasts } from '../../state/toasts';
 import { conversationOperations } from '../actions/conversation-operations';
 import { BlockedNumberController } from '../conversations/blocked-contacts';
 import type { ReceivedEnvelope } from '../receiving/envelope';
@@ -69,6 +70,9 @@ beforeEach(async () => {
 afterEach(async () => {
   await CallManager.USER_rejectIncomingCallRequest(alice);
   await CallManager.USER_hangup(alice);
+  for (const { id } of getToasts()) {
+    closeToast(id);
+  }
   vi.unstubAllGlobals();
   await closeAccount();
 });
@@ -314,15 +318,39 @@ test('nothing tells the caller where we are before we accept', async () => {
   expect(connection.connectionState).toBe('closed');
 });
 
-test('a call that cannot be set up ends', async () => {
-  await receive(alice, OFFER, newId(), { sdps: [] });
-  await CallManager.USER_acceptIncomingCallRequest(alice);
-  expect(getStatus()).toBeUndefined();
-
-  vi.spyOn(outside, 'sendPreOffer').mockRejectedValueOnce(new Error('no network'));
-  await CallManager.USER_callRecipient(alice);
-  expect(getStatus()).toBeUndefined();
-});
+test.each<[string, string, () => Promise<void>]>([
+  [
+    'the network is gone',
+    'callFailed',
+    async () => {
+      vi.spyOn(outside, 'sendPreOffer').mockRejectedValueOnce(new Error('no network'));
+      await CallManager.USER_callRecipient(alice);
+    },
+  ],
+  [
+    'no media can be prepared',
+    'videoCallPermissionNeeded',
+    async () => {
+      vi.stubGlobal('AudioContext', undefined);
+      await CallManager.USER_callRecipient(alice);
+    },
+  ],
+  [
+    'the offer is of no use',
+    'callFailed',
+    async () => {
+      await receive(alice, OFFER, newId(), { sdps: [] });
+      await CallManager.USER_acceptIncomingCallRequest(alice);
+    },
+  ],
+])(
+  'a call that cannot be set up since %s ends, and the user hears of it',
+  async (_, toast, begin) => {
+    await begin();
+    expect(getStatus()).toBeUndefined();
+    expect(getToasts().map(({ id }) => id)).toEqual([toast]);
+  },
+);
 
 test('a call without a connection ends after its time, a lost one sooner', async () => {
   await callAlice();
