@@ -1,6 +1,7 @@
 /** Where a dialog asks what somebody or something is to be called. */
 import { MivraIconButton } from '../icons';
 import { Field } from '../kit/MivraInput';
+import { putText } from '../kit/put-text';
 
 const MAX_LENGTH = 26;
 
@@ -18,10 +19,13 @@ export const NameField = ({ name, placeholder, onChange }: Props) => (
       autoFocus
       placeholder={placeholder}
       aria-label={placeholder}
-      onChange={({ target: { value } }) => {
+      onChange={({ target }) => {
+        const { length } = target.value;
         // An older name may be longer, and can be made shorter.
-        if (value.length <= MAX_LENGTH || value.length < name.length) {
-          onChange(value);
+        if (length <= MAX_LENGTH || length < name.length) {
+          onChange(target.value);
+        } else {
+          putText(target, name);
         }
       }}
     />
