@@ -40,7 +40,7 @@ export interface ConfirmModalProps {
   /** For those who ask from below the screens. */
   readonly picture?: 'declineRequest' | 'leaveGroup';
   readonly customIcon?: ReactNode;
-  /** Whom the question is about: the name stands above the message, the picture in the tile. */
+  /** Whom the question is about: the name stands above the message, the picture in a tile that has no other. */
   readonly conversationId?: string;
 
   /** Read by the toggle, which asks first only when it is set. */

@@ -55,6 +55,8 @@ export const sectionReducer = createReducer(initialSectionState, builder =>
       state.focusedSection = payload;
       state.focusedSettingsSection =
         payload === SectionType.Settings ? MivraSettingCategory.Chat : undefined;
+      // It lay over the list of the section before.
+      state.overlayMode = undefined;
     })
     .addCase(showSettingsSection, (state, { payload }) => {
       state.focusedSettingsSection = payload;

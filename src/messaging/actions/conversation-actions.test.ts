@@ -103,8 +103,9 @@ test('who accepts a request tells the contact and the other devices once', async
   expect(surroundings.forceSyncConfigurationNowIfNeeded).toHaveBeenCalledOnce();
 });
 
-test('who declines a request blocks the sender, after a question', async () => {
+test('who declines a request blocks the sender, after a question that names him', async () => {
   declineConversationWithConfirm(bob);
+  expect(store.getState().modals.confirmModal?.conversationId).toBe(bob);
   expect(get(bob).isBlocked()).toBe(false);
   await confirm();
   await vi.runOnlyPendingTimersAsync();

@@ -4,7 +4,7 @@ import { getNowWithNetworkOffset } from '../../network/network-time';
 import { askToConfirm } from '../../state/confirmation';
 import { getSelectedConversationKey, resetConversationExternal } from '../../state/conversations';
 import { MivraButtonColor } from '../../state/look';
-import { SectionType, setOverlayMode, showLeftPaneSection } from '../../state/section';
+import { SectionType, showLeftPaneSection } from '../../state/section';
 import { forceSyncConfigurationNowIfNeeded } from '../account/configuration-sync';
 import { BlockedNumberController } from '../conversations/blocked-contacts';
 import { getConversationController } from '../conversations/controller';
@@ -68,7 +68,6 @@ export function declineAllWithConfirm(conversationIds: readonly string[]): void 
         }
       }
       await forceSyncConfigurationNowIfNeeded();
-      globalThis.inboxStore?.dispatch(setOverlayMode(undefined));
       globalThis.inboxStore?.dispatch(showLeftPaneSection(SectionType.Message));
     },
   });

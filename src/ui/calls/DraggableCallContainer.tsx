@@ -6,12 +6,7 @@ import { openConversationWithMessages } from '../../messaging/conversations/open
 import { getHasOngoingCallWithPubkey } from '../../state/calls';
 import { hasSidePanel } from '../../state/conversation-list';
 import { closeSidePanels, getSelectedConversationKey } from '../../state/conversations';
-import {
-  getFocusedSection,
-  SectionType,
-  setOverlayMode,
-  showLeftPaneSection,
-} from '../../state/section';
+import { getFocusedSection, SectionType, showLeftPaneSection } from '../../state/section';
 import { MivraIconButton } from '../icons';
 import { Avatar, AvatarSize } from '../kit/Avatar';
 import { isMirrored } from '../kit/reading-direction';
@@ -50,7 +45,6 @@ export function CallWindow({ peer, place, isOnlyForNarrow, ...media }: Props) {
 
   function openCallingConversation() {
     dispatch(showLeftPaneSection(SectionType.Message));
-    dispatch(setOverlayMode(undefined));
     dispatch(closeSidePanels());
     openConversationWithMessages({ conversationKey: peer });
   }

@@ -89,9 +89,7 @@ export function MivraConfirm({
       onClose={onClickClose}
       iconShow={iconShow || conversationId !== undefined}
       customIcon={
-        conversationId ? (
-          <Avatar size={AvatarSize.L} pubkey={conversationId} />
-        ) : mivraIcon && iconSize ? (
+        mivraIcon && iconSize ? (
           <MivraIcon
             iconType={mivraIcon}
             iconSize={iconSize}
@@ -100,7 +98,8 @@ export function MivraConfirm({
             clipRule="evenodd"
           />
         ) : (
-          (picture && pictures[picture]) || customIcon
+          (picture && pictures[picture]) ||
+          (conversationId ? <Avatar size={AvatarSize.L} pubkey={conversationId} /> : customIcon)
         )
       }
       isloading={isBusy}

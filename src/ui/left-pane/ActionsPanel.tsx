@@ -74,7 +74,6 @@ function ChatsButton() {
       onClick={() => {
         dispatch(closeRightPanel());
         dispatch(clearSearch());
-        dispatch(setOverlayMode(undefined));
         dispatch(showLeftPaneSection(SectionType.Message));
       }}
     >
@@ -114,7 +113,6 @@ function SettingsButton() {
       onClick={() => {
         dispatch(closeRightPanel());
         dispatch(showLeftPaneSection(SectionType.Settings));
-        dispatch(setOverlayMode(undefined));
       }}
     />
   );

@@ -1,12 +1,11 @@
 /** Gives what takes an overlay away and brings the conversations back. Escape does it, too. */
 import { useDispatch } from 'react-redux';
-import { SectionType, setOverlayMode, showLeftPaneSection } from '../../state/section';
+import { SectionType, showLeftPaneSection } from '../../state/section';
 import { useEscape } from '../kit/use-escape';
 
 export function useOverlayEnd(): () => void {
   const dispatch = useDispatch();
   function close() {
-    dispatch(setOverlayMode(undefined));
     dispatch(showLeftPaneSection(SectionType.Message));
   }
   useEscape(close);
