@@ -33,6 +33,10 @@ export interface MessageOperations {
   /** All or none. Gives each message as it is now; one that is not stored any more stays away, and null is its place. */
   changeMessages(changes: readonly MessageChanges[]): (MessageAttributes | null)[];
   removeMessage(ids: string | readonly string[]): void;
+  /** No other operation but `removeMessage` knows these any more. */
+  discardMessages(ids: readonly string[]): void;
+  discardMessagesOfConversation(conversationId: string): void;
+  getDiscardedMessages(limit: number): MessageAttributes[];
 
   getMessageById(id: string): MessageAttributes | null;
   getMessageByServerId(serverId: number): MessageAttributes | null;
@@ -87,6 +91,7 @@ export interface ConversationOperations {
   saveConversation(conversation: StoredConversation): void;
   /** Does nothing for an id that is not stored. */
   updateConversation(conversation: StoredConversation): void;
+  /** In one step with all that names it: its messages are discarded. */
   removeConversation(ids: string | readonly string[]): void;
   removeAllConversations(): void;
   getConversationById(id: string): StoredConversation | null;
@@ -239,6 +244,9 @@ const PAGE_OPERATIONS: Record<PageOperationName, true> = {
   saveMessages: true,
   changeMessages: true,
   removeMessage: true,
+  discardMessages: true,
+  discardMessagesOfConversation: true,
+  getDiscardedMessages: true,
   getMessageById: true,
   getMessageByServerId: true,
   getMessageBySenderAndSentAt: true,

@@ -1,7 +1,14 @@
 /** Saves, deletes and reads conversations. */
 import { toPlainName } from '../../core/search-term';
 import type { StoredConversation } from '../../data/conversation-record';
-import { assertGlobalInstanceOrInstance, type Connection, prepare } from './open-instance';
+import { discardMessagesOfConversation } from './discarded-messages';
+import { removeSwarm } from './nodes';
+import {
+  assertGlobalInstance,
+  assertGlobalInstanceOrInstance,
+  type Connection,
+  prepare,
+} from './open-instance';
 import {
   count,
   getRecord,
@@ -52,7 +59,13 @@ export function updateConversation(record: ConversationRecord, connection?: Conn
 }
 
 export function removeConversation(ids: string | readonly string[]): void {
-  removeRecords('conversations', ids, 'removeConversation');
+  assertGlobalInstance().transaction(() => {
+    removeRecords('conversations', ids, 'removeConversation');
+    for (const id of [ids].flat()) {
+      discardMessagesOfConversation(id);
+      removeSwarm(id);
+    }
+  })();
 }
 
 export function removeAllConversations(): void {

@@ -16,7 +16,8 @@ const placeOf = (message: string) =>
 const addPlace = `
   INSERT INTO ordered_conversations (id)
     SELECT new.conversationId
-    WHERE NOT EXISTS (SELECT 1 FROM ordered_conversations WHERE id = new.conversationId);
+    WHERE new.conversationId IS NOT NULL
+      AND NOT EXISTS (SELECT 1 FROM ordered_conversations WHERE id = new.conversationId);
   INSERT INTO message_order (message, conversation, time, serverId)
     SELECT ${placeOf('new')} FROM ordered_conversations WHERE id = new.conversationId;`;
 

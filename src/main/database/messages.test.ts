@@ -2,7 +2,12 @@ import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import { openTestDatabase, type TestDatabase } from '../../../tests/support/database';
 import type { MessageAttributes } from '../../data/message-record';
 import { removeKnownAttachments } from './attachment-references';
-import { saveConversation } from './conversations';
+import { getConversationById, saveConversation } from './conversations';
+import {
+  discardMessages,
+  discardMessagesOfConversation,
+  getDiscardedMessages,
+} from './discarded-messages';
 import {
   getFirstUnreadMessageIdInConversation,
   getFirstUnreadMessageWithMention,
@@ -76,6 +81,43 @@ describe('saving', () => {
 
     expect(ids(searchMessages('hello*', 10))).toEqual(['m3']);
     expect(ids(getLastMessagesByConversation(ALICE, 10))).toEqual(['m3']);
+  });
+
+  test('nobody finds a discarded message but who deletes its files, nor is it told in the list of chats', () => {
+    saveConversation({ id: ALICE, type: 'private', lastMessage: 'hello' });
+    const found = {
+      ...{
+        body: 'hello',
+        source: BOB,
+        type: 'outgoing',
+        sent_at: 5,
+        serverTimestamp: 5,
+        serverId: 5,
+      },
+      ...{ unread: 1, expires_at: 6, hasFileAttachments: 1, hasVisualMediaAttachments: 1 },
+    } as const;
+    save('m1', found);
+    save('m2', found);
+    const findAll = () => [
+      messages.getMessageById('m1') ?? [],
+      messages.getMessageByServerId(5) ?? [],
+      messages.getMessageBySenderAndSentAt({ source: BOB, sentAt: 5 }),
+      messages.getMessagesBySentAt(5),
+      messages.getUnreadByConversation(ALICE),
+      messages.getExpiredMessages(),
+      messages.getNextExpiringMessage(),
+      messages.getUnsentMessages(BOB, 0),
+      messages.getMessagesWithFileAttachments(ALICE, 9),
+      messages.getMessagesWithVisualMediaAttachments(ALICE, 9),
+      getLastMessagesByConversation(ALICE, 9),
+      searchMessages('hello*', 9),
+    ];
+    expect(findAll().map(result => [result].flat().length)).not.toContain(0);
+    discardMessages(['m1']);
+    discardMessagesOfConversation(ALICE);
+    expect(findAll().flat()).toEqual([]);
+    expect(ids(getDiscardedMessages(9))).toEqual(['m1', 'm2']);
+    expect(getConversationById(ALICE)?.lastMessage).toBeNull();
   });
 
   test('a deleted message leaves none of its words in the file', () => {

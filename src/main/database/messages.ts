@@ -115,7 +115,7 @@ export function removeMessage(ids: string | readonly string[]): void {
 }
 
 export function getMessageById(id: string): MessageAttributes | null {
-  return getRecord('SELECT json FROM messages WHERE id = ?', id);
+  return getRecord('SELECT json FROM messages WHERE id = ? AND conversationId IS NOT NULL', id);
 }
 
 export function getMessageByServerId(serverId: number): MessageAttributes | null {

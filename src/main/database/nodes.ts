@@ -20,6 +20,10 @@ export function getSwarmNodesForPubkey(pubkey: string): string[] {
   return getRecord<string[]>('SELECT json FROM nodesForPubkey WHERE pubkey = ?', pubkey) ?? [];
 }
 
+export function removeSwarm(pubkey: string): void {
+  prepare('DELETE FROM nodesForPubkey WHERE pubkey = ?').run(pubkey);
+}
+
 export function updateSwarmNodesForPubkey(pubkey: string, ed25519Keys: readonly string[]): void {
   prepare('INSERT OR REPLACE INTO nodesForPubkey (pubkey, json) VALUES (?, ?)').run(
     pubkey,

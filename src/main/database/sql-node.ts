@@ -6,6 +6,7 @@ import * as cache from './cache';
 import * as groupKeys from './closed-group-keys';
 import * as conversations from './conversations';
 import { removeDB } from './database-file';
+import * as discarded from './discarded-messages';
 import * as envelopes from './envelopes';
 import * as hashes from './hashes';
 import * as items from './items';
@@ -30,6 +31,9 @@ export const pageOperations: PageOperations = {
   saveMessages: messages.saveMessages,
   changeMessages: messages.changeMessages,
   removeMessage: messages.removeMessage,
+  discardMessages: discarded.discardMessages,
+  discardMessagesOfConversation: discarded.discardMessagesOfConversation,
+  getDiscardedMessages: discarded.getDiscardedMessages,
   getMessageById: messages.getMessageById,
   getMessageByServerId: messages.getMessageByServerId,
   getMessageBySenderAndSentAt: messages.getMessageBySenderAndSentAt,

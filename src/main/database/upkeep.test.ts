@@ -39,6 +39,14 @@ test.each([
   expect(getMessagesByConversation('c7')).toHaveLength(20);
 });
 
+test('what disappeared while the program was off is gone before any window has read it', () => {
+  saveConversation({ id: 'c7', type: 'private', lastMessage: 'secret' });
+  saveMessage({ id: 'm1', conversationId: 'c7', body: 'secret', expires_at: Date.now() });
+  keepHouse().next();
+  expect(getAllConversations()).toMatchObject([{ lastMessage: null }]);
+  expect(getMessagesByConversation('c7')).toEqual([]);
+});
+
 test('contacts that are to go are gone after the first step, before any window has read them', () => {
   createOrUpdateItem({ id: 'number_id', value: 'c7me.1' });
   createOrUpdateItem({ id: 'prune-setting', value: true });

@@ -1,4 +1,4 @@
-/** What the user has sent and the database does not have yet. The program must not end before: nobody else has it. */
+/** What the user has sent or deleted and the database does not know yet. The program must not end before. */
 const beingStored = new Set<Promise<unknown>>();
 
 export async function keepOpenFor<T>(storing: Promise<T>): Promise<T> {

@@ -13,8 +13,11 @@ import {
   removeAllConversations,
 } from '../../state/conversations';
 import { deleteExternalFilesOfConversation } from '../attachments/stored-files';
+import { keepOpenFor } from './being-stored';
 import { BlockedNumberController } from './blocked-contacts';
 import { ConversationModel } from './conversation';
+import { inMessageTurn } from './message-turns';
+import { loadNewestMessages } from './open-conversation';
 import {
   getContactProfileNameOrFullPubKey,
   getContactProfileNameOrShortenedPubKey,
@@ -22,7 +25,7 @@ import {
   getConversationUnsafe,
   registry,
 } from './registry';
-import { removeAllMessagesInConversation } from './remove-messages';
+import { discardAllMessagesIn, eraseDiscardedMessages } from './remove-messages';
 import { conversationsSurroundings } from './surroundings';
 
 export class ConversationController {
@@ -116,23 +119,9 @@ export class ConversationController {
       log.warn(`deleteContact no such convo ${id}`);
       return;
     }
-    if (conversation.isClosedGroup()) {
-      await conversation.leaveClosedGroup();
-    } else if (conversation.isOpenGroupV2()) {
-      await leaveRoom(id);
-    }
-    await deleteAllMessagesByConvoIdNoConfirmation(id);
-    // From here on nobody stores any more for it. Some messages may have come since.
-    registry.conversations.delete(id);
-    try {
-      await removeAllMessagesInConversation(id);
-      await channels.removeConversation(id);
-    } catch (error) {
-      registry.conversations.set(id, conversation);
-      throw error;
-    }
+    await keepOpenFor(removeConversation(conversation));
     globalThis.inboxStore?.dispatch(conversationRemoved(id));
-    await deleteExternalFilesOfConversation(conversation.attributes);
+    await eraseDiscardedMessages();
   }
 
   /** For another account in the same window; `load` comes next. */
@@ -187,27 +176,41 @@ async function saveNewConversation(conversation: ConversationModel): Promise<voi
   }
 }
 
-async function leaveRoom(id: string): Promise<void> {
-  const room = await OpenGroupData.getV2OpenGroupRoom(id);
-  if (!room) {
-    return;
+/** One job deletes it with all that it holds, so that it never comes back in part. */
+async function removeConversation(conversation: ConversationModel): Promise<void> {
+  const { id } = conversation;
+  const room = conversation.isOpenGroupV2() && (await OpenGroupData.getV2OpenGroupRoom(id));
+  if (room) {
+    conversationsSurroundings.get().removeRoomFromPolledRooms(room);
+  } else if (conversation.isClosedGroup()) {
+    await conversation.leaveClosedGroup();
   }
-  conversationsSurroundings.get().removeRoomFromPolledRooms(room);
+  // Nothing but the record tells which files these are.
+  await deleteExternalFilesOfConversation(conversation.attributes).catch(error =>
+    log.error('A picture of a deleted conversation stays on disk:', error),
+  );
+  // From here on nobody stores any more for it.
+  registry.conversations.delete(id);
   try {
-    await OpenGroupData.removeV2OpenGroupRoom(id);
+    await inMessageTurn(() => channels.removeConversation(id));
   } catch (error) {
-    log.info('removeV2OpenGroupRoom failed:', error);
+    registry.conversations.set(id, conversation);
+    throw error;
+  }
+  if (room) {
+    await OpenGroupData.removeV2OpenGroupRoom(id);
   }
 }
 
 /** Leaves the conversation itself. */
 export async function deleteAllMessagesByConvoIdNoConfirmation(id: string): Promise<void> {
   const conversation = getConversation(id);
+  await discardAllMessagesIn(id);
   globalThis.inboxStore?.dispatch(conversationReset(id));
+  // What has just arrived stays.
+  await loadNewestMessages(id);
   conversation?.set({ lastMessage: null, unreadCount: 0, mentionedUs: false });
   await conversation?.commit();
-  await removeAllMessagesInConversation(id);
-  // What arrived meanwhile is gone, too.
-  globalThis.inboxStore?.dispatch(conversationReset(id));
   await conversation?.updateUnread();
+  await eraseDiscardedMessages();
 }

@@ -430,10 +430,11 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
     }
   }
 
-  async removeMessage(messageId: string): Promise<void> {
-    await removeMessage(messageId, () => {
-      conversationsSurroundings.get().clearByMessageId(messageId);
-      this.dispatchDeletion(messageId);
+  /** One message or several, in one step. */
+  async removeMessage(messageIds: string | readonly string[]): Promise<void> {
+    await removeMessage(messageIds, ({ id }) => {
+      conversationsSurroundings.get().clearByMessageId(id);
+      this.dispatchDeletion(id);
     });
   }
 

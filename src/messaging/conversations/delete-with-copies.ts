@@ -55,10 +55,8 @@ export async function deleteLocally(
   messages: readonly MessageModel[],
   type: DeletionType,
 ): Promise<void> {
-  await Promise.all(
-    messages.map(message =>
-      type === 'complete' ? conversation.removeMessage(message.id) : message.markAsDeleted(),
-    ),
-  );
+  await (type === 'complete'
+    ? conversation.removeMessage(messages.map(({ id }) => id))
+    : Promise.all(messages.map(message => message.markAsDeleted())));
   await conversation.updateUnread();
 }

@@ -4,7 +4,7 @@ import { jobs } from '../../../tests/support/page-connection';
 import { channels, initData } from '../../data/channel';
 import { deleteExternalMessageFiles } from '../attachments/stored-files';
 import { getMessageById } from './load-messages';
-import { removeAllMessagesInConversation, removeMessage } from './remove-messages';
+import { discardAllMessagesIn, eraseDiscardedMessages, removeMessage } from './remove-messages';
 import { saveMessage, saveMessages } from './save-messages';
 
 vi.mock('../attachments/stored-files');
@@ -28,14 +28,16 @@ test('a message is cleaned on its way in, and its files go after it', async () =
   expect(deleteExternalMessageFiles).toHaveBeenCalledOnce();
 });
 
-test('a long conversation is emptied in batches', async () => {
+test('a long conversation is gone at once, and its files go in batches', async () => {
   vi.mocked(deleteExternalMessageFiles).mockImplementation(async () => {});
   await saveMessages(
     Array.from({ length: 1001 }, (_, i) => ({ id: `m${i}`, conversationId: 'c7' })),
   );
   await saveMessage({ id: 'other', conversationId: 'c7other' });
   jobs.length = 0;
-  await removeAllMessagesInConversation('c7');
+  await discardAllMessagesIn('c7');
+  expect(await channels.getLastMessagesByConversation('c7', 1)).toEqual([]);
+  await eraseDiscardedMessages();
   expect(jobs.filter(name => name === 'removeMessage')).toHaveLength(3);
   expect(deleteExternalMessageFiles).toHaveBeenCalledTimes(1001);
   expect(await channels.getMessageCount()).toBe(1);
