@@ -76,6 +76,8 @@ export interface ConversationAttributes {
   isTrustedForAttachmentDownload: StoredBoolean;
   isPinned: StoredBoolean;
   isApproved: StoredBoolean;
+  /** That we accepted the contact, until the answer that says so is among the messages to be sent. */
+  untoldApproval?: StoredBoolean;
   didApproveMe: StoredBoolean;
   isMe: StoredBoolean;
   walletAddress: string | null;

@@ -1,14 +1,19 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { closeAccount, openAccount } from '../../tests/support/conversations';
+import { alice, closeAccount, openAccount, surroundings } from '../../tests/support/conversations';
 import { OpenGroupData } from '../data/open-groups';
 import { getConversationController } from './conversations/controller';
+import { approveConvoAndSendResponse, tellApprovals } from './conversations/message-requests';
 import { recountUnread, removeAllV1OpenGroups } from './start-up';
 
 const current = 'publicChat:1@http://rooms.test';
 const old = 'publicChat:1@old.test';
 
 beforeEach(async () => {
-  await openAccount({ id: current, type: 'group' }, { id: old, type: 'group' });
+  await openAccount(
+    { id: current, type: 'group' },
+    { id: old, type: 'group' },
+    { id: alice, type: 'private' },
+  );
 });
 afterEach(closeAccount);
 
@@ -33,4 +38,17 @@ test('what was read right before a crash counts as read', async () => {
   await room.commit();
   await recountUnread();
   expect(room.get('unreadCount')).toBe(0);
+});
+
+test('who was accepted right before a crash hears of it, and our other devices too', async () => {
+  const answer = surroundings.sendMessageRequestResponse.mockReturnValueOnce(new Promise(() => {}));
+  void approveConvoAndSendResponse(alice);
+  await expect.poll(() => answer).toHaveBeenCalledOnce();
+  answer.mockClear();
+  getConversationController().reset();
+  await getConversationController().load();
+  await tellApprovals();
+  await tellApprovals();
+  expect(answer).toHaveBeenCalledExactlyOnceWith(alice, true);
+  expect(surroundings.forceSyncConfigurationNowIfNeeded).toHaveBeenCalledOnce();
 });

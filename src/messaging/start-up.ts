@@ -20,6 +20,7 @@ import { getLatestDesktopReleaseFileToFsV2 } from './attachments/file-server';
 import { followDevices } from './calls/call-devices';
 import { ringForCalls } from './calls/ringing';
 import { getConversationController } from './conversations/controller';
+import { tellApprovals } from './conversations/message-requests';
 import { eraseDiscardedMessages } from './conversations/remove-messages';
 import { completeClosedGroupUpdates } from './groups/update-group';
 import { loadDefaultRooms } from './rooms/load-default-rooms';
@@ -32,6 +33,7 @@ const AVATAR_LIFE_MS = 14 * DURATION.DAYS;
 /** Started in this order. None waits for another, nor keeps it from its work. */
 const START_UP_TASKS: readonly (() => Promise<unknown>)[] = [
   eraseDiscardedMessages,
+  tellApprovals,
   resumeSending,
   completeClosedGroupUpdates,
   removeAllV1OpenGroups,

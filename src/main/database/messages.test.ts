@@ -85,7 +85,7 @@ describe('saving', () => {
 
   test('nobody finds a discarded message but who deletes its files, nor is it told in the list of chats', () => {
     saveConversation({ id: ALICE, type: 'private', lastMessage: 'hello' });
-    const found = {
+    const found: Partial<MessageAttributes> = {
       ...{
         body: 'hello',
         source: BOB,
@@ -95,7 +95,7 @@ describe('saving', () => {
         serverId: 5,
       },
       ...{ unread: 1, expires_at: 6, hasFileAttachments: 1, hasVisualMediaAttachments: 1 },
-    } as const;
+    };
     save('m1', found);
     save('m2', found);
     const findAll = () => [
