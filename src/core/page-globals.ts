@@ -9,6 +9,8 @@ export interface SharedPageGlobals {
   networkType: 'mainnet' | 'testnet';
   getSeedNodeList: () => string[];
   getGlobalOnlineStatus: () => boolean;
+  /** Milliseconds since the computer started, asleep or not. No change of its clock moves them. */
+  getUptime: () => number;
   /** Whether the messenger has connected since the window opened. */
   isOnline: boolean;
   /** Holds the page-wide event bus. */

@@ -1,4 +1,5 @@
 /** The program of the main process: what starts in which order, and who answers the windows. */
+import { uptime } from 'node:os';
 import { Worker } from 'node:worker_threads';
 import { configureRedaction } from '../core/redact';
 import { NO_BROWSER } from '../shell/main/find-browser';
@@ -111,6 +112,7 @@ function answerMessages(shell: Shell, locale: Locale): void {
   const network = readNetworkFile();
   shell.onSyncRequest('getTranslations', () => messages);
   shell.onSyncRequest('getNetwork', () => network);
+  shell.onSyncRequest('getUptime', () => uptime() * 1000);
   answerLogMessages(shell);
   answerSettingsMessages(shell);
   answerTrayMessages(shell, messages);

@@ -28,7 +28,7 @@ interface NetworkMemory {
   lastOpenedReplyAt: number;
   /** `onion-requests.ts`: guards that have owed us a reply for a while, by Ed25519 key. */
   lateGuards: Set<string>;
-  /** `network-time.ts`: how far our clock is ahead of each node's, in milliseconds; the latest reply comes last. */
+  /** `network-time.ts`: how far a steady clock is ahead of each node's, in milliseconds; the latest reply comes last. */
   clockOffsets: Map<string, number>;
   /** `hard-forks.ts`: the stored flags by item id, as far as they were read. */
   hardForks: Map<string, boolean>;

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { makeSnodes } from '../../tests/support/network';
+import { pageGlobals } from '../core/page-globals';
 import { forgetNetwork } from './memory';
 import { getNowWithNetworkOffset, handleTimestampOffset } from './network-time';
 import type { Snode } from './snode';
@@ -7,8 +8,12 @@ import type { Snode } from './snode';
 const NOW = 1_800_000_000_000;
 const nodes = makeSnodes(4);
 
+let uptime: number;
+
 beforeEach(() => {
   forgetNetwork();
+  uptime = 5000;
+  pageGlobals.getUptime = () => uptime;
   vi.useFakeTimers({ now: NOW });
   return () => vi.useRealTimers();
 });
@@ -73,4 +78,15 @@ test.each<[string, [node: number, ahead: unknown][], number]>([
 test.each([undefined, 0, '1900000000000', 1_609_419_600_000])('%j is no time', time => {
   handleTimestampOffset(time, nodes[0] as Snode);
   expect(getNowWithNetworkOffset()).toBe(NOW);
+});
+
+test.each([
+  ['is set forward by an hour', 3_600_000, 0],
+  ['is set back by an hour', -3_600_000, 0],
+  ['stays right while the computer sleeps for an hour', 3_600_000, 3_600_000],
+])("the network's time is known still when our clock %s", (_, jump, asleep) => {
+  handleTimestampOffset(NOW + 300, nodes[0] as Snode);
+  vi.setSystemTime(NOW + jump);
+  uptime += asleep;
+  expect(getNowWithNetworkOffset() - NOW).toBe(300 + asleep);
 });

@@ -1,5 +1,6 @@
 /** The network's clock, learned from the timestamps in the nodes' replies: the time base of messages and signatures. */
 import { log } from '../core/log';
+import { pageGlobals } from '../core/page-globals';
 import { memory } from './memory';
 import type { Snode } from './snode';
 
@@ -9,11 +10,31 @@ const LATEST_IMPOSSIBLE_TIME = 1_609_419_600_000;
 /** Of so many clocks the middle one counts: no single node decides what time our messages have. */
 const CLOCKS = 3;
 
+/** By so much no clock is corrected while it runs: it was set, or the computer slept. */
+const CLOCK_JUMP_MS = 1000;
+
+let aheadOfPage = Number.NaN;
+let pageStoodStill = 0;
+
+/**
+ * A clock that nobody sets, and that goes on while the computer sleeps. Of the page's two clocks, each lacks one of these:
+ * when they part, the main process knows the truth.
+ */
+function getSteadyTime(): number {
+  const pageTime = performance.now();
+  const ahead = Date.now() - pageTime;
+  if (!(Math.abs(ahead - aheadOfPage) < CLOCK_JUMP_MS)) {
+    aheadOfPage = ahead;
+    pageStoodStill = (pageGlobals.getUptime?.() ?? Date.now()) - pageTime;
+  }
+  return pageTime + pageStoodStill;
+}
+
 /** Takes the time that a node's reply names. */
 export function handleTimestampOffset(networkTime: unknown, { pubkey_ed25519 }: Snode): void {
   if (typeof networkTime === 'number' && networkTime > LATEST_IMPOSSIBLE_TIME) {
     memory.clockOffsets.delete(pubkey_ed25519);
-    memory.clockOffsets.set(pubkey_ed25519, Date.now() - networkTime);
+    memory.clockOffsets.set(pubkey_ed25519, getSteadyTime() - networkTime);
     const [oldest] = memory.clockOffsets.keys();
     if (oldest && memory.clockOffsets.size > CLOCKS) {
       memory.clockOffsets.delete(oldest);
@@ -23,7 +44,8 @@ export function handleTimestampOffset(networkTime: unknown, { pubkey_ed25519 }: 
 
 /** How far the local clock is ahead of the network's, in milliseconds. */
 export function getLatestTimestampOffset(): number {
-  const offsets = [...memory.clockOffsets.values()];
+  const ahead = Date.now() - getSteadyTime();
+  const offsets = [...memory.clockOffsets.values()].map(offset => offset + ahead);
   if (offsets.length === 2) {
     // Between two that disagree, our own clock decides.
     offsets.push(0);
@@ -33,7 +55,7 @@ export function getLatestTimestampOffset(): number {
     log.warn('latestTimestampOffset is not set yet');
     return 0;
   }
-  return middle;
+  return Math.round(middle);
 }
 
 export function getNowWithNetworkOffset(): number {

@@ -91,6 +91,7 @@ export interface Requests {
 export interface SyncRequests {
   getTranslations(): Readonly<Record<string, string>>;
   getNetwork(): NetworkFile;
+  getUptime(): number;
   getMediaPermissions(): boolean;
   getCallMediaPermissions(): boolean;
   getAutoUpdateEnabled(): boolean;

@@ -61,6 +61,7 @@ export function installBridge({ seedNodes }: NetworkFile): void {
   install({
     clipboard,
     networkType: NETWORK_TYPE,
+    getUptime: () => requestSync('getUptime'),
     getSeedNodeList: () => [...seedNodes[NETWORK_TYPE]],
     i18n: setupi18n(setting('locale') ?? 'en', messages),
   });
