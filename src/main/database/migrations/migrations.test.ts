@@ -64,7 +64,7 @@ test('a new file gets the whole schema, and a second start changes nothing', () 
 
   expect(connection.pragma('user_version', { simple: true })).toBe(11);
   expect(connection.prepare('SELECT version FROM mivra_schema').pluck().all()).toEqual(
-    Array.from({ length: 26 }, (_, version) => version),
+    Array.from({ length: 25 }, (_, version) => version),
   );
   const columns = (table: string) =>
     read(`SELECT name || ' ' || type AS text FROM pragma_table_info('${table}')`)
@@ -97,7 +97,7 @@ test('a new file gets the whole schema, and a second start changes nothing', () 
     `attachment_downloads_pending attachment_downloads_timestamp conversations_active conversations_type
     messages_conversation messages_duplicate_check messages_expires_at messages_hasAttachments
     messages_hasFileAttachments messages_hasVisualMediaAttachments messages_isDeleted messages_messageHash
-    messages_receipt messages_serverHash messages_unread unprocessed_id
+    messages_receipt messages_serverHash messages_unread messages_without_timer unprocessed_id
     unprocessed_timestamp`.split(/\s+/),
   );
   expect(names('trigger')).toEqual([
@@ -200,7 +200,7 @@ test('a file between two steps runs only those it lacks', () => {
   expect(read('SELECT id, hash, namespace FROM lastHashes')).toEqual([
     { id: 'c7', hash: 'h', namespace: 0 },
   ]);
-  expect(connection.prepare('SELECT COUNT(*) FROM mivra_schema').pluck().get()).toBe(26);
+  expect(connection.prepare('SELECT COUNT(*) FROM mivra_schema').pluck().get()).toBe(25);
 });
 
 test('a step that fails leaves the file as the step before left it', () => {
@@ -210,7 +210,7 @@ test('a step that fails leaves the file as the step before left it', () => {
   expect(connection.prepare('SELECT MAX(version) FROM mivra_schema').pluck().get()).toBe(4);
   connection.exec('DROP TABLE nodesForPubkey');
   updateSchema(connection);
-  expect(connection.prepare('SELECT MAX(version) FROM mivra_schema').pluck().get()).toBe(25);
+  expect(connection.prepare('SELECT MAX(version) FROM mivra_schema').pluck().get()).toBe(24);
 });
 
 test.each([

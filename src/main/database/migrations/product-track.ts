@@ -296,11 +296,6 @@ const updateToMivraSchemaVersion24 = productStep(24, connection =>
   ),
 );
 
-/** It held nearly every message, and no query has read it for long. */
-const updateToMivraSchemaVersion25 = productStep(25, connection =>
-  connection.exec('DROP INDEX IF EXISTS messages_without_timer;'),
-);
-
 export const MIVRA_SCHEMA_VERSIONS: readonly MigrationStep[] = [
   updateToMivraSchemaVersion1,
   updateToMivraSchemaVersion2,
@@ -326,5 +321,4 @@ export const MIVRA_SCHEMA_VERSIONS: readonly MigrationStep[] = [
   updateToMivraSchemaVersion22,
   updateToMivraSchemaVersion23,
   updateToMivraSchemaVersion24,
-  updateToMivraSchemaVersion25,
 ];
