@@ -47,6 +47,8 @@ afterAll(async () => {
 
 test('a notification shows the message on the desktop, opens its chat, and goes once that is read', async () => {
   const { shown, click, close } = await startNotificationService(desktop.bus, ['body-markup']);
+  await program.run(page, ({ connection }) => connection.send('openAbout'));
+  await page.waitForFunction(() => !document.hasFocus());
   await program.run(page, ({ messenger }, id) => messenger.notifyOf(id, 'Hi <there>'), BOB);
   await eventually(() => expect(shown).toHaveLength(1));
   expect(shown[0]).toMatchObject({

@@ -34,11 +34,11 @@ export async function send(contactId: string, body: string): Promise<void> {
   await contact.sendMessage({ body });
 }
 
-/** As if a message had come while the user looked elsewhere. */
+/** As when a message comes. Nobody is told of it while the window has the focus. */
 export async function notifyOf(contactId: string, message: string): Promise<void> {
   const title = getConversationController().getOrThrow(contactId).getTitle();
   Notifications.enable();
-  Notifications.addPreviewNotification({
+  Notifications.addNotification({
     conversationId: contactId,
     messageId: 'some',
     title,
