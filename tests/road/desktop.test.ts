@@ -23,9 +23,12 @@ let desktop: Desktop;
 let dictionaries: string;
 let program: Program;
 let page: Page;
+let tray: Awaited<ReturnType<typeof startTray>>;
+const register = vi.fn();
 
 beforeAll(async () => {
   desktop = await startDesktop();
+  tray = await startTray(desktop.bus, register);
   dictionaries = await mkdtemp(path.join(os.tmpdir(), 'mivra-dictionaries-'));
   await writeFile(path.join(dictionaries, 'en_US.aff'), 'SET UTF-8\nTRY helo\n');
   await writeFile(path.join(dictionaries, 'en_US.dic'), '2\nhello\nthere\n');
@@ -124,8 +127,8 @@ test('the menu does what it says, by keyboard and by accelerator, and Alt brings
 });
 
 test('the close button leaves the program in the tray, if the user wants that and there is one', async () => {
-  const register = vi.fn();
-  const trayName = await startTray(desktop.bus, register);
+  // Nor does the browser have an icon there.
+  expect(register).not.toHaveBeenCalled();
   const wantTray = () => program.run(page, ({ windowCalls }) => windowCalls.setStartInTray(true));
   await wantTray();
   const service = register.mock.calls[0]?.[0];
@@ -137,7 +140,7 @@ test('the close button leaves the program in the tray, if the user wants that an
   await click('Show');
   await eventually(async () => expect(await labels()).toEqual(['Hide', 'Quit Mivra']));
 
-  await trayName.release();
+  await tray.release();
   await eventually(async () => {
     await wantTray();
     expect(await program.readLog()).toContain('shows no icon of ours');

@@ -150,6 +150,8 @@ test('the close button asks the program, which may keep the window', async () =>
     expect(window.isVisible()).toBe(true);
   }
   expect(onClosed).not.toHaveBeenCalled();
+  // It would be the last window of the browser, and so stay.
+  await open('password');
   await window.close();
   expect(onClosed).toHaveBeenCalledOnce();
   expect(window.isOpen).toBe(false);
@@ -201,8 +203,9 @@ test('a window draws attention with its title until the user turns to it', async
   await page.waitForFunction(() => document.title === 'Grüße');
 });
 
-test('a message box needs no other window and obeys the keyboard', async () => {
+test('a message box obeys the keyboard, and needs no other window', async () => {
   const options = { kind: 'error', message: 'Failed', buttons: ['Quit', 'Copy', 'Wait'] } as const;
+  await open('password');
   for (const [keys, answer] of [
     [['Enter'], 1],
     [['Tab', 'Enter'], 2],
@@ -217,9 +220,14 @@ test('a message box needs no other window and obeys the keyboard', async () => {
     }
     expect(await chosen).toBe(answer);
   }
+  await closeWindows();
   const chosen = desktop.showMessageBox({ ...options, cancelButton: 2 });
-  await clickCloseButton(await findPage(browser, 'message-box'));
+  const page = await findPage(browser, 'message-box');
+  await page.waitForFunction(() => document.activeElement instanceof HTMLButtonElement);
+  expect(await browser.pages()).toHaveLength(1);
+  await clickCloseButton(page);
   expect(await chosen).toBe(2);
+  await desktop.writeClipboard('Failed');
 });
 
 test('pages have camera and microphone only while the program allows it, and nothing else', async () => {

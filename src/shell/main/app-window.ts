@@ -71,7 +71,7 @@ export class BrowserAppWindow implements AppWindow, PageClient {
       options.onClosed?.();
     });
 
-    answerDialogs(session, () => onCloseRequest?.(window));
+    onCloseButton(session, () => onCloseRequest?.(window));
     const sized = session.send('Browser.setWindowBounds', { windowId, bounds: { width, height } });
     const shown = Promise.all([target.show(addressOf(page, options.query)), sized])
       // The browser asks before it closes a window only if the user did something in it.
@@ -248,8 +248,8 @@ function markTitle(): void {
   );
 }
 
-/** The close button makes the page object, so that the browser asks. */
-function answerDialogs(session: BrowserSession, onCloseButton: () => void): void {
+/** The close button makes a page that objects to it ask, and the window stays. */
+export function onCloseButton(session: BrowserSession, listener: () => void): void {
   // The page objects also to being left, as by the browser's own "Reload". Then it just stays.
   let isLeaving = false;
   const setLeaving = (value: boolean) => () => {
@@ -261,7 +261,7 @@ function answerDialogs(session: BrowserSession, onCloseButton: () => void): void
   session.on('Page.javascriptDialogOpening', ({ type }) => {
     session.send('Page.handleJavaScriptDialog', { accept: false }).catch(() => {});
     if (type === 'beforeunload' && !isLeaving) {
-      onCloseButton();
+      listener();
     }
     isLeaving = false;
   });

@@ -20,9 +20,6 @@ export interface LaunchedBrowser extends BrowserProcess {
   readonly targets: TargetOpener;
 }
 
-/** The longest that browsers keep one. */
-const COOKIE_SECONDS = 400 * 24 * 60 * 60;
-
 /** `onSpawned` is called when only the browser itself is to be waited for. */
 export async function launchBrowser(
   { userDataPath, pagesPath, isDark }: Pick<ShellOptions, 'userDataPath' | 'pagesPath' | 'isDark'>,
@@ -73,16 +70,6 @@ export async function launchBrowser(
 
 async function setCookie(connection: BrowserConnection, value: string): Promise<void> {
   await connection.send('Storage.setCookies', {
-    cookies: [
-      {
-        name: COOKIE_NAME,
-        value,
-        url: ORIGIN,
-        httpOnly: true,
-        sameSite: 'Strict',
-        // The browser drops cookies without a date whenever its last window closes, as a message box may be.
-        expires: Date.now() / 1000 + COOKIE_SECONDS,
-      },
-    ],
+    cookies: [{ name: COOKIE_NAME, value, url: ORIGIN, httpOnly: true, sameSite: 'Strict' }],
   });
 }

@@ -1,5 +1,6 @@
 /** A question to the user in a small window of its own, which needs none of the program's pages. */
 import { ORIGIN } from '../origin';
+import { onCloseButton } from './app-window';
 import { evaluate } from './browser-connection';
 import type { MessageBoxOptions } from './shell';
 import type { Target } from './targets';
@@ -13,11 +14,12 @@ export async function showMessageBox(
 ): Promise<number> {
   const { session, closed } = target;
   const box = { ...options, defaultButton, cancelButton };
+  const closeButton = new Promise<void>(resolve => onCloseButton(session, resolve));
   // A closed window answers nothing more.
   await Promise.race([draw(target, box), closed]);
   const answer = await Promise.race([
     evaluate(session, 'answer').catch(() => cancelButton),
-    closed.then(() => cancelButton),
+    Promise.race([closeButton, closed]).then(() => cancelButton),
   ]);
   await target.close().catch(() => {});
   return Number(answer);
@@ -94,6 +96,8 @@ function drawBox(
     });
   });
   Object.assign(globalThis, { answer });
+  // Whoever asked may have more to say, and the browser would end with its last window.
+  addEventListener('beforeunload', event => event.preventDefault());
   const height = Math.min(body.offsetHeight + outerHeight - innerHeight, screen.availHeight);
   return {
     left: Math.round((screen.availWidth - width) / 2),

@@ -1,5 +1,6 @@
 /** Opens windows in the browser, and closes every one that was opened otherwise. */
 import type { Protocol } from 'devtools-protocol';
+import { oneAfterAnother } from '../../core/promises';
 import { type BrowserSession, whenRead } from './browser-connection';
 import type { BrowserProcess } from './browser-process';
 import type { Entrance } from './page-server';
@@ -11,6 +12,7 @@ export interface Target {
   readonly closed: Promise<void>;
   /** Leads the window to its one page. Settles when the document is read. */
   show(url: string): Promise<void>;
+  /** The browser would end with its last window: that one stays until another is open. */
   close(): Promise<void>;
   toggleDevTools(): Promise<void>;
 }
@@ -34,6 +36,8 @@ export async function watchTargets(
   const awaited = new Map<string, (targetId: string) => void>();
   /** The windows that we have met, each with what to call once it is gone. */
   const known = new Map<string, () => void>();
+  const closeInTurn = oneAfterAnother();
+  let unneeded: Target | undefined;
 
   function meet({ targetInfo }: { targetInfo: Protocol.Target.TargetInfo }) {
     const { targetId, type, url } = targetInfo;
@@ -81,7 +85,7 @@ export async function watchTargets(
     });
     const session = await connection.attach(targetId);
     closed.then(session.end);
-    return {
+    const target: Target = {
       session,
       closed,
       async show(page) {
@@ -89,10 +93,18 @@ export async function watchTargets(
         leadTo(page);
         await whenRead(session, page);
       },
-      async close() {
-        await connection.send('Target.closeTarget', { targetId });
-        await closed;
-      },
+      close: () =>
+        closeInTurn(async () => {
+          if (!known.has(targetId)) {
+            return;
+          }
+          if (known.size === 1) {
+            unneeded = target;
+            return;
+          }
+          await connection.send('Target.closeTarget', { targetId });
+          await closed;
+        }),
       async toggleDevTools() {
         const tools = await connection.send('Target.getDevToolsTarget', { targetId });
         await (tools.targetId
@@ -100,6 +112,7 @@ export async function watchTargets(
           : connection.send('Target.openDevTools', { targetId }));
       },
     };
+    return target;
   }
 
   const firstWindow = expectWindow(firstEntrance);
@@ -128,12 +141,15 @@ export async function watchTargets(
   await connection.send('Target.setDiscoverTargets', { discover: true });
 
   return {
-    open() {
+    async open() {
       if (isFirstFree) {
         takeFirst();
         return firstWindow;
       }
-      return expectWindow(openWindow());
+      const target = await expectWindow(openWindow());
+      await unneeded?.close();
+      unneeded = undefined;
+      return target;
     },
   };
 }
