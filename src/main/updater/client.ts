@@ -25,7 +25,6 @@ export function createUpdateClient(
   currentVersion: string,
 ): UpdateClient {
   const feedUrl = new URL(`${PLATFORM}.json`, feed.endsWith('/') ? feed : `${feed}/`);
-  let downloaded: string | undefined;
 
   return {
     currentVersion,
@@ -44,14 +43,10 @@ export function createUpdateClient(
       if (!isNewer(release.version, currentVersion)) {
         throw new Error(`Version ${release.version} is no newer than ${currentVersion}`);
       }
-      if (release.sha256 === downloaded) {
-        return;
-      }
       const archive = await installation.createArchive();
       try {
         await download(new URL(release.archive, feedUrl), archive, release);
         await installation.unpack(release.version, archive);
-        downloaded = release.sha256;
       } finally {
         await archive.close();
       }

@@ -72,12 +72,11 @@ test.each(['Later', 'Escape'])('%s ends the offers until the program ends', asyn
   expect(client.downloadUpdate).not.toHaveBeenCalled();
 });
 
-test.each(['Later', 'Escape'])('%s delays the restart, which comes up again', async answer => {
+test.each(['Later', 'Escape'])('%s leaves the restart to the user', async answer => {
   const { surroundings, quitAndInstall, shown } = prepare(['Download', answer]);
   await updater.start(surroundings);
+  await vi.advanceTimersByTimeAsync(3 * TICK_MS);
   expect(shown()).toEqual([OFFER, READY]);
-  await vi.advanceTimersByTimeAsync(TICK_MS);
-  expect(shown()).toEqual([OFFER, READY, OFFER]);
   expect(quitAndInstall).not.toHaveBeenCalled();
 });
 

@@ -25,8 +25,8 @@ export interface UpdaterSurroundings {
 let initialized = false;
 let timer: NodeJS.Timeout | undefined;
 let isUpdating = false;
-/** Until the program ends. */
-let downloadIgnored = false;
+/** Until the program ends: the user wants to go on with this version. */
+let isPutOff = false;
 
 /** Fails when the first check does. Those that follow only log it. */
 export async function start(surroundings: UpdaterSurroundings): Promise<void> {
@@ -57,7 +57,7 @@ export async function start(surroundings: UpdaterSurroundings): Promise<void> {
     }
   }, CHECK_INTERVAL_MS);
   if (lastUpdateFailed) {
-    downloadIgnored = true;
+    isPutOff = true;
     await dialogs.showCannotUpdateDialog();
   }
   await check(client, surroundings);
@@ -71,7 +71,7 @@ export function stop(): void {
 
 /** Says nothing while there is nothing new: it would fill the log. */
 async function check(client: UpdateClient, surroundings: UpdaterSurroundings): Promise<void> {
-  if (!timer || isUpdating || downloadIgnored) {
+  if (!timer || isUpdating || isPutOff) {
     return;
   }
   isUpdating = true;
@@ -96,7 +96,7 @@ async function offerUpdate(client: UpdateClient, surroundings: UpdaterSurroundin
   }
   console.log('[updater] showing download dialog...');
   if (!(await dialogs.showDownloadUpdateDialog())) {
-    downloadIgnored = true;
+    isPutOff = true;
     return;
   }
   try {
@@ -111,11 +111,13 @@ async function offerUpdate(client: UpdateClient, surroundings: UpdaterSurroundin
     return;
   }
   console.log('[updater] showing update dialog...');
-  // Whoever chooses "Later" has the new version from the next start on.
-  if (await dialogs.showUpdateDialog()) {
-    console.log('[updater] calling quitAndInstall...');
-    quitAndInstall();
+  if (!(await dialogs.showUpdateDialog())) {
+    // The new version starts the next time.
+    isPutOff = true;
+    return;
   }
+  console.log('[updater] calling quitAndInstall...');
+  quitAndInstall();
 }
 
 function canShow(dialog: string, hasMainWindow: () => boolean): boolean {
