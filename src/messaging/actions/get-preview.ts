@@ -2,8 +2,8 @@
 import { isLinkSafeToPreview } from '../../core/links';
 import { log } from '../../core/log';
 import { openPageHttpStream } from '../../shell/page/http';
-import { assertDecodable } from '../attachments/picture-size';
-import { autoScaleForThumbnail } from '../attachments/scaling';
+import { decodeUnasked } from '../attachments/decode-unasked';
+import { describePicture } from '../attachments/scaling';
 import { fetchLinkPreviewImage, fetchLinkPreviewMetadata } from './fetch-preview';
 
 export interface LinkPreview {
@@ -35,14 +35,13 @@ export async function getPreview(url: string, signal: AbortSignal): Promise<Link
   }
 }
 
-async function getImage(href: string, signal: AbortSignal): Promise<Blob> {
+async function getImage(href: string, signal: AbortSignal): Promise<Blob | undefined> {
   log.info('insecureNodeFetch => plaintext for getPreview()');
   const image = await fetchLinkPreviewImage(openPageHttpStream, href, signal);
   if (!image) {
     throw new Error('Could not fetch link preview image');
   }
-  const { contentType } = image;
-  const blob = new Blob([image.data as BlobPart], { type: contentType });
-  await assertDecodable(blob);
-  return (await autoScaleForThumbnail({ contentType, blob })).blob;
+  const blob = new Blob([image.data as BlobPart], { type: image.contentType });
+  const { thumbnail } = await decodeUnasked(blob, () => describePicture(blob));
+  return thumbnail;
 }
