@@ -1,7 +1,8 @@
 /** Turns a file that just came, from the user or from the network, into an encrypted one with a record of its own. */
 import type { AttachmentRecord } from '../../data/message-record';
 import { describeFile, type FilePictures } from './file-pictures';
-import { IMAGE_JPEG, IMAGE_PNG } from './kinds';
+import { sniffImageType } from './image-type';
+import { IMAGE_JPEG, IMAGE_PNG, IMAGE_UNKNOWN } from './kinds';
 import { writeNewAttachmentData } from './local-files';
 import { replaceUnicodeV2 } from './names';
 import { THUMBNAIL_SIDE } from './scaling';
@@ -29,6 +30,23 @@ export async function processNewAttachment(
     fileName: replaceUnicodeV2(fileName ?? ''),
     size: data.length,
   };
+}
+
+/** The picture of a link or a quote. It shows without being asked for, so of a large one only a small copy is kept. */
+export async function processNewThumbnail({
+  data,
+  digest: _digest,
+  ...picture
+}: AttachmentWithData): Promise<AttachmentRecord> {
+  const contentType = sniffImageType(data) ?? IMAGE_UNKNOWN;
+  const blob = new Blob([data as BlobPart], { type: contentType });
+  const pictures = await describeFile({ contentType, blob });
+  if (!pictures?.thumbnail) {
+    return { ...picture, error: true };
+  }
+  const { width, height, thumbnail } = pictures;
+  const small = Math.max(width, height) <= THUMBNAIL_SIDE ? blob : thumbnail;
+  return { ...picture, ...(await storePicture(small, { width, height })), size: small.size };
 }
 
 async function storePictures(

@@ -9,7 +9,7 @@ import type { AttachmentRecord } from '../../data/message-record';
 import type { AttachmentDownloadJob } from '../../data/records';
 import { downloadAttachment, downloadAttachmentOpenGroupV2 } from '../attachments/download';
 import { getAttachmentMetadata } from '../attachments/kinds';
-import { processNewAttachment } from '../attachments/new-attachment';
+import { processNewAttachment, processNewThumbnail } from '../attachments/new-attachment';
 import { deleteFilesOf } from '../attachments/stored-files';
 import { getMessageById } from '../conversations/load-messages';
 import type { MessageModel } from '../conversations/message';
@@ -147,6 +147,7 @@ async function runJob(job: AttachmentDownloadJob): Promise<void> {
 }
 
 async function download({
+  type,
   attachment,
   isOpenGroupV2,
   openGroupV2Details,
@@ -155,7 +156,7 @@ async function download({
     isOpenGroupV2 && openGroupV2Details
       ? await downloadAttachmentOpenGroupV2(attachment, openGroupV2Details)
       : await downloadAttachment(attachment);
-  return processNewAttachment(file);
+  return type === 'attachment' ? processNewAttachment(file) : processNewThumbnail(file);
 }
 
 async function handleFailure(job: AttachmentDownloadJob, error: unknown): Promise<void> {

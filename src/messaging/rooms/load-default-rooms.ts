@@ -1,14 +1,18 @@
 /** The rooms that the default server offers to everybody. */
+import { fromUInt8ArrayToBase64 } from '../../core/encoding';
 import { log } from '../../core/log';
 import { allowOnlyOneAtATime } from '../../core/promises';
 import { getCompleteUrlFromRoom, parseOpenGroupV2 } from '../../core/room-id';
+import { callUtilsWorker } from '../../core/worker/bridge';
 import {
   type JoinableRoomRecord,
   updateDefaultBase64RoomData,
   updateDefaultRooms,
   updateDefaultRoomsInProgress,
 } from '../../state/default-rooms';
+import { autoScaleForIncomingAvatar } from '../attachments/scaling';
 import { downloadPreviewOpenGroupV2, getAllRoomInfos } from './room-calls';
+import type { OpenGroupRoomRef } from './room-request';
 import { roomsSurroundings } from './surroundings';
 
 /** Every request names a room, even one about all of them. */
@@ -47,9 +51,20 @@ export async function loadDefaultRoomPicture({
     return;
   }
   const picture = await allowOnlyOneAtATime(`downloadPreviewOpenGroupV2${completeUrl}`, () =>
-    downloadPreviewOpenGroupV2(room),
+    fetchPicture(room),
   ).catch(error => log.warn('downloadPreviewOpenGroupV2 failed', error));
   globalThis.inboxStore?.dispatch(
     updateDefaultBase64RoomData({ roomId: id, base64Data: picture || '' }),
   );
+}
+
+/** As small as it is shown. */
+async function fetchPicture(room: OpenGroupRoomRef): Promise<string | undefined> {
+  const base64 = await downloadPreviewOpenGroupV2(room);
+  if (!base64) {
+    return undefined;
+  }
+  const picture = await callUtilsWorker('fromBase64ToArrayBuffer', base64);
+  const { blob } = await autoScaleForIncomingAvatar(picture);
+  return fromUInt8ArrayToBase64(new Uint8Array(await blob.arrayBuffer()));
 }

@@ -3,9 +3,7 @@ import { log } from '../../core/log';
 import { sha256 } from '../../core/sha256';
 import { callUtilsWorker } from '../../core/worker/bridge';
 import { OpenGroupData } from '../../data/open-groups';
-import { IMAGE_UNKNOWN } from '../attachments/kinds';
-import { processNewAttachment } from '../attachments/new-attachment';
-import { assertDecodable } from '../attachments/picture-size';
+import { storeAvatar } from '../attachments/avatars';
 import { getConversationController } from '../conversations/controller';
 import type { ConversationModel } from '../conversations/conversation';
 import { downloadPreviewOpenGroupV2, uploadImageForRoomOpenGroupV2 } from './room-calls';
@@ -19,11 +17,9 @@ export async function setRoomPicture(
   name?: string,
 ): Promise<void> {
   const data = await callUtilsWorker('fromBase64ToArrayBuffer', base64);
-  await assertDecodable(new Blob([data as BlobPart]));
-  const { path } = await processNewAttachment({ data, contentType: IMAGE_UNKNOWN });
   await conversation.setMivraProfile({
     displayName: name || conversation.get('name') || i18n('unknown'),
-    avatar: path,
+    avatar: await storeAvatar(data),
     avatarHash: hashRoomPicture(base64),
   });
 }

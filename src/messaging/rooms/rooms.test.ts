@@ -31,8 +31,13 @@ import { joinOpenGroupV2WithUIEvents } from './join-room';
 import { postMessage } from './post-message';
 import { getOpenGroupManager } from './room-manager';
 
-// Only browsers read pictures.
-vi.mock('../attachments/picture-size', () => ({ assertDecodable: async () => {} }));
+// Only browsers decode pictures.
+vi.mock('../attachments/scaling', async importOriginal => ({
+  ...(await importOriginal<object>()),
+  autoScaleForIncomingAvatar: async (picture: Uint8Array<ArrayBuffer>) => ({
+    blob: new Blob([picture]),
+  }),
+}));
 
 let network: LocalNetwork;
 let us: TestAccount;

@@ -1,6 +1,7 @@
 /** The pictures and videos of one message, side by side. */
 import { styled } from 'styled-components';
-import { isVideoTypeSupported } from '../../messaging/attachments/kinds';
+import { IMAGE_GIF, isVideoTypeSupported } from '../../messaging/attachments/kinds';
+import { MAX_MOVING_PIXELS } from '../../messaging/attachments/scaling';
 import type { PropsForAttachment } from '../../state/message-props';
 import { Image } from './Image';
 
@@ -60,7 +61,10 @@ export function ImageGrid({ pictures, isVisible, onError, onClick }: Props) {
         {sizes.map(([width, height], tile) => {
           const picture = pictures[tile] as GridPicture;
           const { attachment, index } = picture;
-          const isAnimated = isAlone && attachment.contentType === 'image/gif';
+          const isAnimated =
+            isAlone &&
+            attachment.contentType === IMAGE_GIF &&
+            attachment.width * attachment.height <= MAX_MOVING_PIXELS;
           return (
             <Image
               key={index}

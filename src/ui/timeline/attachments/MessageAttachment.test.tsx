@@ -107,6 +107,16 @@ test('a picture that fails to load becomes a file, and a click saves that', () =
   );
 });
 
+test.each([
+  ['small', 800, 'photo'],
+  ['large', 4000, 'still'],
+])('a %s GIF shows unasked as what costs little', async (_what, side, source) => {
+  const gif = { contentType: 'image/gif', width: side, height: side };
+  show([{ ...photo, ...gif, thumbnail: { url: 'still' } }]);
+  const pictures = await screen.findAllByRole('presentation');
+  expect(pictures.at(-1)?.getAttribute('src')).toBe(source);
+});
+
 test('files of a stranger are not shown', () => {
   show([photo, photo], { isTrusted: false });
   fireEvent.click(screen.getByRole('button', { name: 'Image Click to download media' }));
