@@ -1,7 +1,4 @@
-/**
- * How long an MP3 really lasts. What a file says of its own length is its sender's choice: one of 250 kilobytes can claim a
- * second, and fill the memory with hours of silence once it is decoded.
- */
+/** The length of an MP3, frame by frame. */
 
 /** Of layer III, for MPEG 1 and for the two versions after it. The first and the last stand for none. */
 const KILOBITS_PER_SECOND = [
@@ -15,9 +12,8 @@ const COMMON_BITS = 0xfffe0c00;
 const LAYER_3 = 1;
 const END_TAG = [0x54, 0x41, 0x47];
 
-/** In seconds. Gives nothing for a file that holds anything but MP3 frames between its tags. */
-export function measureMp3(content: Uint8Array): number | undefined {
-  const view = new DataView(content.buffer, content.byteOffset, content.byteLength);
+/** Gives nothing for a file that holds anything but MP3 frames between its tags. */
+export function measureMp3(content: Uint8Array, view: DataView): number | undefined {
   let position = skipStartTag(content);
   let common: number | undefined;
   let seconds = 0;
