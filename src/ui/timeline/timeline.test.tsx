@@ -159,6 +159,15 @@ test('the list of calls leads to the notice of a call', () => {
   expect(scroll).toHaveBeenCalledExactlyOnceWith('m', 'quote-or-search-result');
 });
 
+test("behind a sender's picture stands the name that the user gave", () => {
+  const { store } = openTimeline([{ id: '1', sender: BOB }], { type: 'group' });
+  vi.stubGlobal('inboxStore', store);
+  const data = makeConversation({ id: BOB, name: 'Robert', profileName: 'Bob' });
+  act(() => void store.dispatch(conversationAdded({ id: BOB, data })));
+  fireEvent.click(screen.getByRole('button', { name: /Avatar/ }));
+  expect(store.getState().modals.userDetailsModal?.userName).toBe('Bob');
+});
+
 test('a changed message is drawn anew, and no other', () => {
   const { store, initialMessages } = openTimeline([{ id: '1' }, { id: '2' }, { id: '3' }]);
   vi.mocked(MessageBody).mockClear();

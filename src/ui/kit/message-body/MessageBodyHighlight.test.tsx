@@ -1,5 +1,8 @@
 import { expect, test } from 'vitest';
+import { makeConversation } from '../../../../tests/support/props';
 import { render } from '../../../../tests/support/render';
+import { createTestStore } from '../../../../tests/support/stage';
+import { conversationAdded } from '../../../state/conversations';
 import { getPlainText, MessageBodyHighlight } from './MessageBodyHighlight';
 
 test.each([
@@ -16,6 +19,16 @@ test.each([
   }
   expect(container.textContent).toBe(shown);
   expect(container.querySelector('a')).toBeNull();
+});
+
+test('a mention reads as the name, in groups', () => {
+  const store = createTestStore();
+  const id = `c7${'a'.repeat(64)}`;
+  const data = makeConversation({ id, profileName: 'Alice' });
+  store.dispatch(conversationAdded({ id, data }));
+  const text = `@${id} has a <<left>>cat<<right>>`;
+  const { container } = render(<MessageBodyHighlight text={text} isGroup />, store);
+  expect(container.textContent).toBe('@Alice has a cat');
 });
 
 test('a message full of markup does not halt the search that finds it', () => {
