@@ -20,9 +20,11 @@ export function MivraUpdateInstruntion() {
         <MivraIcon iconType="rotatedArrow" iconSize={80} iconColor="var(--color-accent)" />
         <h2>Mivra Update</h2>
         <p>
-          Restore your app to gain access your Mivra account. First, copy your recovery seed by
-          clicking <b>'Copy Seed'</b>. Save your recovery seed. Then click <b>'Restore'</b> to
-          restore your account using the seed.
+          <bdi>
+            Restore your app to gain access your Mivra account. First, copy your recovery seed by
+            clicking <b>'Copy Seed'</b>. Save your recovery seed. Then click <b>'Restore'</b> to
+            restore your account using the seed.
+          </bdi>
         </p>
         <Buttons>
           <MivraButton
@@ -37,7 +39,7 @@ export function MivraUpdateInstruntion() {
           <MivraButton
             buttonType={MivraButtonType.Brand}
             buttonColor={MivraButtonColor.Primary}
-            text={i18n('restore')}
+            text="Restore"
             disabled={!isCopied}
             onClick={() => {
               setIsBusy(true);
