@@ -26,6 +26,10 @@ export function SearchField({ value, label, onChange }: Props) {
         spellCheck={false}
         onChange={event => onChange(event.target.value)}
         onKeyDown={event => {
+          if (event.nativeEvent.isComposing) {
+            // These keys choose among what the typed letters may mean.
+            return;
+          }
           if (value && isEscape(event.nativeEvent)) {
             // What the field stands in closes with the next one.
             event.stopPropagation();

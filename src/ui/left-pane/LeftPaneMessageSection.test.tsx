@@ -86,8 +86,7 @@ test('a press or the keyboard opens a conversation, another button does not', as
   fireEvent.mouseDown(row, { button: 0 });
   fireEvent.click(row, { detail: 1 });
   expect(openConversationWithMessages).toHaveBeenCalledOnce();
-  screen.getByRole('button', { name: /^Ana/ }).focus();
-  await userEvent.keyboard('{Enter}');
+  await userEvent.type(screen.getByRole('textbox'), '{ArrowDown}{Enter}');
   expect(openConversationWithMessages).toHaveBeenCalledTimes(2);
 });
 
