@@ -24,10 +24,13 @@ export interface StagedAttachment {
 
 export interface StagedAttachmentsState {
   stagedAttachments: Record<string, StagedAttachment[]>;
+  /** How many more are being prepared. */
+  onTheirWay: Record<string, number>;
 }
 
 export const getEmptyStagedAttachmentsState = (): StagedAttachmentsState => ({
   stagedAttachments: {},
+  onTheirWay: {},
 });
 
 interface OfConversation {
@@ -38,6 +41,13 @@ const stagedAttachmentsSlice = createSlice({
   name: 'stagedAttachments',
   initialState: getEmptyStagedAttachmentsState,
   reducers: {
+    changeFilesOnTheirWay(
+      { onTheirWay },
+      { payload }: PayloadAction<OfConversation & { readonly by: number }>,
+    ) {
+      const { conversationKey, by } = payload;
+      onTheirWay[conversationKey] = (onTheirWay[conversationKey] ?? 0) + by;
+    },
     addStagedAttachmentsInConversation(
       { stagedAttachments },
       { payload }: PayloadAction<OfConversation & { readonly newAttachments: StagedAttachment[] }>,
@@ -94,6 +104,7 @@ export const stagedAttachmentsReducer = stagedAttachmentsSlice.reducer;
 export const {
   addStagedAttachmentsInConversation,
   captionStagedAttachment,
+  changeFilesOnTheirWay,
   removeStagedAttachmentInConversation,
 } = stagedAttachmentsSlice.actions;
 
@@ -104,6 +115,9 @@ interface WithStagedAttachments {
 const NOTHING_STAGED: readonly StagedAttachment[] = [];
 
 export const getStagedAttachmentsState = (state: WithStagedAttachments) => state.stagedAttachments;
+
+export const countFilesOnTheirWay = (state: WithStagedAttachments, conversationKey: string) =>
+  state.stagedAttachments.onTheirWay[conversationKey] ?? 0;
 
 /** Nothing while no conversation is open. */
 export function getStagedAttachmentsForCurrentConversation(

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import messages from '../../../_locales/en/messages.json';
 import { createTestStore } from '../../../tests/support/stage';
 import { setupi18n } from '../../core/i18n';
-import { getStagedAttachmentsState } from '../../state/staged-attachments';
+import { countFilesOnTheirWay, getStagedAttachmentsState } from '../../state/staged-attachments';
 import { closeToast, getToasts } from '../../state/toasts';
 import { prepareOutgoingFile } from '../attachments/file-pictures';
 import type { ScalableFile } from '../attachments/scaling';
@@ -64,6 +64,14 @@ test('files stay with the conversation that they were dropped in', async () => {
     [{ fileName: 'a.jpg' }],
     [{ fileName: 'a.pdf' }],
   ]);
+});
+
+test('files show that they are on their way until they are there, or refused', async () => {
+  const count = () => countFilesOnTheirWay(createdState(), 'alice');
+  const staging = stageFiles('alice', [photo(), pdf()]);
+  expect(count()).toBe(2);
+  await staging;
+  expect(count()).toBe(0);
 });
 
 test('a picture that cannot be scaled is refused; one without a preview is not', async () => {

@@ -4,6 +4,7 @@ import { log } from '../../core/log';
 import { oneAfterAnother } from '../../core/promises';
 import {
   addStagedAttachmentsInConversation,
+  changeFilesOnTheirWay,
   getStagedAttachmentsState,
   type StagedAttachment,
 } from '../../state/staged-attachments';
@@ -18,8 +19,16 @@ const inTurn = oneAfterAnother();
 
 /** They stay with the given conversation, whichever is open when they are ready. */
 export async function stageFiles(conversationKey: string, files: readonly File[]): Promise<void> {
-  await Promise.all(files.map(file => inTurn(() => stageFile(conversationKey, file))));
+  const count = (by: number) =>
+    globalThis.inboxStore?.dispatch(changeFilesOnTheirWay({ conversationKey, by }));
+  count(files.length);
+  await Promise.all(
+    files.map(file => inTurn(() => stageFile(conversationKey, file)).finally(() => count(-1))),
+  );
 }
+
+/** Completes when all that are on their way are there. */
+export const whenStaged = (): Promise<void> => inTurn(() => {});
 
 async function stageFile(conversationKey: string, file: File): Promise<void> {
   if (!isWelcome(file, getStaged(conversationKey))) {

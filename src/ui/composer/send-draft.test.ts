@@ -4,13 +4,14 @@ import { makeConversation } from '../../../tests/support/props';
 import { createTestStore } from '../../../tests/support/stage';
 import { setupi18n } from '../../core/i18n';
 import { settings } from '../../data/settings';
-import { stageFiles } from '../../messaging/actions/stage-files';
+import { stageFiles, whenStaged } from '../../messaging/actions/stage-files';
 import { getFileAndStoreLocally } from '../../messaging/attachments/outgoing-files';
 import type { ConversationModelProps } from '../../state/conversation-props';
 import { conversationAdded, quoteMessage } from '../../state/conversations';
 import {
   addStagedAttachmentsInConversation,
   captionStagedAttachment,
+  changeFilesOnTheirWay,
   getStagedAttachmentsState,
 } from '../../state/staged-attachments';
 import type { MivraStore } from '../../state/store';
@@ -20,7 +21,10 @@ import type { StagedLinkPreview } from './preview/use-link-preview';
 import { type SendMessage, sendDraft } from './send-draft';
 import { sendVoiceMessage } from './send-voice-message';
 
-vi.mock('../../messaging/actions/stage-files', () => ({ stageFiles: vi.fn() }));
+vi.mock('../../messaging/actions/stage-files', () => ({
+  stageFiles: vi.fn(),
+  whenStaged: vi.fn(),
+}));
 vi.mock('../../messaging/attachments/outgoing-files', () => ({
   getFileAndStoreLocally: vi.fn(),
   getFileAndStoreLocallyImageBuffer: async () => ({ path: 'picture' }),
@@ -118,6 +122,14 @@ test('what comes while files are stored stays, and nothing goes twice', async ()
   await sending;
   expect(sendMessage).toHaveBeenCalledOnce();
   expect([read(), getStaged()]).toEqual(['Hello and more', ['b.jpg']]);
+});
+
+test('whoever sends while a file is still on its way sends it along', async () => {
+  store.dispatch(changeFilesOnTheirWay({ conversationKey, by: 1 }));
+  vi.mocked(whenStaged).mockImplementation(async () => void stage('a.jpg'));
+  await send();
+  expect(sendMessage.mock.calls[0]?.[1].attachments).toEqual([{ path: 'stored' }]);
+  expect(getStaged()).toEqual([]);
 });
 
 test('a message that could not be kept comes back, before what was written since', async () => {

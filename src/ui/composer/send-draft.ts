@@ -3,7 +3,7 @@ import { findLinks } from '../../core/links';
 import { log } from '../../core/log';
 import type { LinkPreviewRecord } from '../../data/message-record';
 import { settings } from '../../data/settings';
-import { stageFiles } from '../../messaging/actions/stage-files';
+import { stageFiles, whenStaged } from '../../messaging/actions/stage-files';
 import {
   getFileAndStoreLocally,
   getFileAndStoreLocallyImageBuffer,
@@ -13,6 +13,7 @@ import { type ConversationModelProps, canWriteIn } from '../../state/conversatio
 import { getConversationLookup } from '../../state/conversations';
 import {
   captionStagedAttachment,
+  countFilesOnTheirWay,
   getStagedAttachmentsState,
   removeStagedAttachmentInConversation,
 } from '../../state/staged-attachments';
@@ -45,14 +46,18 @@ export async function sendDraft(
   const state = getState();
   const draft = getDraftForConversation(conversationKey);
   const body = cleanMentions(draft).trim();
-  const staged = getStagedAttachmentsState(state).stagedAttachments[conversationKey] ?? [];
   const quote = getOutgoingQuote(state);
   const conversation = getConversationLookup(state)[conversationKey];
-  if (
-    !conversation ||
-    beingSent.has(conversationKey) ||
-    !canBeSent(conversation, body !== '' || staged.length > 0)
-  ) {
+  if (!conversation || beingSent.has(conversationKey)) {
+    return;
+  }
+  beingSent.add(conversationKey);
+  if (countFilesOnTheirWay(state, conversationKey) > 0) {
+    await whenStaged();
+  }
+  const staged = getStagedAttachmentsState(getState()).stagedAttachments[conversationKey] ?? [];
+  if (!canBeSent(conversation, body !== '' || staged.length > 0)) {
+    beingSent.delete(conversationKey);
     return;
   }
 
@@ -80,7 +85,6 @@ export async function sendDraft(
     }
   }
 
-  beingSent.add(conversationKey);
   try {
     const [attachments, preview] = await Promise.all([
       Promise.all(staged.map(getFileAndStoreLocally)),

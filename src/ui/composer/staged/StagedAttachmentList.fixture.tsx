@@ -3,6 +3,7 @@ import type { Fixtures } from '../../../../tests/fixtures/fixtures';
 import { drawPicture } from '../../../../tests/support/pictures';
 import {
   addStagedAttachmentsInConversation,
+  changeFilesOnTheirWay,
   getStagedAttachmentsState,
   type StagedAttachment,
 } from '../../../state/staged-attachments';
@@ -52,6 +53,10 @@ function Connected() {
 
 export default {
   'a picture': store => show(store, [stage('lantern.jpg', 'image/jpeg')]),
+  'a picture, and two on their way': store => {
+    store.dispatch(changeFilesOnTheirWay({ conversationKey, by: 2 }));
+    return show(store, [stage('lantern.jpg', 'image/jpeg')]);
+  },
   'many pictures': store =>
     show(
       store,

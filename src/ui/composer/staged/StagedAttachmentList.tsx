@@ -1,6 +1,6 @@
 /** The files that wait in the composer, above the text. */
 import { useState } from 'react';
-import { useDispatch } from 'react-redux';
+import { useDispatch, useSelector } from 'react-redux';
 import { styled } from 'styled-components';
 import {
   areAllAttachmentsVisual,
@@ -8,9 +8,11 @@ import {
   isVideoTypeSupported,
 } from '../../../messaging/attachments/kinds';
 import {
+  countFilesOnTheirWay,
   removeStagedAttachmentInConversation,
   type StagedAttachment,
 } from '../../../state/staged-attachments';
+import type { StoreState } from '../../../state/store';
 import { MivraIcon } from '../../icons';
 import { Image } from '../../media/Image';
 import { CaptionEditor } from './CaptionEditor';
@@ -29,7 +31,10 @@ const IMAGE_HEIGHT = 120;
 export function StagedAttachmentList({ conversationKey, attachments, onAddAttachment }: Props) {
   const dispatch = useDispatch();
   const [captioned, setCaptioned] = useState<string>();
-  if (attachments.length === 0) {
+  const onTheirWay = useSelector((state: StoreState) =>
+    countFilesOnTheirWay(state, conversationKey),
+  );
+  if (attachments.length + onTheirWay === 0) {
     return null;
   }
   const remove = ({ fileName: filename }: StagedAttachment) =>
@@ -58,7 +63,11 @@ export function StagedAttachmentList({ conversationKey, attachments, onAddAttach
           <StagedGenericAttachment key={fileName} attachment={attachment} onClose={remove} />
         );
       })}
-      {areAllAttachmentsVisual(attachments) && (
+      {Array.from({ length: onTheirWay }, (_, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: they are all alike
+        <Image key={index} attachment={{}} alt="" width={IMAGE_WIDTH} height={IMAGE_HEIGHT} />
+      ))}
+      {attachments.length > 0 && areAllAttachmentsVisual(attachments) && (
         <button type="button" aria-label={i18n('add')} onClick={onAddAttachment}>
           <MivraIcon iconType="circlePlus" iconSize={30} />
         </button>
