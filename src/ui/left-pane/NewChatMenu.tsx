@@ -141,10 +141,11 @@ const Box = styled.div`
     font: inherit;
     gap: 12px;
     height: 48px;
+    min-width: 168px;
     padding-block: 0;
     padding-inline: 10px 16px;
     white-space: nowrap;
-    width: 168px;
+    width: 100%;
 
     &:hover,
     &.focused {
