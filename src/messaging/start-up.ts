@@ -103,7 +103,12 @@ export async function removeAllV1OpenGroups(): Promise<void> {
 }
 
 async function approveOurselves(): Promise<void> {
-  await getConversationController().get(getOurPubKeyStrFromCache())?.setDidApproveMe(true, true);
+  // Ours may be among the records that cannot be read.
+  const ourselves = await getConversationController().getOrCreateAndWait(
+    getOurPubKeyStrFromCache(),
+    'private',
+  );
+  await ourselves.setDidApproveMe(true);
 }
 
 /** A device that was just restored has nothing to tell yet. */

@@ -26,9 +26,7 @@ export async function getSnodePoolFromDBOrFetchFromSeed(
   if (memory.snodePool.length > tooSmall) {
     return memory.snodePool;
   }
-  const stored = ((await networkSurroundings.get().store.getSnodePoolFromDb()) ?? []).filter(
-    isUsableSnode,
-  );
+  const stored = (await loadStoredPool()).filter(isUsableSnode);
   if (stored.length > tooSmall) {
     memory.snodePool = stored;
   } else {
@@ -38,6 +36,15 @@ export async function getSnodePoolFromDBOrFetchFromSeed(
     await fetchFromSeedWithRetriesAndWriteToDb();
   }
   return memory.snodePool;
+}
+
+async function loadStoredPool(): Promise<readonly unknown[]> {
+  try {
+    return (await networkSurroundings.get().store.getSnodePoolFromDb()) ?? [];
+  } catch (error) {
+    log.error('The stored pool cannot be read:', error);
+    return [];
+  }
 }
 
 /** Never fails: without a seed node the pool stays as it is. */

@@ -1,6 +1,6 @@
 /** Values that took long to compute, as the waveforms of voice notes. Those used last are kept. */
 import { prepare } from './open-instance';
-import { count, jsonToObject, objectToJSON } from './stored-records';
+import { count, objectToJSON, readRecord } from './stored-records';
 
 const MAX_ENTRIES = 1000;
 
@@ -27,5 +27,5 @@ export function getLRUCache(key: string): unknown {
     .pluck()
     .get(Date.now(), key);
   // The column turns the text of a number into a number.
-  return value === undefined ? null : jsonToObject(String(value));
+  return value === undefined ? null : readRecord(String(value));
 }

@@ -9,14 +9,7 @@ import {
   type Connection,
   prepare,
 } from './open-instance';
-import {
-  count,
-  getRecord,
-  getRecords,
-  jsonToObject,
-  objectToJSON,
-  removeRecords,
-} from './stored-records';
+import { count, getRecords, jsonToObject, objectToJSON, removeRecords } from './stored-records';
 
 const MAX_SEARCH_RESULTS = 50;
 
@@ -35,8 +28,11 @@ function conversationColumns(record: ConversationRecord) {
   };
 }
 
-/** A plain insert: only a conversation that was just created is saved this way. */
+/** A plain insert: only a conversation that was just created is saved this way. It replaces one that cannot be read. */
 export function saveConversation(conversation: StoredConversation): void {
+  if (!getConversationById(conversation.id)) {
+    prepare('DELETE FROM conversations WHERE id = ?').run(conversation.id);
+  }
   prepare(
     `INSERT INTO conversations (id, json, active_at, type, members, name, profileName)
       VALUES ($id, $json, $active_at, $type, $members, $name, $profileName)`,
@@ -72,8 +68,12 @@ export function removeAllConversations(): void {
   prepare('DELETE FROM conversations').run();
 }
 
+/** A record without these would end the start of every window. */
+const readConversations = (sql: string, ...values: unknown[]): StoredConversation[] =>
+  getRecords<StoredConversation>(sql, ...values).filter(({ id, type }) => id && type);
+
 export function getConversationById(id: string): StoredConversation | null {
-  return getRecord('SELECT json FROM conversations WHERE id = ?', id);
+  return readConversations('SELECT json FROM conversations WHERE id = ?', id)[0] ?? null;
 }
 
 export function getConversationCount(): number {
@@ -81,12 +81,12 @@ export function getConversationCount(): number {
 }
 
 export function getAllConversations(): StoredConversation[] {
-  return getRecords('SELECT json FROM conversations ORDER BY id ASC');
+  return readConversations('SELECT json FROM conversations ORDER BY id ASC');
 }
 
 /** Rooms of the first server version had the number 1 for an id. */
 export function getAllOpenGroupV1Conversations(): StoredConversation[] {
-  return getRecords(
+  return readConversations(
     `SELECT json FROM conversations WHERE type = 'group' AND id LIKE 'publicChat:1@%'
       ORDER BY id ASC`,
   );
@@ -94,7 +94,7 @@ export function getAllOpenGroupV1Conversations(): StoredConversation[] {
 
 /** All rooms: one of today may be called "1", too. */
 export function getAllOpenGroupV2Conversations(): StoredConversation[] {
-  return getRecords(
+  return readConversations(
     `SELECT json FROM conversations WHERE type = 'group' AND id LIKE 'publicChat:_%@%'
       ORDER BY id ASC`,
   );
@@ -112,7 +112,7 @@ export function getAllClosedGroupConversations(connection?: Connection): StoredC
 }
 
 export function getAllGroupsInvolvingId(id: string): StoredConversation[] {
-  return getRecords(
+  return readConversations(
     `SELECT json FROM conversations WHERE type = 'group' AND INSTR(members, ?) > 0
       ORDER BY id ASC`,
     id,
@@ -120,7 +120,7 @@ export function getAllGroupsInvolvingId(id: string): StoredConversation[] {
 }
 
 export function searchConversations(text: string): StoredConversation[] {
-  return getRecords(
+  return readConversations(
     `SELECT json FROM conversations
       WHERE active_at > 0
         AND (instr(plain_name(name), $text) > 0 OR instr(plain_name(profileName), $text) > 0)

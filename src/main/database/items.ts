@@ -1,7 +1,7 @@
 /** Settings, keys and flags, each under a name. */
 import type { StorageItem } from '../../data/records';
 import { prepare } from './open-instance';
-import { getRecord, getRecords, objectToJSON } from './stored-records';
+import { getRecord, objectToJSON, readRecord } from './stored-records';
 
 export function createOrUpdateItem(item: StorageItem): void {
   if (!item.id) {
@@ -15,8 +15,14 @@ export function getItemById(id: string): StorageItem | null {
 }
 
 export function getAllItems(): StorageItem[] {
-  return getRecords('SELECT json FROM items ORDER BY id ASC');
+  return prepare<{ id: string; json: string }>('SELECT id, json FROM items ORDER BY id ASC')
+    .all()
+    .flatMap(({ id, json }) => readRecord<StorageItem>(json) ?? recoverFlag(id));
 }
+
+/** A flag of `data/registration.ts` has but one value. Without it the program would begin anew, and delete everything. */
+const recoverFlag = (id: string): StorageItem[] =>
+  String(id).startsWith('chromiumRegistrationDone') ? [{ id, value: '' }] : [];
 
 export function removeItemById(id: string): void {
   prepare('DELETE FROM items WHERE id = ?').run(id);

@@ -15,7 +15,7 @@ export function changeV2OpenGroupRooms(
   changes: readonly (readonly [conversationId: string, changes: RoomChanges])[],
 ): void {
   const change = prepare(
-    'UPDATE openGroupRoomsV2 SET json = json_patch(json, ?) WHERE conversationId = ?',
+    'UPDATE openGroupRoomsV2 SET json = json_patch(json, ?) WHERE conversationId = ? AND json_valid(json)',
   );
   assertGlobalInstance().transaction(() => {
     for (const [conversationId, roomChanges] of changes) {

@@ -232,10 +232,10 @@ describe('a flipped bit', () => {
 test('a start that fails late closes the file, so that the right password works afterwards', async () => {
   open('my password');
   createOrUpdateItem({ id: 'number_id', value: 'c7.1' });
-  assertGlobalInstance().exec(`UPDATE items SET json = '{' WHERE id = 'number_id'`);
+  assertGlobalInstance().exec('DROP TABLE items');
   close();
-  expect(() => open('my password')).toThrow(SyntaxError);
-  expect(() => open('my password')).toThrow(SyntaxError);
+  expect(() => open('my password')).toThrow('no such table: items');
+  expect(() => open('my password')).toThrow('no such table: items');
 });
 
 test('a file of the older cipher version opens and is brought up to date', async () => {

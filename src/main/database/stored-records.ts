@@ -12,12 +12,22 @@ export function jsonToObject<T>(text: string): T {
   return JSON.parse(text) as T;
 }
 
+/** One that cannot be read counts as missing: it must not take the others with it. The error would quote it. */
+export function readRecord<T>(json: string): T | null {
+  try {
+    return jsonToObject<T | null>(json);
+  } catch {
+    console.error(`A stored record of ${json.length} characters cannot be read, and is left out`);
+    return null;
+  }
+}
+
 /** The query selects the column `json` first. */
 export function getRecord<T>(sql: string, ...values: unknown[]): T | null {
   const json = prepare<string>(sql)
     .pluck()
     .get(...values);
-  return json === undefined ? null : jsonToObject<T>(json);
+  return json === undefined ? null : readRecord<T>(json);
 }
 
 /** The query selects the column `json` first. */
@@ -25,7 +35,8 @@ export function getRecords<T>(sql: string, ...values: unknown[]): T[] {
   return prepare<string>(sql)
     .pluck()
     .all(...values)
-    .map(json => jsonToObject<T>(json));
+    .map(json => readRecord<T>(json))
+    .filter(record => record !== null);
 }
 
 /** The query selects a count. */

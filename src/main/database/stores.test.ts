@@ -287,3 +287,32 @@ test('made-up data goes into made-up conversations', () => {
   );
   expect(getMessageCount()).toBe(5);
 });
+
+test('a record that cannot be read takes no other with it, and never the account', () => {
+  const done = { id: 'chromiumRegistrationDone', value: '' };
+  createOrUpdateItem(done);
+  for (const id of ['bad', 'empty', 'good']) {
+    createOrUpdateItem({ id, value: 1 });
+    saveConversation({ id, type: 'private' });
+    rooms.saveV2OpenGroupRoom({
+      ...{ serverUrl: 'http://rooms.test', roomId: id, conversationId: id, serverPublicKey: 'ab' },
+    });
+  }
+  database.connection.exec(`
+    UPDATE items SET json = '{"' WHERE id <> 'good';
+    UPDATE conversations SET json = '{"' WHERE id = 'bad';
+    UPDATE conversations SET json = '{}' WHERE id = 'empty';
+    UPDATE openGroupRoomsV2 SET json = '{"' WHERE conversationId <> 'good';
+  `);
+  rooms.changeV2OpenGroupRooms([
+    ['bad', { token: 'new' }],
+    ['good', { token: 'new' }],
+  ]);
+  expect(getAllItems()).toEqual([done, { id: 'good', value: 1 }]);
+  expect(rooms.getAllV2OpenGroupRooms()).toMatchObject([{ roomId: 'good', token: 'new' }]);
+  expect(getAllConversations()).toMatchObject([{ id: 'good' }]);
+  // The contacts write again.
+  saveConversation({ id: 'bad', type: 'private' });
+  saveConversation({ id: 'empty', type: 'private' });
+  expect(getAllConversations()).toHaveLength(3);
+});

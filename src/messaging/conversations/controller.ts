@@ -153,10 +153,14 @@ async function loadConversations(): Promise<void> {
 }
 
 async function completeSummary(conversation: ConversationModel): Promise<void> {
-  if (!conversation.get('lastMessage')) {
-    await conversation.updateLastMessage();
+  try {
+    if (!conversation.get('lastMessage')) {
+      await conversation.updateLastMessage();
+    }
+    await conversation.updateProfileName();
+  } catch (error) {
+    log.error(`${conversation.idForLogging()} has an incomplete summary:`, error);
   }
-  await conversation.updateProfileName();
 }
 
 async function saveNewConversation(conversation: ConversationModel): Promise<void> {

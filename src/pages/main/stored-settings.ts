@@ -1,9 +1,16 @@
 /** What each start sets right in the item store. */
+import { toHex } from '../../core/encoding';
 import { log } from '../../core/log';
 import { getOurPubKeyStrFromCache } from '../../core/own-identity';
-import { getCurrentRecoveryPhrase, Storage } from '../../data/item-store';
+import {
+  getCurrentRecoveryPhrase,
+  getNumber,
+  Storage,
+  setLocalPubKey,
+} from '../../data/item-store';
 import { Registration } from '../../data/registration';
 import { settings, type Theme } from '../../data/settings';
+import { generateKeypair } from '../../messaging/account/account-manager';
 import { storeWalletAddressOf } from '../../messaging/account/wallet-address';
 import { getVersion } from '../../shell/page/window-info';
 
@@ -16,10 +23,17 @@ export async function completeAccount(): Promise<void> {
   if (!Registration.isDone()) {
     return;
   }
+  const recoveryPhrase = getCurrentRecoveryPhrase() ?? '';
+  if (!getNumber() || !Storage.get('identityKey')) {
+    // A record that cannot be read is left out.
+    const identityKeyPair = await generateKeypair(recoveryPhrase, 'english');
+    await Storage.put('identityKey', identityKeyPair);
+    await setLocalPubKey(toHex(identityKeyPair.pubKey));
+  }
   if (!Storage.get('primaryDevicePubKey')) {
     await Storage.put('primaryDevicePubKey', getOurPubKeyStrFromCache());
   }
-  await storeWalletAddressOf(getCurrentRecoveryPhrase() ?? '');
+  await storeWalletAddressOf(recoveryPhrase);
 }
 
 /** Registration empties the item store, so this is needed again after it. */
