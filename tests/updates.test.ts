@@ -165,6 +165,27 @@ describe.runIf(process.platform === 'linux')('an installed copy', () => {
     expect(launches).toEqual(['1.1.0', '1.1.0', '1.1.0', INSTALLED, INSTALLED]);
   });
 
+  test('goes back to the old version when the new one hangs', async () => {
+    releases.publish('1.1.0', 'exec tail -f /dev/null');
+    await update();
+    expect(launch(folder)).toBe(INSTALLED);
+  });
+
+  test('keeps the new version however often the user does not type the password', async () => {
+    releases.publish('1.1.0');
+    await update();
+    const updated = path.join(folder, 'mivra/versions/1.1.0');
+    const launches = Array.from({ length: 5 }, () => {
+      const version = launch(folder);
+      const copy = findCopy(updated);
+      copy.countStart(false);
+      copy.countStart(true);
+      copy.countStart(false);
+      return version;
+    });
+    expect(new Set(launches)).toEqual(new Set(['1.1.0']));
+  });
+
   test('keeps the new version when the user opens it again and again while it starts', async () => {
     releases.publish('1.1.0', 'echo 1.1.0; [ -z "$SLOW" ] || sleep 60');
     await update();

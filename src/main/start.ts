@@ -33,6 +33,7 @@ import {
 import { answerSettingsMessages, applyMediaPermissions } from './settings';
 import { answerTrayMessages, hidesInTray } from './tray';
 import { answerUpdateMessages } from './update-messages';
+import { ownInstallation } from './updater/installation';
 import { userDataPath, userFolders } from './user-config';
 import { getWindow, openWindow } from './windows';
 
@@ -131,7 +132,13 @@ function answerMessages(shell: Shell, locale: Locale): void {
   });
 
   shell.onRequest('login', async (passwordWindow, passPhrase) => {
-    await logIn(messages, passPhrase);
+    ownInstallation?.countStart(true);
+    try {
+      await logIn(messages, passPhrase);
+    } catch (error) {
+      ownInstallation?.countStart(false);
+      throw error;
+    }
     await openMainWindow(shell, locale);
     await passwordWindow.close();
   });

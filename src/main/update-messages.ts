@@ -13,7 +13,11 @@ import { userConfig } from './user-config';
 import { getWindow } from './windows';
 
 export function answerUpdateMessages(shell: Shell, locale: Locale, network: NetworkFile): void {
-  shell.onSend('started', () => {
+  shell.onSend('started', ({ page }) => {
+    if (page === 'password') {
+      ownInstallation?.countStart(false);
+      return;
+    }
     ownInstallation
       ?.confirmStart()
       .catch(error => console.error('The older versions could not be removed:', error));

@@ -30,7 +30,7 @@ export interface Sends {
   /** In the field that has the focus. */
   edit(role: EditingRole): void;
   restart(): void;
-  /** The first screen of the main window shows: this version of the program works. */
+  /** The window's first screen shows. That of the main window proves that this version of the program works. */
   started(): void;
   readyForUpdates(): void;
   latestRelease(version: string): void;
@@ -115,7 +115,7 @@ export const allowedMessages: Record<
   ReadonlySet<keyof Sends | keyof Requests | keyof SyncRequests> | 'all'
 > = {
   main: 'all',
-  password: new Set([...everyWindow, 'login', 'resetDatabase']),
+  password: new Set([...everyWindow, 'started', 'login', 'resetDatabase']),
   about: new Set([...everyWindow, 'getNetwork', 'closeAbout', 'openExternal']),
   debugLog: new Set([...everyWindow, 'fetchLog', 'saveDebugLog', 'closeDebugLog']),
 };

@@ -23,9 +23,11 @@ function writeVersion(folder: string, version: string, script: string): string {
   return place;
 }
 
-/** What its user gets to see: the version that runs in the end. */
+/** What its user gets to see: the version that runs in the end. Each second that the launcher waits is a moment here. */
 export function launch(folder: string): string {
-  return spawnSync(path.join(folder, 'mivra/mivra'), { encoding: 'utf8' }).stdout.trim();
+  writeFileSync(path.join(folder, 'sleep'), '#!/bin/sh\nexec /bin/sleep 0.01\n', { mode: 0o755 });
+  const env = { ...process.env, PATH: `${folder}:${process.env.PATH}` };
+  return spawnSync(path.join(folder, 'mivra/mivra'), { encoding: 'utf8', env }).stdout.trim();
 }
 
 /** Releases of a key of their own, in a folder as a server has it. */

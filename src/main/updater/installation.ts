@@ -5,6 +5,7 @@
 import { execFile } from 'node:child_process';
 import {
   accessSync,
+  appendFileSync,
   constants,
   existsSync,
   lstatSync,
@@ -13,7 +14,9 @@ import {
   readlinkSync,
   renameSync,
   rmSync,
+  statSync,
   symlinkSync,
+  truncateSync,
   writeFileSync,
 } from 'node:fs';
 import { type FileHandle, open, rm } from 'node:fs/promises';
@@ -22,6 +25,9 @@ import { promisify } from 'node:util';
 import { getAppRootPath } from '../paths';
 
 const run = promisify(execFile);
+
+/** The line by which the launcher counts one. */
+const START = 'start\n';
 
 export interface Installation {
   readonly launcher: string;
@@ -33,6 +39,8 @@ export interface Installation {
   unpack(version: string, archive: FileHandle): Promise<void>;
   /** For the end of the program. Without a new version it does nothing. */
   changeOver(): void;
+  /** Whether it tells against this version if it ends now. It does not while the user is asked for the password. */
+  countStart(counts: boolean): void;
   /** This version runs: no older one has to stand in for it any more. */
   confirmStart(): Promise<void>;
   /** Whether the last new version had to give way to this one. It is told once. */
@@ -51,6 +59,8 @@ export function findInstallation(programPath: string): Installation | undefined 
   const ownName = path.basename(programPath);
   const isWritable = [folder, versions].every(canWrite);
   let next: string | undefined;
+  /** The launcher has done so. */
+  let isCounted = true;
 
   return {
     launcher: inFolder('mivra'),
@@ -93,6 +103,18 @@ export function findInstallation(programPath: string): Installation | undefined 
       rmSync(link, { force: true });
       symlinkSync(path.join('versions', next), link);
       renameSync(link, current);
+    },
+
+    countStart(counts) {
+      if (counts === isCounted || !isWritable || !existsSync(trial)) {
+        return;
+      }
+      isCounted = counts;
+      if (counts) {
+        appendFileSync(trial, START);
+      } else {
+        truncateSync(trial, statSync(trial).size - START.length);
+      }
     },
 
     async confirmStart() {

@@ -1,5 +1,5 @@
 /** Brings the main window up: the inbox, or registration while there is no account. */
-import { type ReactNode, useEffect } from 'react';
+import type { ReactNode } from 'react';
 import { DURATION } from '../../core/constants';
 import { log } from '../../core/log';
 import { isRightToLeft } from '../../core/text-direction';
@@ -18,7 +18,7 @@ import { Notifications } from '../../messaging/desktop-notifications';
 import { AttachmentDownloads } from '../../messaging/receiving/attachment-downloads';
 import type { DrawnMenu } from '../../shell/menu';
 import { startApplicationMenu } from '../../shell/page/application-menu';
-import { onPush, requestSync, send } from '../../shell/page/connection';
+import { onPush, requestSync } from '../../shell/page/connection';
 import { loadMediaWhileHidden } from '../../shell/page/hidden-media';
 import { deleteAllLogs } from '../../shell/page/logs';
 import { getEnvironment, getTitle } from '../../shell/page/window-info';
@@ -26,6 +26,7 @@ import { MivraInboxView } from '../../ui/inbox/MivraInboxView';
 import { FailureBoundary } from '../../ui/kit/FailureBoundary';
 import { MenuBar } from '../../ui/kit/MenuBar';
 import { MivraRegistrationView } from '../../ui/registration/MivraRegistrationView';
+import { FirstScreen } from '../FirstScreen';
 import { install } from '../globals';
 import { renderRoot } from '../render-root';
 import { connect } from './connect';
@@ -114,12 +115,6 @@ function show(view: ReactNode): void {
       </FirstScreen>
     </FailureBoundary>,
   );
-}
-
-/** Tells that this version of the program works. A view that fails never gets so far. */
-function FirstScreen({ children }: { readonly children: ReactNode }) {
-  useEffect(() => send('started'), []);
-  return children;
 }
 
 async function shutdown(): Promise<void> {

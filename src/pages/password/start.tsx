@@ -1,5 +1,10 @@
 /** Shows the password prompt. */
+import { FirstScreen } from '../FirstScreen';
 import { renderRoot } from '../render-root';
 import { MivraPasswordPrompt } from './PasswordPrompt';
 
-renderRoot(<MivraPasswordPrompt />);
+renderRoot(
+  <FirstScreen>
+    <MivraPasswordPrompt />
+  </FirstScreen>,
+);
