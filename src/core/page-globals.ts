@@ -13,8 +13,6 @@ export interface SharedPageGlobals {
   getUptime: () => number;
   /** Whether the messenger has connected since the window opened. */
   isOnline: boolean;
-  /** Holds the page-wide event bus. */
-  Quellin: { events: EventBus };
 }
 
 export const pageGlobals = globalThis as Partial<SharedPageGlobals>;
@@ -25,13 +23,6 @@ export const hasNetwork = (): boolean => pageGlobals.getGlobalOnlineStatus?.() !
 declare global {
   /** The texts of the user's locale. The only global that all code may use without an import. */
   var i18n: TranslationFunction;
-}
-
-export interface EventBus {
-  on(name: string, listener: (...args: unknown[]) => void): void;
-  /** Removes every listener of the name. */
-  off(name: string): void;
-  trigger(name: string, ...args: unknown[]): void;
 }
 
 /** Every text has its key in the English file. */

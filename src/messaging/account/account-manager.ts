@@ -1,7 +1,7 @@
 /** Makes an account from its recovery phrase. The same phrase gives the same account everywhere; no server is asked. */
 import { type IdentityKeyPair, mivraGenerateKeyPair } from '../../core/account-keys';
 import { fromHexToArray, toHex } from '../../core/encoding';
-import { trigger } from '../../core/events';
+import { eventBus } from '../../core/events';
 import { forgetIdentityKeyPair, getOurPubKeyStrFromCache } from '../../core/own-identity';
 import { mnDecode } from '../../core/recovery-phrase';
 import { ATTACHMENT_KEY_ITEM_ID } from '../../data/attachment-key';
@@ -77,5 +77,5 @@ async function registrationDone(ourPubkey: string, displayName: string): Promise
   const user = { ourNumber: getOurPubKeyStrFromCache(), ourPrimary: ourPubkey };
   globalThis.inboxStore?.dispatch(userChanged(user));
   await Registration.markDone();
-  trigger('registration_done');
+  eventBus.peek()?.trigger('registration_done');
 }

@@ -1,6 +1,6 @@
 /** Takes over what another device of ours has: profile, contacts, secret groups and rooms. */
 import { toHex } from '../../core/encoding';
-import { configurationMessageReceived, trigger } from '../../core/events';
+import { eventBus } from '../../core/events';
 import { log } from '../../core/log';
 import { getOurPubKeyStrFromCache, isUsFromCache } from '../../core/own-identity';
 import { oneAfterAnother } from '../../core/promises';
@@ -118,7 +118,7 @@ async function handleOurProfileUpdate(
     await setLastProfileUpdateTimestamp(sentAt);
   }
   if (displayName) {
-    trigger(configurationMessageReceived, displayName);
+    eventBus.peek()?.trigger('configurationMessageReceived', displayName);
   } else {
     log.warn('Got a configuration message but the display name is empty');
   }

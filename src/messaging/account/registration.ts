@@ -1,6 +1,6 @@
 /** The two ways to an account, a new one and one restored from its phrase. Each attempt begins with an empty database. */
 import { toHex } from '../../core/encoding';
-import { trigger } from '../../core/events';
+import { eventBus } from '../../core/events';
 import { log } from '../../core/log';
 import { oneAfterAnother } from '../../core/promises';
 import { createWallet } from '../../core/wallet';
@@ -91,7 +91,7 @@ async function register(
     await resetRegistration();
     await registerSingleDevice(recoveryPhrase, LANGUAGE, name);
     await finish();
-    trigger('openInbox');
+    eventBus.peek()?.trigger('openInbox');
     return true;
   } catch (error) {
     log.error('The registration failed:', error);

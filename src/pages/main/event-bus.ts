@@ -1,5 +1,5 @@
 /** Named events for the whole page. */
-import type { EventBus } from '../../core/page-globals';
+import type { EventBus } from '../../core/events';
 
 type Listener = (...args: unknown[]) => void;
 
@@ -7,7 +7,7 @@ export function createEventBus(): EventBus {
   const listeners = new Map<string, Listener[]>();
   return {
     on(name, listener) {
-      listeners.set(name, [...(listeners.get(name) ?? []), listener]);
+      listeners.set(name, [...(listeners.get(name) ?? []), listener as Listener]);
     },
     off(name) {
       listeners.delete(name);

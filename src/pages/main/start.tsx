@@ -1,6 +1,7 @@
 /** Brings the main window up: the inbox, or registration while there is no account. */
 import type { ReactNode } from 'react';
 import { DURATION } from '../../core/constants';
+import { eventBus } from '../../core/events';
 import { log } from '../../core/log';
 import { isRightToLeft } from '../../core/text-direction';
 import { Data } from '../../data/data';
@@ -48,6 +49,7 @@ log.info('environment:', getEnvironment());
 document.title = getTitle();
 fillHooks(requestSync('getNetwork'));
 const events = createEventBus();
+eventBus.fill(events);
 install({
   Quellin: { events },
   getGlobalOnlineStatus: () => navigator.onLine,
