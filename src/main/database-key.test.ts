@@ -23,6 +23,7 @@ beforeAll(() => {
     writeClipboard: vi.fn(),
     showNotification: vi.fn(),
     eraseUserData: vi.fn(),
+    askForPassword: vi.fn(),
     exit: vi.fn(),
   });
 });

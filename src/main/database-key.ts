@@ -24,6 +24,11 @@ export function hasPassword(): boolean {
   );
 }
 
+/** For when the stored key turns out not to be that of the database. The next login tries both. */
+export function expectPassword(): void {
+  userConfig.set('dbHasPassword', true);
+}
+
 /** Gives false after a failure that the user was told of: the process is about to end then. */
 export async function openDatabase(messages: LocaleMessages): Promise<boolean> {
   try {

@@ -11,7 +11,7 @@ import { config } from './config';
 import { initializeSqlChannel } from './database/channel';
 import { connectToDatabase, whenDamaged } from './database/client';
 import { reportStartupFailure, startupFailureSurroundings } from './database/startup-failure';
-import { changePassword, hasPassword, logIn, openDatabase } from './database-key';
+import { changePassword, expectPassword, hasPassword, logIn, openDatabase } from './database-key';
 import { saveDebugLog } from './debug-log-file';
 import { eraseConfiguration } from './erase-configuration';
 import { reportFailuresIn, updateLocale } from './fatal-error';
@@ -128,6 +128,10 @@ function answerMessages(shell: Shell, locale: Locale): void {
   startupFailureSurroundings.fill({
     ...shell,
     eraseUserData: () => eraseUserData(shell),
+    askForPassword() {
+      expectPassword();
+      quit(shell, { restart: true });
+    },
     exit: code => process.exit(code),
   });
 

@@ -1,5 +1,5 @@
 /** The password that the user may set, and the window that asks for it. */
-import { readFileSync } from 'node:fs';
+import { readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { MAX_LOGIN_TRIES } from '../../src/pages/password/PasswordPrompt';
@@ -52,6 +52,27 @@ test('a password is set, asked for at the next start, changed and removed', asyn
 
   const third = await start();
   await third.page('main');
+});
+
+test('settings from before the password lead to it, too', async () => {
+  const first = await start();
+  const config = path.join(first.userDataPath, 'config.json');
+  const backup = readFileSync(config);
+  await first.run(await first.page('main'), ({ windowCalls }) => windowCalls.setPassword('secret'));
+  await first.quit();
+  writeFileSync(config, backup);
+
+  const second = await start();
+  const failure = await findPage(second.browser, 'message-box');
+  await clickToClose(failure, 'button::-p-text(Type In Your Password)');
+  expect(await second.ended).toBe(0);
+  // The program has started itself again.
+  const browser = await inspectBrowser(second.userDataPath);
+  const prompt = await findPage(browser, 'password.html');
+  await prompt.locator('#password-prompt-input').fill('secret');
+  await prompt.keyboard.press('Enter');
+  await clickCloseButton(await findPage(browser, 'main.html'));
+  await eventually(() => expect(readFileSync(config, 'utf8')).not.toMatch(/"key"/));
 });
 
 test('who has forgotten the password can start over with an empty account', async () => {

@@ -15,6 +15,7 @@ function fail(choices: number[], code?: string) {
     writeClipboard: vi.fn(async () => {}),
     showNotification: vi.fn().mockRejectedValue(new Error('no window')),
     eraseUserData: vi.fn(async () => {}),
+    askForPassword: vi.fn(),
     exit: vi.fn(),
   };
   startupFailureSurroundings.fill(surroundings);
@@ -48,7 +49,7 @@ test.each([
 });
 
 test.each([
-  ['SQLITE_NOTADB', 'databaseKeyWrong', 2],
+  ['SQLITE_NOTADB', 'databaseKeyWrong', 3],
   ['SQLITE_CORRUPT_INDEX', 'databaseDamaged', 2],
   ['SQLITE_IOERR_SHMSIZE', 'databaseDiskFull', 1],
   ['SQLITE_IOERR_READ', 'databaseDiskFails', 1],

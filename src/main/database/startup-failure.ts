@@ -9,6 +9,8 @@ interface StartupFailureSurroundings
   extends Pick<Shell, 'showMessageBox' | 'writeClipboard' | 'showNotification'> {
   /** Closes the windows and deletes the account with all its files. */
   readonly eraseUserData: () => Promise<void>;
+  /** Starts the program anew, which then asks for the password. */
+  readonly askForPassword: () => void;
   readonly exit: (code: number) => void;
 }
 
@@ -50,7 +52,7 @@ export async function reportStartupFailure(
   messages: Readonly<Record<string, string>>,
 ): Promise<void> {
   console.error('Database startup error:', error);
-  const { showMessageBox, writeClipboard, showNotification, eraseUserData, exit } =
+  const { showMessageBox, writeClipboard, showNotification, ...program } =
     startupFailureSurroundings.get();
   const text = (key: TranslationKey) => messages[key] ?? key;
   const cause = findCause(error);
@@ -59,11 +61,18 @@ export async function reportStartupFailure(
     kind: 'error',
     message: text('databaseError'),
     detail: cause ? `${text(cause)}\n\n${stack}` : stack,
-    buttons: PASSING.has(cause)
-      ? [text('copyErrorAndQuit')]
-      : [text('copyErrorAndQuit'), text('clearAllData')],
+    buttons: [
+      text('copyErrorAndQuit'),
+      ...(PASSING.has(cause) ? [] : [text('clearAllData')]),
+      // Older settings, as out of a backup, know nothing of one that was set since.
+      ...(cause === 'databaseKeyWrong' ? [text('passwordViewTitle')] : []),
+    ],
     defaultButton: 0,
   });
+  if (choice === 2) {
+    program.askForPassword();
+    return;
+  }
   if (choice === 0) {
     await writeClipboard(`Database startup error:\n\n${stack}`);
   } else {
@@ -79,8 +88,8 @@ export async function reportStartupFailure(
       'Start it from a terminal to see why, and report the problem.',
     ).catch(error => console.error('The notification of the failed start did not show:', error));
     if (confirmed === 1) {
-      await eraseUserData();
+      await program.eraseUserData();
     }
   }
-  exit(1);
+  program.exit(1);
 }
