@@ -1,5 +1,7 @@
 /** A small JSON file of settings: read once, kept in memory, written whole at every change. */
 import { readFileSync, renameSync, unlinkSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { syncFolder } from './sync-folder';
 
 export interface ConfigStore {
   get(key: string): unknown;
@@ -46,6 +48,8 @@ export function start(
         flush: true,
       });
       renameSync(temporaryPath, targetPath);
+      // What follows may count on it: a database gets a new key only once the file tells of it.
+      syncFolder(path.dirname(targetPath));
     },
     remove() {
       console.log(`config/remove: Deleting ${name} config from disk`);

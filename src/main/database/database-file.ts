@@ -1,6 +1,7 @@
 /** Where the database lies. SQLite keeps further files beside it while it is open. */
-import { closeSync, existsSync, fsyncSync, mkdirSync, openSync, renameSync, rmSync } from 'node:fs';
+import { existsSync, mkdirSync, renameSync, rmSync } from 'node:fs';
 import path from 'node:path';
+import { syncFolder } from '../sync-folder';
 import { isInitialized } from './open-instance';
 
 const LOG_SUFFIXES = ['-wal', '-journal'];
@@ -70,14 +71,4 @@ export function replaceWithCopy(): void {
   syncFolder(folder);
   renameSync(getCopyPath(), target);
   syncFolder(folder);
-}
-
-/** Makes what was renamed or deleted in a folder outlast a power cut. */
-export function syncFolder(folder: string): void {
-  if (process.platform === 'win32') {
-    return;
-  }
-  const descriptor = openSync(folder, 'r');
-  fsyncSync(descriptor);
-  closeSync(descriptor);
 }
