@@ -93,3 +93,10 @@ test('a bare request fails with the error of its answer, or after two minutes', 
   await vi.advanceTimersByTimeAsync(TWO_MINUTES_MS);
   await failure;
 });
+
+test('a repeated search hit keeps its first place', async () => {
+  const { searchMessages } = await import('./messages');
+  const hits = searchMessages('word*', 10);
+  reply(1, null, [{ id: 'a' }, { id: 'b' }, { id: 'a' }]);
+  expect(await hits).toEqual([{ id: 'a' }, { id: 'b' }]);
+});

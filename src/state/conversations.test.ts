@@ -99,6 +99,25 @@ test('a jump to a message works inside the open conversation, too, and keeps wha
   expect(run([open('b'), quoteMessage(quotedMessage), jump('a4')]).quotedMessage).toBeUndefined();
 });
 
+test.each([
+  ['disappears', messageExpired({ conversationKey: 'a', messageId: 'a1' })],
+  [
+    'is taken back',
+    messagesChanged([makeMessage({ id: 'a1', convoId: 'a', timestamp: 5, isDeleted: true })]),
+  ],
+  ['goes with its chat', conversationReset('a')],
+])('a reply forgets a message that %s', (_, action) => {
+  const quoted = makeMessage({ id: 'a1', convoId: 'a', timestamp: 5 });
+  const replying = run([
+    open('a'),
+    messagesChanged([quoted]),
+    quoteMessage({ author: 'x', id: '5' }),
+  ]);
+  const changed = messagesChanged([makeMessage({ id: 'a2', convoId: 'a', timestamp: 6 })]);
+  expect(run([changed], replying).quotedMessage).toBeDefined();
+  expect(run([action], replying).quotedMessage).toBeUndefined();
+});
+
 test('new messages join the open conversation while its end is in view; loaded ones always change', () => {
   const changes = messagesChanged([
     makeMessage({ id: 'a1', convoId: 'a', text: 'changed' }),
