@@ -47,7 +47,7 @@ test('each attempt begins without the data and the keys of the one before', asyn
   });
   const attempt = { displayName: 'Ana', generatedRecoveryPhrase: failed.recoveryPhrase };
   expect(await signUp(attempt)).toBe(false);
-  expect(getToasts()).toMatchObject([{ title: 'error: no answer' }]);
+  expect(getToasts()).toMatchObject([{ title: 'Error: no answer' }]);
   expect(await Data.getAllItems()).toEqual([]);
 
   expect(await signUp({ ...attempt, generatedRecoveryPhrase: created.recoveryPhrase })).toBe(true);

@@ -109,7 +109,7 @@ export function pushDisplayNameEmpty(): void {
 
 export function pushRegistrationError(error: unknown): void {
   const message = (error instanceof Error && error.message) || 'Something went wrong';
-  ToastUtils.pushToastError('registrationError', `${i18n('error')}: ${message}`);
+  ToastUtils.pushToastError('registrationError', `Error: ${message}`);
 }
 
 /** For when the user has mended what they told of: they would lie over the next step. */
