@@ -67,10 +67,6 @@ const Small = styled.span`
     border-radius: 14px;
     height: 60px;
     width: 44px;
-
-    &:hover {
-      background: var(--color-input-background);
-    }
   }
 `;
 
