@@ -12,6 +12,8 @@ import { getWindow } from './windows';
 
 /** As long as a database job may take. */
 const GET_READY_TIMEOUT_MS = 2 * 60 * 1000;
+/** Whoever has closed the window need not watch it for longer, while it still tells somebody that a call has ended. */
+const IN_SIGHT_MS = 1000;
 
 let isQuitting = false;
 export const isAboutToEnd = () => isQuitting;
@@ -33,11 +35,13 @@ export async function quit(shell: Shell, { restart, erase }: QuitOptions = {}): 
   const window = getWindow('main');
   if (window?.isConnected) {
     console.log('shutdown: asking the main window to get ready');
+    const hiding = setTimeout(() => window.hide().catch(() => {}), IN_SIGHT_MS);
     const outcome = await new Promise<string>(resolve => {
       settleMainWindow = resolve;
       setTimeout(resolve, GET_READY_TIMEOUT_MS, 'did not answer');
       window.push('getReadyForShutdown');
     });
+    clearTimeout(hiding);
     console.log(`shutdown: the main window ${outcome}`);
   }
   await passwordIsSettled();

@@ -12,14 +12,14 @@ import {
   DEVICE_DISABLED_DEVICE_ID,
   removeVideoEventsListener,
 } from './call-media';
-import { findLastMessageTypeFromSender, rejectCall, sendCallMessageAndSync } from './call-messages';
+import { findLastMessageTypeFromSender, rejectCall, sendEndOfCall } from './call-messages';
 import { addMissedCallMessage } from './call-notices';
-import { acceptCall, logFailure, placeCall } from './call-set-up';
+import { acceptCall, placeCall } from './call-set-up';
 import { closeVideoCall, getCurrentCall, hangUp, isRingingFrom } from './current-call';
 import { callTimeoutMs } from './peer-connection';
 import { onTurnedOnCallMediaPermissions } from './received-call-messages';
 
-const { END_CALL, OFFER } = OstrelService.CallMessage.Type;
+const { OFFER } = OstrelService.CallMessage.Type;
 
 /** A busy machine declines so much later than it should. */
 const DECLINE_DELAY_MS = 5000;
@@ -58,8 +58,7 @@ async function USER_rejectIncomingCallRequest(caller: string): Promise<void> {
     rejectCall(uuid);
     // After a sleep another device of ours may long have taken the call, and this would end it.
     if (Date.now() - offer.receivedAt < callTimeoutMs + DECLINE_DELAY_MS) {
-      // The notice does not wait for the network.
-      void logFailure(sendCallMessageAndSync(caller, { type: END_CALL, uuid }));
+      sendEndOfCall(caller, uuid, true);
     }
   }
   await addMissedCallMessage(caller, getNowWithNetworkOffset());
@@ -80,6 +79,14 @@ async function endAnyCallWith(peer: string): Promise<void> {
     await USER_rejectIncomingCallRequest(peer);
   } else if (getCurrentCall()?.peer === peer) {
     await USER_hangup(peer);
+  }
+}
+
+/** Before the program ends: the other side would ring on, or talk to nobody until the connection counts as lost. */
+export async function endAnyCall(): Promise<void> {
+  const peer = globalThis.inboxStore?.getState().call.ongoingWith;
+  if (peer) {
+    await endAnyCallWith(peer);
   }
 }
 

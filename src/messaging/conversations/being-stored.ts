@@ -1,4 +1,7 @@
-/** What the user has sent or deleted and the database does not know yet. The program must not end before. */
+/**
+ * What the user has sent or deleted and the database does not know yet, and what ends a call on the other side. The program
+ * must not end before.
+ */
 const beingStored = new Set<Promise<unknown>>();
 
 export async function keepOpenFor<T>(storing: Promise<T>): Promise<T> {
