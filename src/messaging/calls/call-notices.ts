@@ -3,6 +3,7 @@ import { DURATION } from '../../core/constants';
 import { escapeHtml } from '../../core/escape-html';
 import { log } from '../../core/log';
 import { getOurPubKeyStrFromCache } from '../../core/own-identity';
+import { throttle } from '../../core/rate-limits';
 import { getNowWithNetworkOffset } from '../../network/network-time';
 import { askToConfirm } from '../../state/confirmation';
 import { MivraButtonColor } from '../../state/look';
@@ -93,6 +94,7 @@ function askForPermission(callerName: string): void {
   });
 }
 
-function showInHistory(): void {
+/** It reads the notices of every contact, and anybody can call us a hundred times at once. */
+const showInHistory = throttle(() => {
   openCallHistory().catch(error => log.error('The list of calls is not up to date:', error));
-}
+}, DURATION.SECONDS);
