@@ -68,6 +68,7 @@ const Pair = styled.div`
 
 const Round = styled.button`
   align-items: center;
+  background: var(--state);
   border: 0;
   border-radius: 50%;
   color: var(--color-text);
@@ -75,30 +76,29 @@ const Round = styled.button`
   display: flex;
   justify-content: center;
   padding: 0;
-  transition: background-color var(--default-duration), opacity var(--default-duration);
+  transition: background-color var(--default-duration);
+
+  &:hover {
+    background: color-mix(in srgb, var(--state), var(--color-text) 15%);
+  }
 `;
 
 const Main = styled(Round)`
-  background: var(--color-clickable-hovered);
+  --state: var(--color-clickable-hovered);
   height: 100%;
   width: 100%;
 
   &.large {
-    background: var(--color-enable-btn-bg);
+    --state: var(--color-enable-btn-bg);
   }
   &.muted {
-    background: #ffbf91;
+    --state: #ffbf91;
     color: #333;
-  }
-  &:hover {
-    background: #ffbf91;
-    color: #333;
-    opacity: 0.9;
   }
 `;
 
 const Arrow = styled(Round)`
-  background: var(--color-downArrowBg);
+  --state: var(--color-downArrowBg);
   bottom: 0;
   box-shadow: 0 0 0 2px var(--color-input-background);
   height: 35%;
