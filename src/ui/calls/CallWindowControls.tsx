@@ -104,6 +104,8 @@ const Bar = styled.div`
 
 const Words = styled.div`
   flex: 1 1 130px;
+  /* Room for both lines, also while the second one is empty. */
+  min-height: 43px;
   min-width: 0;
 
   b {

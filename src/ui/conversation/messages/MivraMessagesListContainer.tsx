@@ -110,6 +110,12 @@ const Messages = styled.div`
   > * {
     flex: none;
   }
+  /* The first messages can be scrolled out from behind a call. */
+  &::after {
+    content: '';
+    flex: none;
+    height: var(--call-height, 0);
+  }
   /* Whoever comes back to the newest message by keyboard is at the very end again, and stays there. */
   > :first-child {
     scroll-margin-block-end: ${END_SPACE}px;
