@@ -12,6 +12,7 @@ import {
 import { confirm } from '../../../tests/support/screen-store';
 import { createTestStore } from '../../../tests/support/stage';
 import { DURATION } from '../../core/constants';
+import { deferred } from '../../core/promises';
 import { OstrelService } from '../../core/schema';
 import { Data } from '../../data/data';
 import { settings } from '../../data/settings';
@@ -22,12 +23,13 @@ import { askToConfirm } from '../../state/confirmation';
 import { SectionType, showLeftPaneSection } from '../../state/section';
 import { closeToast, getToasts } from '../../state/toasts';
 import { conversationOperations } from '../actions/conversation-operations';
+import { whenAllIsStored } from '../conversations/being-stored';
 import { BlockedNumberController } from '../conversations/blocked-contacts';
 import { saveMessages } from '../conversations/save-messages';
 import type { ReceivedEnvelope } from '../receiving/envelope';
 import { whenHandled } from '../receiving/intake';
 import type { CallMessage } from '../sending/messages/control-messages';
-import { CallManager } from './call-manager';
+import { CallManager, endAnyCall } from './call-manager';
 import { getCallMedia } from './call-media';
 import { findLastMessageTypeFromSender } from './call-messages';
 import { rewriteOffer } from './peer-connection';
@@ -264,11 +266,31 @@ test.each<[string, (id: string) => Promise<unknown>]>([
   expect(browser.connection.connectionState).toBe('closed');
 });
 
-test.each([
+const beginnings: [string, () => Promise<unknown>][] = [
   ['rings', () => receive(alice, OFFER, newId())],
   ['waits for an answer', callAlice],
   ['runs', talkToAlice],
-])('a call that %s ends when the user deletes the contact', async (_, begin) => {
+];
+
+test.each(beginnings)(
+  'a program that ends while a call %s tells the other side',
+  async (_, begin) => {
+    await begin();
+    const isTold = deferred<number>();
+    vi.spyOn(outside, 'send').mockReturnValueOnce(isTold.promise);
+    await endAnyCall();
+    expect(sentTo(alice, END_CALL)).toHaveLength(1);
+    const mayEnd = vi.fn();
+    whenAllIsStored().then(mayEnd);
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(mayEnd).not.toHaveBeenCalled();
+    isTold.resolve(0);
+    await vi.advanceTimersByTimeAsync(1);
+    expect(mayEnd).toHaveBeenCalled();
+  },
+);
+
+test.each(beginnings)('a call that %s ends when the user deletes the contact', async (_, begin) => {
   await begin();
   conversationOperations.deleteContact.run?.(get(alice).getConversationModelProps());
   await confirm();
