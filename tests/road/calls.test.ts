@@ -70,6 +70,16 @@ const playOf = ({ page }: User) =>
     return { isHeard, width: Math.max(0, ...widths) };
   });
 
+/** How far below the call the oldest message stands once the user has scrolled up to it. */
+const scrollToFirst = ({ page }: User) =>
+  page.evaluate(() => {
+    const list = document.querySelector('[role="log"]');
+    list?.scrollTo(0, -list.scrollHeight);
+    const first = list?.querySelector('article:last-of-type')?.getBoundingClientRect();
+    const call = document.querySelector('[aria-label="Call"]')?.getBoundingClientRect();
+    return first && call ? first.top - call.bottom : Number.NaN;
+  });
+
 async function ring(caller: User, ...called: User[]): Promise<void> {
   await at(caller, ({ calls }, id) => void calls.CallManager.USER_callRecipient(id));
   await Promise.all(called.map(expectRinging));
@@ -118,8 +128,10 @@ test('two people hear and see each other, as long as they want to', async () => 
 });
 
 test('a call is placed, taken, shown and ended on the screens', async () => {
+  await at(alice, ({ messenger }, id) => messenger.send(id, 'More lines than fit\n'.repeat(50)));
   await findRow(alice.page, bob.id).click();
   await press(alice.page, 'Call');
+  await eventually(async () => expect(await scrollToFirst(alice)).toBeGreaterThan(0));
   // The program looks for itself.
   await expectStatus('incoming', bob);
   await tabTo(bob.page, 'Accept');
@@ -138,7 +150,8 @@ test('a call is placed, taken, shown and ended on the screens', async () => {
   await expectEnd(alice, bob);
 
   await press(bob.page, 'Call History');
-  await press(bob.page, 'Call: Friend');
+  // Her message brought her name.
+  await press(bob.page, 'Call: Alice');
   await expectRinging(alice);
   await press(alice.page, 'Accept');
   await expectStatus('ongoing', alice, bob);
