@@ -2,6 +2,7 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { openTestDatabase, type TestDatabase } from '../../../tests/support/database';
 import type { StoredConversation } from '../../data/conversation-record';
 import * as conversations from './conversations';
+import { removeConversation } from './deletions';
 
 const ALICE = `c7${'a'.repeat(64)}`;
 const BOB = `c7${'b'.repeat(64)}`;
@@ -89,10 +90,8 @@ test('one, some or no conversation is removed', () => {
   for (const id of ['a', 'b', 'c', 'd']) {
     conversations.saveConversation({ id, type: 'group' });
   }
-  conversations.removeConversation('a');
-  conversations.removeConversation(['b', 'c', 'unknown']);
+  removeConversation('a');
+  removeConversation(['b', 'c', 'unknown']);
   expect(ids(conversations.getAllConversations())).toEqual(['d']);
-  expect(() => conversations.removeConversation([])).toThrow(
-    'removeConversation: No ids to delete!',
-  );
+  expect(() => removeConversation([])).toThrow('removeConversation: No ids to delete!');
 });

@@ -1,15 +1,8 @@
-/** Saves, deletes and reads conversations. */
+/** Saves and reads conversations. */
 import { toPlainName } from '../../core/search-term';
 import type { StoredConversation } from '../../data/conversation-record';
-import { discardMessagesOfConversation } from './discarded-messages';
-import { removeSwarm } from './nodes';
-import {
-  assertGlobalInstance,
-  assertGlobalInstanceOrInstance,
-  type Connection,
-  prepare,
-} from './open-instance';
-import { count, getRecords, jsonToObject, objectToJSON, removeRecords } from './stored-records';
+import { assertGlobalInstanceOrInstance, type Connection, prepare } from './open-instance';
+import { count, getRecords, jsonToObject, objectToJSON } from './stored-records';
 
 const MAX_SEARCH_RESULTS = 50;
 
@@ -52,16 +45,6 @@ export function updateConversation(record: ConversationRecord, connection?: Conn
     WHERE id = $id`,
     assertGlobalInstanceOrInstance(connection),
   ).run(conversationColumns(record));
-}
-
-export function removeConversation(ids: string | readonly string[]): void {
-  assertGlobalInstance().transaction(() => {
-    removeRecords('conversations', ids, 'removeConversation');
-    for (const id of [ids].flat()) {
-      discardMessagesOfConversation(id);
-      removeSwarm(id);
-    }
-  })();
 }
 
 export function removeAllConversations(): void {

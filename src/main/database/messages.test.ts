@@ -3,11 +3,7 @@ import { openTestDatabase, type TestDatabase } from '../../../tests/support/data
 import type { MessageAttributes } from '../../data/message-record';
 import { removeKnownAttachments } from './attachment-references';
 import { getConversationById, saveConversation } from './conversations';
-import {
-  discardMessages,
-  discardMessagesOfConversation,
-  getDiscardedMessages,
-} from './discarded-messages';
+import { discardMessages, discardMessagesOfConversation, getDiscardedMessages } from './deletions';
 import {
   getFirstUnreadMessageIdInConversation,
   getFirstUnreadMessageWithMention,

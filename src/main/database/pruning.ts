@@ -2,9 +2,9 @@
 import {
   getAllOpenGroupV2Conversations,
   getConversationById,
-  removeConversation,
   updateConversation,
 } from './conversations';
+import { removeConversation } from './deletions';
 import { getItemById } from './items';
 import { IN_CONVERSATION, orderConversation } from './message-order';
 import {

@@ -6,7 +6,7 @@ import * as cache from './cache';
 import * as groupKeys from './closed-group-keys';
 import * as conversations from './conversations';
 import { removeDB } from './database-file';
-import * as discarded from './discarded-messages';
+import * as deletions from './deletions';
 import * as envelopes from './envelopes';
 import * as hashes from './hashes';
 import * as items from './items';
@@ -31,9 +31,9 @@ export const pageOperations: PageOperations = {
   saveMessages: messages.saveMessages,
   changeMessages: messages.changeMessages,
   removeMessage: messages.removeMessage,
-  discardMessages: discarded.discardMessages,
-  discardMessagesOfConversation: discarded.discardMessagesOfConversation,
-  getDiscardedMessages: discarded.getDiscardedMessages,
+  discardMessages: deletions.discardMessages,
+  discardMessagesOfConversation: deletions.discardMessagesOfConversation,
+  getDiscardedMessages: deletions.getDiscardedMessages,
   getMessageById: messages.getMessageById,
   getMessageByServerId: messages.getMessageByServerId,
   getMessageBySenderAndSentAt: messages.getMessageBySenderAndSentAt,
@@ -64,7 +64,7 @@ export const pageOperations: PageOperations = {
 
   saveConversation: conversations.saveConversation,
   updateConversation: conversations.updateConversation,
-  removeConversation: conversations.removeConversation,
+  removeConversation: deletions.removeConversation,
   removeAllConversations: conversations.removeAllConversations,
   getConversationById: conversations.getConversationById,
   getAllConversations: conversations.getAllConversations,

@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { openTestDatabase, type TestDatabase } from '../../../tests/support/database';
 import { getAllConversations, saveConversation } from './conversations';
-import { createOrUpdateItem } from './items';
+import { discardMessagesOfConversation, removeConversation } from './deletions';
+import { createOrUpdateItem, getAllItems } from './items';
 import { getMessagesByConversation } from './message-pages';
 import { searchMessages } from './message-search';
 import { removeMessage, saveMessage } from './messages';
@@ -38,6 +39,30 @@ test.each([
   expect(searchMessages('word30', 10).map(({ id }) => id)).toEqual(['m30']);
   expect(getMessagesByConversation('c7')).toHaveLength(20);
 });
+
+test.each([
+  ['chat', () => discardMessagesOfConversation('c7'), 1],
+  ['contact', () => removeConversation('c7'), 0],
+])(
+  'a %s that was being deleted when the program ended is gone before any window has read it',
+  (_, remove, left) => {
+    saveConversation({ id: 'c7', type: 'private' });
+    saveMessage({ id: 'm1', conversationId: 'c7', body: 'secret' });
+    // The last that reaches the disk.
+    database.connection.exec(`
+    CREATE TEMP TRIGGER dying BEFORE DELETE ON items BEGIN SELECT RAISE(FAIL, 'killed'); END;
+  `);
+    expect(remove).toThrow('killed');
+    expect(getMessagesByConversation('c7')).toHaveLength(1);
+    database.connection.exec('DROP TRIGGER dying');
+    keepHouse().next();
+    expect([getMessagesByConversation('c7').length, getAllConversations().length]).toEqual([
+      0,
+      left,
+    ]);
+    expect(getAllItems()).toEqual([]);
+  },
+);
 
 test('what disappeared while the program was off is gone before any window has read it', () => {
   saveConversation({ id: 'c7', type: 'private', lastMessage: 'secret' });

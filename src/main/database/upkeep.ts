@@ -1,6 +1,6 @@
 /** What a start leaves for later, in steps of a few milliseconds, so that no job waits long for one. */
 import { getConversationCount } from './conversations';
-import { discardExpiredMessages } from './discarded-messages';
+import { finishDeletions } from './deletions';
 import { stepsToOrder } from './message-order';
 import { getMessageCount } from './messages';
 import { assertGlobalInstance, type Connection } from './open-instance';
@@ -15,7 +15,7 @@ const INCREMENTAL = 2;
 
 /** The first step must come before any window reads the conversations. */
 export function* keepHouse(): Generator<void> {
-  discardExpiredMessages();
+  finishDeletions();
   const pruning = cleanUpOldOpengroups();
   pruning.next();
   yield;

@@ -1,0 +1,89 @@
+/**
+ * Messages and whole conversations on their way out. Messages have files, and deleting the rows of a long chat takes
+ * seconds, so all that is to go loses first, in one step, what it is found by. From then on only `getDiscardedMessages`
+ * gives it, also after a restart, to whoever deletes the files and then the row.
+ */
+import type { MessageAttributes } from '../../data/message-record';
+import { createOrUpdateItem, getItemById, removeItemById } from './items';
+import { getExpiredMessages } from './messages';
+import { removeSwarm } from './nodes';
+import { assertGlobalInstance, prepare } from './open-instance';
+import { getRecords, removeRecords } from './stored-records';
+
+export function discardMessages(ids: readonly string[]): void {
+  assertGlobalInstance().transaction(() =>
+    discard('id IN (SELECT value FROM json_each(?))', JSON.stringify(ids)),
+  )();
+}
+
+export function discardMessagesOfConversation(conversationId: string): void {
+  carryOut({ conversationIds: [conversationId], areConversationsKept: true });
+}
+
+export function removeConversation(ids: string | readonly string[]): void {
+  carryOut({ conversationIds: [ids].flat(), areConversationsKept: false });
+}
+
+interface Deletion {
+  readonly conversationIds: readonly string[];
+  readonly areConversationsKept: boolean;
+}
+
+/** The item that notes a deletion while it is under way. */
+const DELETION = 'deletion';
+
+/** Even that one step takes a moment in a long chat. Should the program end just then, the next start makes it. */
+function carryOut(deletion: Deletion): void {
+  createOrUpdateItem({ id: DELETION, value: deletion });
+  try {
+    finishDeletion();
+  } catch (error) {
+    removeItemById(DELETION);
+    throw error;
+  }
+}
+
+function finishDeletion(): void {
+  const deletion = getItemById(DELETION)?.value as Deletion | undefined;
+  if (!deletion) {
+    return;
+  }
+  const { conversationIds, areConversationsKept } = deletion;
+  assertGlobalInstance().transaction(() => {
+    for (const id of conversationIds) {
+      discard('conversationId = ?', id);
+    }
+    if (!areConversationsKept) {
+      removeRecords('conversations', conversationIds, 'removeConversation');
+      conversationIds.forEach(removeSwarm);
+    }
+    removeItemById(DELETION);
+  })();
+}
+
+/** What was to go when the program ended, and what has disappeared since. No window may have read it before. */
+export function finishDeletions(): void {
+  try {
+    finishDeletion();
+    discardMessages(getExpiredMessages().map(({ id }) => id));
+  } catch (error) {
+    // As on a full disk, where the program must start all the same.
+    console.error('What is to be deleted is still there:', error);
+  }
+}
+
+/** The list of chats tells the text of a chat's last message. Without it, that is read anew. */
+function discard(condition: string, value: string): void {
+  prepare(
+    `UPDATE conversations SET json = json_set(json, '$.lastMessage', NULL)
+      WHERE id IN (SELECT conversationId FROM messages WHERE ${condition}) AND json_valid(json)`,
+  ).run(value);
+  prepare(
+    `UPDATE messages SET conversationId = NULL, source = NULL, sent_at = NULL, expires_at = NULL
+      WHERE ${condition}`,
+  ).run(value);
+}
+
+export function getDiscardedMessages(limit: number): MessageAttributes[] {
+  return getRecords('SELECT json FROM messages WHERE conversationId IS NULL LIMIT ?', limit);
+}
