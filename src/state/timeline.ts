@@ -193,6 +193,9 @@ export const areMoreMessagesBeingFetched = (state: WithConversations) =>
   getConversations(state).areMoreMessagesBeingFetched;
 export const getShowScrollButton = (state: WithConversations) =>
   getConversations(state).showScrollButton;
+/** The newest message is in view, and all before it counts as read. */
+export const isReadingAlong = (state: WithConversations) =>
+  !getShowScrollButton(state) && !getConversationHasUnread(state);
 export const getSelectedMessageIds = (state: WithConversations) =>
   getConversations(state).selectedMessageIds;
 export const isMessageSelectionMode = (state: WithConversations) =>

@@ -10,11 +10,10 @@ import {
 import { useSelector, useStore } from 'react-redux';
 import type { StoreState } from '../../state/store';
 import {
-  getConversationHasUnread,
   getMostRecentMessageId,
   getQuotedMessageToAnimate,
-  getShowScrollButton,
   getYoungestMessageId,
+  isReadingAlong,
 } from '../../state/timeline';
 import { onRowInView } from './row-in-view';
 import { observeRow } from './row-visibility';
@@ -58,5 +57,4 @@ export function ReadableMessage({ messageId, receivedAt, isUnread, ...rest }: Pr
 const isAwaited = (state: StoreState, messageId: string) =>
   getYoungestMessageId(state) === messageId &&
   !getQuotedMessageToAnimate(state) &&
-  !getShowScrollButton(state) &&
-  !getConversationHasUnread(state);
+  isReadingAlong(state);

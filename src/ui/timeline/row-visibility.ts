@@ -2,8 +2,10 @@
 import { throttle } from '../../core/rate-limits';
 
 const MIN_SHARE = 0.8;
-/** A row taller than the list can never show most of itself: it is in view when it fills this much of the window. */
-const MIN_SHARE_OF_WINDOW = 0.5;
+/** A row taller than the list can never show most of itself: it is in view when it fills this much of the list. */
+const MIN_SHARE_OF_LIST = 0.5;
+/** However tall a row is, one of these shares of it fills between half of the list and all of it. */
+const SHARES = Array.from({ length: 12 }, (_, power) => 0.5 ** power);
 
 const REPORT_INTERVAL_MS = 100;
 
@@ -42,15 +44,15 @@ function createObserver(): IntersectionObserver {
       }
       report();
     },
-    { threshold: Array.from({ length: 21 }, (_, step) => step / 20) },
+    { threshold: [MIN_SHARE, ...SHARES] },
   );
 }
 
 function isInView(entry: IntersectionObserverEntry): boolean {
-  const windowHeight = entry.rootBounds?.height ?? Number.POSITIVE_INFINITY;
+  const { height = 0 } = entry.target.parentElement?.getBoundingClientRect() ?? {};
   return (
     entry.intersectionRatio >= MIN_SHARE ||
-    entry.intersectionRect.height >= windowHeight * MIN_SHARE_OF_WINDOW
+    (entry.isIntersecting && entry.intersectionRect.height >= height * MIN_SHARE_OF_LIST)
   );
 }
 

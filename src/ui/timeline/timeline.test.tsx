@@ -59,9 +59,9 @@ class Observer {
     showRows = rows => {
       const entries = rows.map(({ id, ratio, height = 0 }) => ({
         target: document.getElementById(`msg-${id}`),
+        isIntersecting: ratio > 0,
         intersectionRatio: ratio,
         intersectionRect: { height },
-        rootBounds: { height: 700 },
       }));
       report(entries as unknown as IntersectionObserverEntry[], this as never);
       act(() => vi.advanceTimersByTime(100));
@@ -193,10 +193,21 @@ test('what is in view is read, once the window has the focus', () => {
   fireEvent.focus(window);
   act(() => vi.advanceTimersByTime(100));
   expect(markReadUpTo).toHaveBeenCalledExactlyOnceWith(ALICE, NOW);
-  expect(markMessageRead).not.toHaveBeenCalled();
-  // It is so tall that it can never show whole.
-  showRows([{ id: 'old', ratio: 0.3, height: 400 }]);
-  expect(markMessageRead).toHaveBeenCalledExactlyOnceWith('old', ALICE);
+});
+
+test.each([
+  ['most of it', { ratio: 0.8, height: 80 }, 0, true],
+  ['too little of it', { ratio: 0.7, height: 70 }, 0, false],
+  ['half a list of one that is too tall for more', { ratio: 0.3, height: 350 }, 0, true],
+  ['nothing of one that came late, above the newest in view', { ratio: 0 }, 1, true],
+])('a message is read or not where the user sees %s', (_, shown, ratioOfNewest, isRead) => {
+  vi.spyOn(Element.prototype, 'getBoundingClientRect').mockReturnValue(new DOMRect(0, 0, 0, 700));
+  openTimeline([{ id: 'unread', isUnread: true }, { id: 'newest' }]);
+  showRows([
+    { id: 'newest', ratio: ratioOfNewest },
+    { id: 'unread', ...shown },
+  ]);
+  expect(markMessageRead).toHaveBeenCalledTimes(isRead ? 1 : 0);
 });
 
 test('while messages are being selected a click selects, whatever it hits', () => {
