@@ -8,7 +8,7 @@ import { saveMessages } from '../../../src/messaging/conversations/save-messages
 export async function fill(
   contactId: string,
   count: number,
-  { from = 0, firstUnread = Number.POSITIVE_INFINITY } = {},
+  { from = 0, firstUnread = Number.POSITIVE_INFINITY, wordiness = 1 } = {},
 ): Promise<void> {
   const contact = await getConversationController().getOrCreateAndWait(contactId, 'private');
   contact.set({ active_at: Date.now(), isApproved: true, didApproveMe: true });
@@ -25,15 +25,22 @@ export async function fill(
         sent_at: time,
         received_at: time,
         unread: number < firstUnread ? 0 : 1,
-        body: `Message ${number}. ${'Some words. '.repeat((number * 7) % 30)}`,
+        body: `Message ${number}. ${'Some words. '.repeat(((number * 7) % 30) * wordiness)}`,
       };
     }),
   );
 }
 
-export async function receive(contactId: string, body: string): Promise<void> {
+/** Gives the message's id. */
+export async function receive(contactId: string, body: string): Promise<string> {
   const contact = getConversationController().getOrThrow(contactId);
-  await contact.addSingleIncomingMessage({ body, source: contactId, sent_at: Date.now() });
+  const message = await contact.addSingleIncomingMessage({
+    body,
+    source: contactId,
+    sent_at: Date.now(),
+    unread: 1,
+  });
+  return message.id;
 }
 
 const getList = () => document.getElementById('messages-container') as HTMLElement;
@@ -47,6 +54,23 @@ export async function open(conversationKey: string): Promise<{ ms: number }> {
     throw new Error('The chat does not show');
   }
   return { ms: performance.now() - startedAt };
+}
+
+/** How the messages of the open chat show that do: one that is taller than the list can only begin in view. */
+export function findShown(): Record<string, 'whole' | 'begins' | 'in part'> {
+  const list = getList().getBoundingClientRect();
+  const isIn = (y: number) => y >= list.top - 1 && y <= list.bottom + 1;
+  return Object.fromEntries(
+    [...getList().querySelectorAll(':scope > [id^="msg-"]')].flatMap(row => {
+      const { top, bottom, height } = row.getBoundingClientRect();
+      if (bottom <= list.top || top >= list.bottom) {
+        return [];
+      }
+      const isWhole = isIn(top) && isIn(bottom);
+      const begins = isIn(top) && height > list.height;
+      return [[row.id.slice('msg-'.length), isWhole ? 'whole' : begins ? 'begins' : 'in part']];
+    }),
+  );
 }
 
 /** Gives the longest time between two frames. */

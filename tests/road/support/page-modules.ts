@@ -9,6 +9,7 @@ export * as settings from '../../../src/data/settings';
 export { getPreview } from '../../../src/messaging/actions/get-preview';
 export * as programSettings from '../../../src/messaging/actions/program-settings';
 export { getConversationController } from '../../../src/messaging/conversations/controller';
+export { getUnreadByConversation } from '../../../src/messaging/conversations/load-messages';
 export {
   openConversationToSpecificMessage,
   openConversationWithMessages,
@@ -17,6 +18,7 @@ export { saveMessage } from '../../../src/messaging/conversations/save-messages'
 export * as connection from '../../../src/shell/page/connection';
 export { deleteAllLogs } from '../../../src/shell/page/logs';
 export * as windowCalls from '../../../src/shell/page/window-calls';
+export { updateDraftForConversation } from '../../../src/ui/composer/drafts';
 export { loadEmojiPicker } from '../../../src/ui/kit/emoji-panel/load-picker';
 export * as backlog from './backlog';
 export * as callMeasures from './call-measures';

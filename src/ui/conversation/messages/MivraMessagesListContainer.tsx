@@ -6,7 +6,12 @@
 import { type RefObject, useCallback, useEffect, useLayoutEffect } from 'react';
 import { useSelector, useStore } from 'react-redux';
 import { styled } from 'styled-components';
-import { getConversations, quotedMessageToAnimate } from '../../../state/conversations';
+import {
+  getConversations,
+  markConversationFullyRead,
+  quotedMessageToAnimate,
+  showScrollToBottomButton,
+} from '../../../state/conversations';
 import type { StoreState } from '../../../state/store';
 import { getQuotedMessageToAnimate, getShowScrollButton } from '../../../state/timeline';
 import { hideContextMenus } from '../../kit/ContextMenu';
@@ -16,7 +21,13 @@ import {
 } from '../../timeline/scroll-to-message';
 import { MivraMessagesList } from './MivraMessagesList';
 import { OneTabStop } from './OneTabStop';
-import { END_SPACE, messageContainerDomID, scrollToRow, stayAtEnd } from './scroll-to-row';
+import {
+  END_SPACE,
+  followNewest,
+  messageContainerDomID,
+  scrollToRow,
+  stayAtEnd,
+} from './scroll-to-row';
 import { useNextPages } from './use-next-pages';
 import { useScrollKeys } from './use-scroll-keys';
 
@@ -33,15 +44,25 @@ export function MivraMessagesListContainer({ conversationKey, messageContainerRe
   const fetchNextPages = useNextPages(conversationKey, messageContainerRef);
   useScrollKeys(messageContainerRef);
 
-  // Once: the row comes anew whenever its page does.
   useLayoutEffect(() => {
-    const { firstUnreadMessageId, animateQuotedMessageId } = getConversations(getState());
-    if (firstUnreadMessageId && !animateQuotedMessageId) {
-      scrollToRow(firstUnreadMessageId, 'unread-indicator');
-    }
-  }, [getState]);
-
-  const isReadingAlong = !useSelector(getShowScrollButton);
+    const list = messageContainerRef.current as HTMLElement;
+    // It reports before the first frame, when the draft has made the composer as high as it will be.
+    const observer = new ResizeObserver(() => {
+      observer.disconnect();
+      const { firstUnreadMessageId, animateQuotedMessageId } = getConversations(getState());
+      if (animateQuotedMessageId) {
+        scrollToRow(animateQuotedMessageId, 'quote-or-search-result');
+      } else if (firstUnreadMessageId) {
+        scrollToRow(firstUnreadMessageId, 'unread-indicator');
+        if (list.scrollTop === 0 && document.hasFocus()) {
+          // All of it is in view. The line above it would go with the next frame, and move what is older.
+          dispatch(markConversationFullyRead(conversationKey));
+        }
+      }
+    });
+    observer.observe(list);
+    return () => observer.disconnect();
+  }, [conversationKey, messageContainerRef, dispatch, getState]);
 
   const soughtMessageId = useSelector(getQuotedMessageToAnimate);
   useEffect(() => {
@@ -56,6 +77,16 @@ export function MivraMessagesListContainer({ conversationKey, messageContainerRe
       const { messages } = getConversations(getState());
       if (!messages.some(({ propsForMessage }) => propsForMessage.id === messageId)) {
         throw new Error('this message is not loaded');
+      }
+      if (reason === 'go-to-bottom') {
+        // Nobody reads along without the focus.
+        const unseen = document.hasFocus()
+          ? undefined
+          : messages.findLast(({ propsForMessage }) => propsForMessage.isUnread);
+        if (!followNewest(messageId, unseen?.propsForMessage.id)) {
+          dispatch(showScrollToBottomButton(true));
+        }
+        return;
       }
       scrollToRow(messageId, reason);
       if (
@@ -77,7 +108,7 @@ export function MivraMessagesListContainer({ conversationKey, messageContainerRe
           role="log"
           aria-label={i18n('messagesHeader')}
           // Older pages are no news.
-          aria-live={isReadingAlong ? 'polite' : 'off'}
+          aria-live={useSelector(getShowScrollButton) ? 'off' : 'polite'}
           onScroll={({ currentTarget }) => {
             stayAtEnd(currentTarget);
             hideContextMenus();

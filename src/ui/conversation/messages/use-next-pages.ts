@@ -19,6 +19,7 @@ import {
   getYoungestMessageId,
   isBeginningLoaded,
 } from '../../../state/timeline';
+import { topOf } from './scroll-to-row';
 
 /** How far the end may be when the next page is fetched, in pixels. */
 const AHEAD = 1000;
@@ -58,8 +59,6 @@ function isReaderInOlderHalf(list: HTMLElement): boolean {
   const middle = list.children[list.children.length >> 1];
   return middle !== undefined && topOf(middle) > topOf(list);
 }
-
-const topOf = (element: Element): number => element.getBoundingClientRect().top;
 
 const isPageOnItsWay = (state: StoreState): boolean =>
   areMoreMessagesBeingFetched(state) ||
