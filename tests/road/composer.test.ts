@@ -142,12 +142,18 @@ test('what two people send each other arrives, and stays', async () => {
 
   await press(page, 'Record a voice message');
   await press(page, 'Allow');
-  await page.waitForFunction(() => !document.querySelector('[role="dialog"]'));
-  await press(page, 'Record a voice message');
   // The time begins with the sound.
-  await page.waitForFunction(() =>
-    [...document.querySelectorAll('time')].some(it => /^0:(0[2-9]|[1-5]\d)$/.test(it.textContent)),
-  );
+  const waitForSound = () =>
+    page.waitForFunction(() =>
+      [...document.querySelectorAll('time')].some(it =>
+        /^0:(0[2-9]|[1-5]\d)$/.test(it.textContent),
+      ),
+    );
+  await waitForSound();
+  // The focus has come from the question to the recorder.
+  await page.keyboard.press('Escape');
+  await press(page, 'Record a voice message');
+  await waitForSound();
   await press(page, 'Stop');
   await press(page, 'Play');
   await page.locator('::-p-aria(Pause)').wait();

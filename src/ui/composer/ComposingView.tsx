@@ -25,8 +25,8 @@ import { findUsersOfGroup } from './mention-candidates';
 import { StagedLinkPreview } from './preview/StagedLinkPreview';
 import { useLinkPreview } from './preview/use-link-preview';
 import { MivraQuotedMessageComposition } from './quoted/MivraQuotedMessageComposition';
-import { canRecord } from './recorder/can-record';
 import { MivraRecording } from './recorder/MivraRecording';
+import { withMicrophone } from './recorder/with-microphone';
 import { type SendMessage, sendDraft } from './send-draft';
 import { sendVoiceMessage } from './send-voice-message';
 import { StagedAttachmentList } from './staged/StagedAttachmentList';
@@ -188,7 +188,7 @@ export function ComposingView({
           (hasDraft || stagedAttachments.length > 0 ? (
             <SendMessageButton onClick={send} />
           ) : (
-            <StartRecordingButton onClick={() => setIsRecording(canRecord())} />
+            <StartRecordingButton onClick={() => withMicrophone(() => setIsRecording(true))} />
           ))}
       </ButtonPlace>
     </Strip>

@@ -9,9 +9,9 @@ import { conversationAdded, openConversationExternal } from '../../state/convers
 import { getToasts } from '../../state/toasts';
 import { CompositionBox } from './CompositionBox';
 import { updateDraftForConversation } from './drafts';
-import { canRecord } from './recorder/can-record';
+import { withMicrophone } from './recorder/with-microphone';
 
-vi.mock('./recorder/can-record');
+vi.mock('./recorder/with-microphone');
 
 const onChoseAttachments = vi.fn();
 
@@ -75,9 +75,9 @@ test('the second half of a double click on "Send" neither records nor takes the 
   const microphone = screen.getByLabelText('Record a voice message');
   expect(fireEvent.mouseDown(microphone, { detail: 2 })).toBe(false);
   fireEvent.click(microphone, { detail: 2 });
-  expect(canRecord).not.toHaveBeenCalled();
+  expect(withMicrophone).not.toHaveBeenCalled();
   fireEvent.click(microphone, { detail: 1 });
-  expect(canRecord).toHaveBeenCalledOnce();
+  expect(withMicrophone).toHaveBeenCalledOnce();
 });
 
 test('the last of several pasted pictures is staged', () => {
