@@ -57,18 +57,23 @@ function countMembers({
 const Title = styled.div`
   background: none;
   border: 0;
-  border-radius: 8px;
+  border-radius: 12px;
   color: inherit;
   font: inherit;
   line-height: 1.35;
   margin-block: 0;
-  margin-inline: 2px auto;
+  margin-inline: -2px auto;
   min-width: 0;
-  padding: 0 4px;
+  padding: 4px 8px;
   text-align: start;
+  transition: background-color var(--default-duration);
 
   &:is(button) {
     cursor: pointer;
+
+    &:hover {
+      background: var(--color-icon-btn-hover);
+    }
   }
 
   b {

@@ -53,8 +53,12 @@ export const RowButton = styled.button`
   min-height: 38px;
   padding: 0 14px;
   text-align: start;
+  transition: background-color var(--default-duration);
   width: 100%;
 
+  &:hover {
+    background: var(--color-icon-btn-hover);
+  }
   &:focus-visible {
     outline-offset: -2px;
   }
