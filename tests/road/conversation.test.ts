@@ -249,6 +249,20 @@ test('what arrives takes nothing away that the user reads, or has yet to see', a
   await page.evaluate(() => Reflect.deleteProperty(document, 'hasFocus'));
 });
 
+test('a toast does not lie on the newest message', async () => {
+  const chat = `c7${'8'.repeat(64)}`;
+  await user.program.run(page, ({ chats }, id) => chats.fill(id, 20, { from: 5000 }), chat);
+  await open(chat);
+  const newest = page.locator('#content-m5019');
+  await newest.click({ button: 'right' });
+  await page.locator('.contexify ::-p-text(Copy)').click();
+  const toast = await page.waitForSelector('[role="status"]');
+  const rowBottom = () => page.$eval('#msg-m5019', row => row.getBoundingClientRect().bottom);
+  await expect
+    .poll(async () => ((await toast?.boundingBox())?.y ?? 0) - (await rowBottom()))
+    .toBeGreaterThan(0);
+});
+
 test('who reacted can be read, however little room there is', async () => {
   await page.setViewport({ width: 700, height: 500 });
   await user.program.run(

@@ -1,5 +1,5 @@
 /** The call, over the messages of its conversation. */
-import { useLayoutEffect, useRef, useState } from 'react';
+import { useState } from 'react';
 import { useSelector } from 'react-redux';
 import { styled } from 'styled-components';
 import { getCallIsInFullScreen, getHasOngoingCallWithPubkey } from '../../state/calls';
@@ -7,6 +7,7 @@ import { getSelectedConversationKey } from '../../state/conversations';
 import { getOurNumber } from '../../state/user';
 import { MivraIconButton } from '../icons';
 import { AvatarSize } from '../kit/Avatar';
+import { useSharedHeight } from '../kit/use-shared-height';
 import { CallMember, useMemberName } from './CallMember';
 import { CallPicture } from './CallPicture';
 import { CallWindowControls } from './CallWindowControls';
@@ -34,7 +35,7 @@ export function CallPanel({
   const avatarSize = isExpanded ? AvatarSize.XXXL : AvatarSize.XXL;
   return (
     <Panel
-      ref={useRoomBehind()}
+      ref={useSharedHeight('--call-height')}
       aria-label={i18n('call')}
       className={isExpanded ? 'expanded' : undefined}
     >
@@ -70,25 +71,6 @@ export function CallPanel({
       />
     </Panel>
   );
-}
-
-/** The messages keep as much room free above them. */
-function useRoomBehind() {
-  const panel = useRef<HTMLElement>(null);
-  useLayoutEffect(() => {
-    const { style } = document.documentElement;
-    const observer = new ResizeObserver(() =>
-      style.setProperty('--call-height', `${panel.current?.offsetHeight}px`),
-    );
-    if (panel.current) {
-      observer.observe(panel.current);
-    }
-    return () => {
-      observer.disconnect();
-      style.removeProperty('--call-height');
-    };
-  }, []);
-  return panel;
 }
 
 const Panel = styled.section`

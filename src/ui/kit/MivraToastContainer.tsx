@@ -11,6 +11,7 @@ import {
 import { MivraIconButton } from '../icons';
 import { MivraToast } from './MivraToast';
 import { appear } from './motion';
+import { useSharedHeight } from './use-shared-height';
 
 /** Further ones wait until one of these has gone. */
 const MAX_VISIBLE = 5;
@@ -18,8 +19,9 @@ const LEAVE_MS = 125;
 
 export function MivraToastContainer() {
   const toasts = useSyncExternalStore(subscribeToToasts, getToasts);
+  const stack = useSharedHeight<HTMLDivElement>('--toasts-height');
   return (
-    <Stack aria-live="polite">
+    <Stack ref={stack} aria-live="polite">
       {toasts
         .slice(0, MAX_VISIBLE)
         .reverse()
@@ -91,15 +93,15 @@ function CloseButton({ onClick }: { readonly onClick: () => void }) {
 }
 
 const Stack = styled.div`
-  /* Above whatever the open conversation is answered with, or where that would be. */
+  /* Above whatever the open conversation is answered with, or where that would be, and beside the switches of settings. */
   bottom: calc(anchor(--answer top, 76px) + 12px);
+  inset-inline-end: calc(anchor(--switch start, 8px) + 12px);
   display: flex;
   flex-direction: column;
   gap: 8px;
   max-width: calc(100% - 40px);
   pointer-events: none;
   position: fixed;
-  inset-inline-end: 20px;
   width: 380px;
   z-index: 200;
 `;

@@ -147,6 +147,12 @@ const Messages = styled.div`
     flex: none;
     height: var(--call-height, 0);
   }
+  /* Below the newest message, which toasts must not cover. */
+  &::before {
+    content: '';
+    flex: none;
+    height: var(--toasts-height, 0);
+  }
   /* Whoever comes back to the newest message by keyboard is at the very end again, and stays there. */
   > :first-child {
     scroll-margin-block-end: ${END_SPACE}px;
