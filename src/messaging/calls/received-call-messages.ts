@@ -124,15 +124,16 @@ async function takeNewCall(offer: CachedCallMessage): Promise<void> {
   const { sender: caller, uuid, timestamp } = offer;
   // A device that slept gets the end of a call right behind its offer, or what another device made of it.
   await Promise.race([whenHandled(), sleepFor(LONGEST_RING_DELAY_MS)]);
-  if (takenElsewhere.has(uuid)) {
+  // Asked first, since whoever knows our id could otherwise urge us to turn calls on.
+  const isAllowed = await isUserApprovedOrWeSentAMessage(caller);
+  if (isCallRejected(uuid)) {
     return;
   }
-  // First, since whoever knows our id could otherwise urge us to turn calls on.
-  if (!(await isUserApprovedOrWeSentAMessage(caller))) {
+  if (!isAllowed) {
     await handleMissedCall(caller, timestamp, 'not-approved');
   } else if (!settings.callMediaPermissions.get()) {
     await handleMissedCall(caller, timestamp, 'permissions');
-  } else if (!isCallRejected(uuid)) {
+  } else {
     await ringOrRefuse(offer);
   }
 }
@@ -329,11 +330,8 @@ function handleEndOfOurs(call: CurrentCall): void {
   }
 }
 
-/** What another device of ours has answered, declined or refused. Nobody missed it. */
-const takenElsewhere = new Set<string>();
-
+/** Another device of ours has answered, declined or refused the call. */
 function endOnOtherDevice(uuid: string): void {
-  takenElsewhere.add(uuid);
   const call = getCurrentCall();
   if (call?.uuid === uuid) {
     endHere(call);
