@@ -26,16 +26,24 @@ export async function idle(): Promise<BenchGroup> {
   };
 }
 
-/** With 200 chats and 20 rooms. */
+/** With 200 chats, 20 rooms and 5 groups. */
 async function startFull(): Promise<number> {
   const network = await startNetwork();
   const account = await createAccount('Alice', network);
-  fill(account.home, Array(200).fill(100));
+  const [contact = ''] = fill(account.home, Array(200).fill(100));
   const { program, page } = await startUser(account);
   for (let room = 1; room <= 20; room += 1) {
     network.changeRoom(`room${room}`, 'name', `Room ${room}`);
     const address = network.rooms().find(({ id }) => id === `room${room}`)?.address ?? '';
     await program.run(page, ({ messenger }, address) => messenger.joinRoom(address), address);
+  }
+  for (const name of ['One', 'Two', 'Three', 'Four', 'Five']) {
+    await program.run(
+      page,
+      ({ createClosedGroup }, name, member) => createClosedGroup(name, [member]),
+      name,
+      contact,
+    );
   }
   // Whoever looks into a window keeps it busy.
   await program.browser.disconnect();
@@ -46,7 +54,7 @@ async function startFull(): Promise<number> {
 function rest(ourId: number, bareId: number): BenchCase {
   let bareMs = 0;
   return {
-    work: '20 seconds of rest with 200 chats and 20 rooms, beside a bare window',
+    work: '20 seconds of rest with 200 chats, 20 rooms and 5 groups, beside a bare window',
     aim: 4,
     runs: 1,
     warmUpRuns: 0,

@@ -115,7 +115,6 @@ const toPolled = (conversation: ConversationModel): PolledConversation => ({
   isMediumGroup: conversation.isMediumGroup(),
   isBlocked: conversation.isBlocked(),
   hasLeftOrWasKicked: Boolean(conversation.get('left') || conversation.get('isKickedFromGroup')),
-  idForLogging: () => conversation.idForLogging(),
 });
 
 /** Before there are screens, what it is told goes nowhere. */

@@ -126,11 +126,13 @@ async function triggerAvatarReUploadIfNeeded(): Promise<void> {
   }
 }
 
+let latestRelease: string | undefined;
+
 async function fetchReleaseFromFSAndUpdateMain(): Promise<void> {
-  log.info('[updater] about to fetchReleaseFromFSAndUpdateMain');
   const version = await getLatestDesktopReleaseFileToFsV2();
-  log.info('[updater] fetched latest release from fsv2: ', version);
-  if (version) {
+  if (version && version !== latestRelease) {
+    latestRelease = version;
+    log.info('[updater] fetched latest release from fsv2: ', version);
     send('latestRelease', version);
     readyForUpdates();
   }

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { type LocalNetwork, startLocalNetwork } from '../../localnet';
 import { fillPart } from '../../tests/support/fill-part';
 import { connectionError, type MemoryNetworkStore } from '../../tests/support/network';
@@ -7,6 +7,7 @@ import { makeIdentity } from '../../tests/support/peer';
 import { DURATION, SWARM_POLLING_TIMEOUT } from '../core/constants';
 import { fromBase64ToArray, toHex } from '../core/encoding';
 import { TaskTimedOutError } from '../core/errors';
+import { setLogOutput } from '../core/log';
 import { deferred, sleepFor } from '../core/promises';
 import { PubKey } from '../core/pubkey';
 import { type HttpClient, httpClient } from '../shell/http';
@@ -326,7 +327,6 @@ const makeGroup = (change: Partial<PolledConversation> = {}): PolledConversation
   isMediumGroup: true,
   isBlocked: false,
   hasLeftOrWasKicked: false,
-  idForLogging: () => 'group',
   ...change,
 });
 
@@ -365,6 +365,28 @@ test('polls the groups that we are in, and hands their messages on by their name
   expect(countOf(envelope)).toBe(1);
   expect(receive).toHaveBeenCalledWith(envelope, { conversationId: GROUP.key }, expect.any(String));
   expect(retrievals(`c7${'8'.repeat(64)}`, before)).toEqual([]);
+});
+
+test('polls without news log nothing, and a missing network is told of once', async () => {
+  store.items.set('hasSeenHardfork170', true).set('hasSeenHardfork180', true);
+  conversations = [makeGroup()];
+  const polling = new SwarmPolling();
+  await polling.start(true);
+  polling.stop();
+  const lines: unknown[] = [];
+  setLogOutput((_level, args) => lines.push(args.join(' ')));
+  onTestFinished(() => setLogOutput(() => {}));
+
+  polling.forcePolledTimestamp(GROUP, 0);
+  const before = network.log.length;
+  await polling.pollForAllKeys();
+  expect(retrievals(GROUP.key, before)).not.toEqual([]);
+  vi.stubGlobal('getGlobalOnlineStatus', () => false);
+  await polling.pollForAllKeys();
+  await polling.pollForAllKeys();
+  vi.unstubAllGlobals();
+
+  expect(lines).toEqual(['pollForAllKeys: offline']);
 });
 
 test('old messages hold up no new one: a full reply is followed by the next question', async () => {

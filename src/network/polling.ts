@@ -40,6 +40,7 @@ export class SwarmPolling {
   private runningTick: Promise<void> | undefined;
   private nextTick: ReturnType<typeof setTimeout> | undefined;
   private isStarted = false;
+  private isOffline = false;
   /** Whether the last tick left messages behind. */
   private isMoreWaiting = false;
   private caughtUpAt = 0;
@@ -128,10 +129,14 @@ export class SwarmPolling {
   private async tick(): Promise<void> {
     this.isMoreWaiting = false;
     if (!hasNetwork()) {
-      log.error('pollForAllKeys: offline');
+      if (!this.isOffline) {
+        log.error('pollForAllKeys: offline');
+      }
+      this.isOffline = true;
       showIsOnline(false);
       return;
     }
+    this.isOffline = false;
     const ourId = getOurPubKeyFromCache();
     const now = Date.now();
     // All must end: the next tick could hand on what this one is still handing on.
@@ -155,13 +160,8 @@ export class SwarmPolling {
     if (gap >= 0 && gap < interval) {
       return;
     }
-    const name =
-      networkSurroundings.get().conversations.get(pubkey.key)?.idForLogging() ?? pubkey.key;
     const seen170 = await getHasSeenHF170();
     const seen180 = await getHasSeenHF180();
-    log.info(
-      `Polling for ${name}; timeout: ${interval}; diff: ${gap} ; hardfork190Happened: ${seen170}; hardfork191Happened: ${seen180} `,
-    );
     await Promise.all(
       closedGroupNamespaces(seen170, seen180).map(namespace =>
         this.pollOnceForKey(pubkey, true, namespace),
@@ -211,7 +211,9 @@ export class SwarmPolling {
       log.info(`Polled for ${name}:, but no snode returned something else than null.`);
       return;
     }
-    log.info(`Polled for ${name}:, got ${messageCount} messages back.`);
+    if (messageCount > 0) {
+      log.info(`Polled for ${name}:, got ${messageCount} messages back.`);
+    }
     this.forcePolledTimestamp(pubkey, Date.now() - (messageCount >= FULL_REPLY ? OVERDUE_MS : 0));
   }
 

@@ -51,7 +51,6 @@ export interface PolledConversation {
   readonly isMediumGroup: boolean;
   readonly isBlocked: boolean;
   readonly hasLeftOrWasKicked: boolean;
-  idForLogging(): string;
 }
 
 export interface PolledConversations {

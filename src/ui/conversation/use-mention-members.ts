@@ -17,15 +17,20 @@ export function useMentionMembers(conversationKey: string): void {
       return;
     }
     let isOpen = true;
+    let known = '';
     async function refresh() {
       const start = Date.now();
       const ids = await Data.getPubkeysInPublicConversation(conversationKey);
+      const members = ids.map(toMember);
+      const news = JSON.stringify(members);
+      if (!isOpen || news === known) {
+        return;
+      }
+      known = news;
       log.debug(
         `[perf] getPubkeysInPublicConversation returned '${ids.length}' members in ${Date.now() - start}ms`,
       );
-      if (isOpen) {
-        dispatch(updateMentionsMembers(ids.map(toMember)));
-      }
+      dispatch(updateMentionsMembers(members));
     }
     const refreshSafely = () =>
       refresh().catch(error => log.error('The members to mention are not known:', error));

@@ -15,6 +15,7 @@ export {
   openConversationWithMessages,
 } from '../../../src/messaging/conversations/open-conversation';
 export { saveMessage } from '../../../src/messaging/conversations/save-messages';
+export { createClosedGroup } from '../../../src/messaging/groups/create-group';
 export * as connection from '../../../src/shell/page/connection';
 export { deleteAllLogs } from '../../../src/shell/page/logs';
 export * as windowCalls from '../../../src/shell/page/window-calls';
