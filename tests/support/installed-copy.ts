@@ -12,7 +12,9 @@ export function install(folder: string): string {
   rmSync(path.join(folder, 'mivra'), { recursive: true, force: true });
   const program = writeVersion(folder, INSTALLED, `echo ${INSTALLED}`);
   symlinkSync(`versions/${INSTALLED}`, path.join(folder, 'mivra/current'));
-  copyFileSync('scripts/linux/mivra', path.join(folder, 'mivra/mivra'));
+  for (const file of ['mivra', 'mivra.desktop', 'add-to-menu']) {
+    copyFileSync(`scripts/linux/${file}`, path.join(folder, 'mivra', file));
+  }
   return program;
 }
 
