@@ -14,7 +14,7 @@ test.each<[string | undefined, string[]]>([
 
 test('an id stands in for a name that is missing', () => {
   const address = '["c7a","c7b","c7c"]';
-  const { names } = readSharedContacts({ address, name: '["\u202eneraM",""]' });
+  const { names } = readSharedContacts({ address, name: '["\u202eneraM"," "]' });
   expect(names).toEqual(['neraM', 'c7b', 'c7c']);
 });
 

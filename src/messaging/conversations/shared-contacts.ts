@@ -1,5 +1,5 @@
 /** The contacts in a message: two texts, each the JSON of a list. Anybody can send them, so they may hold anything. */
-import { removeDirectionOverrides } from '../../core/text-direction';
+import { cleanPersonalName } from '../../core/text-direction';
 import type { MessageAttributes } from '../../data/message-record';
 
 type SharedContactRecord = NonNullable<MessageAttributes['sharedContact']>;
@@ -24,7 +24,7 @@ export function readSharedContacts({
   return {
     addresses,
     names: [...names, ...addresses.slice(names.length)].map(
-      (each, place) => removeDirectionOverrides(each) || (addresses[place] ?? ''),
+      (each, place) => cleanPersonalName(each) || (addresses[place] ?? ''),
     ),
   };
 }

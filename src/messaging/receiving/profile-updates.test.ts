@@ -82,9 +82,13 @@ test('of several names that come at once the newest counts', async () => {
   expect(contact.getProfileName()).toBe('Anna');
 });
 
-test('a name turns round nothing that stands behind it', async () => {
-  await receive({ displayName: '\u202EAnn\u2067' });
-  expect(contact.getProfileName()).toBe('Ann');
+test.each([
+  ['turns round nothing that stands behind it', '\u202EAnn\u2067', 'Ann'],
+  ['of blanks is none', ' \u3164\u200B\u2800', null],
+  ['may be an emoji', '❤️', '❤️'],
+])('a name %s', async (_what, displayName, shown) => {
+  await receive({ displayName });
+  expect(contact.getProfileName()).toBe(shown);
 });
 
 test.each([
