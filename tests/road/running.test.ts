@@ -72,6 +72,23 @@ test('a message in the list shows its beginning, also in a language that runs th
   expect(isBeginningShown).toBe(true);
 });
 
+test('a text that no line can hold stays within its bubble', async ({
+  user: { page, program },
+}) => {
+  await program.run(
+    page,
+    async ({ chats, openConversationWithMessages }, conversationKey) => {
+      await chats.fill(conversationKey, 0);
+      await chats.receive(conversationKey, '👨\u200d'.repeat(500));
+      await openConversationWithMessages({ conversationKey });
+    },
+    `c7${'d'.repeat(64)}`,
+  );
+  await page.locator('.bubble').wait();
+  const list = await page.$('#messages-container');
+  expect(await list?.evaluate(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)).toBe(0);
+});
+
 test('however large everything is drawn, no button of a list is cut off', async ({
   user: { page, program },
 }) => {

@@ -41,6 +41,9 @@ const Place = styled.div`
     border-radius: 16px;
     color: var(--color-received-message-text);
     min-width: 93px;
+    /* Letters can carry hundreds of accents, which would cover what others say above and below. */
+    overflow: clip;
+    overflow-clip-margin: 3px;
     padding: 10px 15px;
     position: relative;
   }

@@ -27,6 +27,8 @@ const Pill = styled.div`
   margin: 6px auto 10px;
   max-width: 90%;
   min-height: 40px;
+  /* As in a bubble: names stand here. */
+  overflow: clip;
   overflow-wrap: anywhere;
   padding: 8px 18px;
   text-align: center;
