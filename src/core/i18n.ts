@@ -6,6 +6,12 @@ import { isolate, isolateDirection, isRightToLeft } from './text-direction';
 /** How `Intl` and pages call the language of such a folder as "pt_BR". */
 export const toLanguageTag = (locale: string): string => locale.replace('_', '-');
 
+/** Some settings, as "de_DE@euro", give it an end that no locale may have: "de-DE-x-lvariant-euro". */
+export function getSystemLocale(): string {
+  // Every formatter knows it. This one is made in a moment, others take 30 ms.
+  return new Intl.PluralRules().resolvedOptions().locale.replace(/-x-.*/, '');
+}
+
 /** The shortest stretch between two dollar signs that holds something and no line break. */
 const PLACEHOLDER = /\$.+?\$/g;
 

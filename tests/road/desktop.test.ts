@@ -39,7 +39,8 @@ beforeAll(async () => {
     Program.start(home, {
       DBUS_SESSION_BUS_ADDRESS: desktop.address,
       DICPATH: dictionaries,
-      LC_ALL: 'en_US.UTF-8',
+      // As systems have it that were set up long ago.
+      LC_ALL: 'en_US.UTF-8@euro',
     });
   program = await start();
   page = await program.page('main');

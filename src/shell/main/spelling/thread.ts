@@ -1,5 +1,6 @@
 /** The program of the thread that checks words, since suggestions may take a while. */
 import { type MessagePort, parentPort } from 'node:worker_threads';
+import { getSystemLocale } from '../../../core/i18n';
 import type { SpellingJob, SpellingReply } from './jobs';
 import { createSpellChecker, findDictionaries } from './spell-checker';
 
@@ -7,8 +8,7 @@ const port = parentPort as MessagePort;
 const reply = (message: SpellingReply) => port.postMessage(message);
 console.log = (...args: unknown[]) => reply({ log: args.map(String).join(' ') });
 
-const { locale } = Intl.DateTimeFormat().resolvedOptions();
-const loading = createSpellChecker(locale, findDictionaries());
+const loading = createSpellChecker(getSystemLocale(), findDictionaries());
 
 port.on('message', async (job: SpellingJob) => {
   const checker = await loading;
