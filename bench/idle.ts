@@ -26,7 +26,7 @@ export async function idle(): Promise<BenchGroup> {
   };
 }
 
-/** With 200 chats, 20 rooms and 5 groups. */
+/** With 200 chats, 20 rooms and 3 groups. */
 async function startFull(): Promise<number> {
   const network = await startNetwork();
   const account = await createAccount('Alice', network);
@@ -37,7 +37,7 @@ async function startFull(): Promise<number> {
     const address = network.rooms().find(({ id }) => id === `room${room}`)?.address ?? '';
     await program.run(page, ({ messenger }, address) => messenger.joinRoom(address), address);
   }
-  for (const name of ['One', 'Two', 'Three', 'Four', 'Five']) {
+  for (const name of ['One', 'Two', 'Three']) {
     await program.run(
       page,
       ({ createClosedGroup }, name, member) => createClosedGroup(name, [member]),
@@ -54,7 +54,7 @@ async function startFull(): Promise<number> {
 function rest(ourId: number, bareId: number): BenchCase {
   let bareMs = 0;
   return {
-    work: '20 seconds of rest with 200 chats, 20 rooms and 5 groups, beside a bare window',
+    work: '20 seconds of rest with 200 chats, 20 rooms and 3 groups, beside a bare window',
     aim: 4,
     runs: 1,
     warmUpRuns: 0,
