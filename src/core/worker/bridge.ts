@@ -14,7 +14,7 @@ export class TimedOutError extends Error {
 
 /** What the bridge needs of a worker. A page's `Worker` has it. */
 export interface UtilsWorker extends Pick<Worker, 'addEventListener' | 'terminate'> {
-  postMessage(message: unknown, transfer: ArrayBuffer[]): void;
+  postMessage(message: unknown, transfer: Transferable[]): void;
 }
 
 /** Starts the program `worker.ts` in a thread of its own. */

@@ -18,16 +18,18 @@ export function detachable(args: readonly unknown[]): unknown[] {
   );
 }
 
-/** The buffers that change threads with the values. */
-export function buffersOf(values: readonly unknown[]): ArrayBuffer[] {
-  return values
-    .filter(value => value instanceof Uint8Array)
-    .filter(ownsBuffer)
-    .map(bytes => bytes.buffer);
+/** What changes threads with the values: the buffers of bytes, and decoded pictures. */
+export function buffersOf(values: readonly unknown[]): Transferable[] {
+  const bytes = values.filter(value => value instanceof Uint8Array).filter(ownsBuffer);
+  return [...bytes.map(({ buffer }) => buffer), ...values.filter(isDecodedPicture)];
 }
 
+/** Node.js has none. */
+const isDecodedPicture = (value: unknown): value is ImageBitmap =>
+  globalThis.ImageBitmap !== undefined && value instanceof ImageBitmap;
+
 /** Nobody keeps a job's result, so it moves whole: bytes, or a record of bytes. */
-export function buffersOfResult(result: unknown): ArrayBuffer[] {
+export function buffersOfResult(result: unknown): Transferable[] {
   const isRecord = typeof result === 'object' && result !== null && !(result instanceof Uint8Array);
   return buffersOf(isRecord ? Object.values(result) : [result]);
 }

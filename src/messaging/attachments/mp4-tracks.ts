@@ -2,7 +2,6 @@
  * The tracks of an MP4, by what its index counts. A browser makes room for all samples before it looks for the first: a file of
  * two kilobytes that counts a hundred million fills the memory when only its length is asked.
  */
-import { concatUInt8Array } from '../../core/concat-bytes';
 
 export interface Mp4Track {
   samples: number;
@@ -37,19 +36,19 @@ const NAMES = new RegExp(`trak|mp4a|cmov|${Object.keys(TABLES).join('|')}`, 'g')
 
 /** Gives none for another kind of file. Fails for one that counts more samples than it has bytes. */
 export function readMp4Tracks(content: Uint8Array): readonly Mp4Track[] {
-  const index = readIndex(content);
-  const view = new DataView(index.buffer);
   const tracks: Mp4Track[] = [];
-  for (const match of new TextDecoder('latin1').decode(index).matchAll(NAMES)) {
-    const [name] = match;
+  for (const { name, start } of findTables(content, NAMES)) {
     const last = tracks.at(-1);
     if (name === 'trak') {
       tracks.push({ samples: 0, chunks: 0, samplesPerChunk: 0, edits: 0, sounds: [] });
     } else if (name === 'mp4a') {
-      last?.sounds.push(index.subarray(match.index + 4));
+      last?.sounds.push(content.subarray(start));
     } else if (last) {
-      const read = (word: number) => view.getUint32(match.index + 4 + 4 * word);
-      Object.assign(last, TABLES[name]?.(last, read));
+      const view = new DataView(content.buffer, content.byteOffset + start);
+      Object.assign(
+        last,
+        TABLES[name]?.(last, word => view.getUint32(4 * word)),
+      );
     }
     // It may also be compressed, which no program does any more.
     if (name === 'cmov' || (last && countRooms(last) > content.length)) {
@@ -62,26 +61,38 @@ export function readMp4Tracks(content: Uint8Array): readonly Mp4Track[] {
 const countRooms = ({ samples, chunks, samplesPerChunk, edits }: Mp4Track): number =>
   Math.max(samples * Math.max(1, edits), chunks * samplesPerChunk);
 
-/** All but the samples themselves. */
-function readIndex(content: Uint8Array): Uint8Array<ArrayBuffer> {
-  const view = new DataView(content.buffer, content.byteOffset, content.byteLength);
-  const boxes: Uint8Array[] = [];
-  for (let start = 0; start + 8 <= content.length; ) {
-    const name = String.fromCharCode(...content.subarray(start + 4, start + 8));
-    if (!/^[a-z0-9 ]{4}$/.test(name)) {
-      break;
-    }
-    const size = view.getUint32(start);
-    // It has a longer number behind its name, or goes on to the end.
-    const end =
-      start + (size === 1 ? Number(view.getBigUint64(start + 8)) : size || content.length);
-    if (end < start + 8) {
-      break;
-    }
-    if (name !== 'mdat') {
-      boxes.push(content.subarray(start, end));
-    }
-    start = end;
+/** Changes the file so that each track has one sample, and gives what is left of it. Fails for another kind of file. */
+export function keepFirstSamples(content: Uint8Array): Uint8Array {
+  if (readMp4Tracks(content).length === 0) {
+    throw new Error('A film is of no known kind');
   }
-  return concatUInt8Array(...boxes);
+  const view = new DataView(content.buffer, content.byteOffset);
+  for (const { name, start } of findTables(content, /stsz|stz2|trun/g)) {
+    const count = start + (name === 'trun' ? 4 : 8);
+    view.setUint32(count, Math.min(1, view.getUint32(count)));
+  }
+  // What is recorded live comes in parts, each with tables of its own.
+  const [, secondPart] = findTables(content, /moof/g);
+  return content.subarray(0, secondPart && secondPart.start - 8);
+}
+
+/** Wherever one of the names stands outside of the samples. */
+function* findTables(content: Uint8Array, names: RegExp) {
+  const view = new DataView(content.buffer, content.byteOffset, content.byteLength);
+  for (let box = 0; box + 8 <= content.length; ) {
+    const kind = String.fromCharCode(...content.subarray(box + 4, box + 8));
+    const size = view.getUint32(box);
+    // It has a longer number behind its name, or goes on to the end.
+    const end = box + (size === 1 ? Number(view.getBigUint64(box + 8)) : size || content.length);
+    if (!/^[a-z0-9 ]{4}$/.test(kind) || end < box + 8) {
+      return;
+    }
+    if (kind !== 'mdat') {
+      const text = new TextDecoder('latin1').decode(content.subarray(box, end));
+      for (const { 0: name, index } of text.matchAll(names)) {
+        yield { name, start: box + index + 4 };
+      }
+    }
+    box = end;
+  }
 }

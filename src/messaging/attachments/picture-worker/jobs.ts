@@ -46,7 +46,9 @@ async function encodeFrame(frame: ImageBitmap): Promise<Blob> {
   const canvas = new OffscreenCanvas(frame.width, frame.height);
   canvas.getContext('2d')?.drawImage(frame, 0, 0);
   frame.close();
-  return canvas.convertToBlob();
+  const picture = await canvas.convertToBlob();
+  canvas.width = 0;
+  return picture;
 }
 
 export const pictureJobs = { scalePicture, encodeFrame, removeMetadata };

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { box, makeMp4, numbers } from '../../../../tests/support/mp4';
 import { makeWav } from '../../../../tests/support/wav';
 import { concatUInt8Array } from '../../../core/concat-bytes';
 import { encodeMp3 } from '../recording/encode-mp3';
@@ -7,14 +8,6 @@ import { measureSound } from './measure-sound';
 const text = (words: string) => new TextEncoder().encode(words);
 const repeat = (count: number, part: Uint8Array) =>
   concatUInt8Array(...Array<Uint8Array>(count).fill(part));
-const numbers = (...words: number[]) => {
-  const bytes = new DataView(new ArrayBuffer(4 * words.length));
-  for (const [index, word] of words.entries()) {
-    bytes.setUint32(4 * index, word);
-  }
-  return new Uint8Array(bytes.buffer);
-};
-
 const MP3_FRAME = Uint8Array.from({ length: 72 }, (_, index) => [0xff, 0xe3, 0x18, 0][index] ?? 0);
 
 /** Each packet in a page of its own. */
@@ -35,10 +28,6 @@ const VORBIS = concatUInt8Array(
   Uint8Array.of(0xb8),
 );
 
-const box = (name: string, ...parts: Uint8Array[]): Uint8Array => {
-  const content = concatUInt8Array(...parts);
-  return concatUInt8Array(numbers(content.length + 8), text(name), content);
-};
 /** AAC in one channel, 16,000 times a second. */
 const AAC = box(
   'mp4a',
@@ -49,13 +38,6 @@ const AAC = box(
     Uint8Array.of(3, 0x80, 0x80, 0x80, 25, 0, 1, 0, 4, 17, 0x40, ...Array(12), 5, 2, 0x14, 0x08),
   ),
 );
-const makeMp4 = (samples: number, ...tables: Uint8Array[]) =>
-  concatUInt8Array(
-    box('ftyp', text('M4A ')),
-    box('moov', box('trak', AAC, box('stsz', numbers(0, 0, samples)), ...tables)),
-    box('mdat', new Uint8Array(1000)),
-  );
-
 test('our own recordings are as long as they sound', async () => {
   async function* speak() {
     for (let piece = 0; piece < 100; piece += 1) {
@@ -95,7 +77,7 @@ test.each([
     0.043,
   ],
   ['an Ogg file of another kind has no length', makeOgg(text('\u007FFLAC')), undefined],
-  ['the packets of AAC are alike', makeMp4(100), 6.4],
+  ['the packets of AAC are alike', makeMp4(100, AAC), 6.4],
   ['an empty file has no length', new Uint8Array(), undefined],
 ])('%s', (_what, content, seconds) => {
   expect(measureSound(content)).toEqual(
