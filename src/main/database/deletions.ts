@@ -84,6 +84,10 @@ function discard(condition: string, value: string): void {
   ).run(value);
 }
 
+/** Newest first: those that swarms keep still are the first that have to be remembered as deleted. */
 export function getDiscardedMessages(limit: number): MessageAttributes[] {
-  return getRecords('SELECT json FROM messages WHERE conversationId IS NULL LIMIT ?', limit);
+  return getRecords(
+    'SELECT json FROM messages WHERE conversationId IS NULL ORDER BY received_at DESC LIMIT ?',
+    limit,
+  );
 }

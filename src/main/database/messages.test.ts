@@ -112,7 +112,7 @@ describe('saving', () => {
     discardMessages(['m1']);
     discardMessagesOfConversation(ALICE);
     expect(findAll().flat()).toEqual([]);
-    expect(ids(getDiscardedMessages(9))).toEqual(['m1', 'm2']);
+    expect(ids(getDiscardedMessages(9)).toSorted()).toEqual(['m1', 'm2']);
     expect(getConversationById(ALICE)?.lastMessage).toBeNull();
   });
 

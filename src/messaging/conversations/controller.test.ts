@@ -91,7 +91,6 @@ test('ids and types are checked', async () => {
 });
 
 test('an emptied chat has no marks left', async () => {
-  openScreenStore();
   get(alice).set({ mentionedUs: true, unreadCount: 1, lastMessage: 'hi' });
   await deleteAllMessagesByConvoIdNoConfirmation(alice);
   expect(get(alice).attributes).toMatchObject({
@@ -129,17 +128,25 @@ test.each([
   },
 );
 
-test('a message that changed right before it was deleted does not come back to the screens', async () => {
-  const draft = { body: 'hi', sent_at: 5, source: alice };
-  const message = await get(alice).addSingleIncomingMessage(draft);
-  // The first change is told at once, the next one later.
-  await message.updateMessageHash('first');
-  await message.updateMessageHash('second');
-  await get(alice).removeMessage(message.id);
-  actions.length = 0;
-  await vi.advanceTimersByTimeAsync(5000);
-  expect(JSON.stringify(actions)).not.toContain(message.id);
-});
+test.each([
+  ['was deleted', (id: string) => get(alice).removeMessage(id)],
+  ['went with its chat', () => deleteAllMessagesByConvoIdNoConfirmation(alice)],
+])(
+  'a message that changed right before it %s does not come back to the screens',
+  async (_, remove) => {
+    const { getState } = openScreenStore();
+    await openConversationWithMessages({ conversationKey: alice });
+    const draft = { body: 'hi', sent_at: 5, source: alice };
+    const message = await get(alice).addSingleIncomingMessage(draft);
+    // The first change is told at once, the next one later.
+    await message.updateMessageHash('first');
+    await message.updateMessageHash('second');
+    expect(getState().conversations.messages).toHaveLength(1);
+    await remove(message.id);
+    await vi.advanceTimersByTimeAsync(5000);
+    expect(getState().conversations.messages).toEqual([]);
+  },
+);
 
 test('a deleted contact leaves nothing behind', async () => {
   await get(alice).addSingleIncomingMessage({ body: 'hi', sent_at: 5, source: alice });

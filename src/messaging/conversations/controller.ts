@@ -211,10 +211,13 @@ export async function deleteAllMessagesByConvoIdNoConfirmation(id: string): Prom
   const conversation = getConversation(id);
   await discardAllMessagesIn(id);
   globalThis.inboxStore?.dispatch(conversationReset(id));
-  // What has just arrived stays.
-  await loadNewestMessages(id);
   conversation?.set({ lastMessage: null, unreadCount: 0, mentionedUs: false });
   await conversation?.commit();
+  if (await Data.getLastMessageIdInConversation(id)) {
+    // It has just arrived, and stays.
+    await loadNewestMessages(id);
+    await conversation?.refreshLastMessage();
+  }
   await conversation?.updateUnread();
   await eraseDiscardedMessages();
 }

@@ -21,7 +21,7 @@ export async function removeMessage(
   onRemoved?: (message: MessageAttributes) => void,
 ): Promise<void> {
   await removeMessages(async () => {
-    const found = await Promise.all([ids].flat().map(channels.getMessageById));
+    const found = await Promise.all([ids].flat().map(id => channels.getMessageById(id)));
     return found.filter(message => message !== null);
   }, onRemoved);
 }
@@ -29,6 +29,7 @@ export async function removeMessage(
 /** Leaves the conversation itself. Completes once nobody finds them any more; `eraseDiscardedMessages` does the rest. */
 export async function discardAllMessagesIn(conversationId: string): Promise<void> {
   await keepOpenFor(inMessageTurn(() => channels.discardMessagesOfConversation(conversationId)));
+  changedMessages.dropWhere(({ propsForMessage }) => propsForMessage.convoId === conversationId);
 }
 
 /** Nobody changes the messages between the look at them and their end. */

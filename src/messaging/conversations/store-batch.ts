@@ -8,6 +8,8 @@ interface StoreBatch<Props> {
   readonly add: (id: string, props: Props) => void;
   /** For a record that was deleted, or went to the screens in a newer form: else the old one would come back there. */
   readonly drop: (id: string) => void;
+  /** The same for many. */
+  readonly dropWhere: (isGone: (props: Props) => boolean) => void;
 }
 
 /**
@@ -33,5 +35,12 @@ export function createStoreBatch<Props>(
       flush();
     },
     drop: id => changed.delete(id),
+    dropWhere(isGone) {
+      for (const [id, props] of changed) {
+        if (isGone(props)) {
+          changed.delete(id);
+        }
+      }
+    },
   };
 }
