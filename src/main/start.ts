@@ -10,6 +10,7 @@ import { initAttachmentsChannel } from './attachments-channel';
 import { config } from './config';
 import { initializeSqlChannel } from './database/channel';
 import { connectToDatabase, whenDamaged } from './database/client';
+import { DISK_FULL, hasCode } from './database/error-codes';
 import { reportStartupFailure, startupFailureSurroundings } from './database/startup-failure';
 import { changePassword, expectPassword, hasPassword, logIn, openDatabase } from './database-key';
 import { saveDebugLog } from './debug-log-file';
@@ -84,6 +85,9 @@ function startDesktop(): Promise<Shell> {
   return starting.catch(error => {
     if (error.code === NO_BROWSER) {
       throw new MendableError('browserMissing', [], error);
+    }
+    if (hasCode(error, ...DISK_FULL)) {
+      throw new MendableError('databaseDiskFull', [], error);
     }
     if (error.code !== ALREADY_RUNNING) {
       throw error;

@@ -3,7 +3,7 @@ import { createHook } from '../../core/hook';
 import { toLogText } from '../../core/log-text';
 import type { TranslationKey } from '../../core/page-globals';
 import type { Shell } from '../../shell/main/shell';
-import { DAMAGED, hasCode, WRONG_KEY } from './error-codes';
+import { DAMAGED, DISK_FULL, hasCode, WRONG_KEY } from './error-codes';
 
 interface StartupFailureSurroundings
   extends Pick<Shell, 'showMessageBox' | 'writeClipboard' | 'showNotification'> {
@@ -22,8 +22,7 @@ export const startupFailureSurroundings = createHook<StartupFailureSurroundings>
 const CAUSES: readonly (readonly [text: TranslationKey, codes: readonly string[]])[] = [
   ['databaseKeyWrong', [WRONG_KEY]],
   ['databaseDamaged', [DAMAGED]],
-  // SQLite says the third when there is no room to open a file at all.
-  ['databaseDiskFull', ['SQLITE_FULL', 'ENOSPC', 'SQLITE_IOERR_SHMSIZE', 'EDQUOT']],
+  ['databaseDiskFull', DISK_FULL],
   ['databaseDiskFails', ['SQLITE_IOERR', 'EIO']],
   ['databaseInUse', ['SQLITE_BUSY', 'SQLITE_LOCKED']],
   ['databaseModuleMismatch', ['ERR_DLOPEN_FAILED']],
