@@ -35,7 +35,7 @@ const answer = (browser, message, button) =>
 test.runIf(process.platform === 'linux')(
   'an installed copy starts, finds a newer version, and becomes it',
   async () => {
-    const folder = mkdtempSync(path.join(os.tmpdir(), 'mivra-installed-'));
+    const folder = mkdtempSync(path.join(os.tmpdir(), `mivra it's "50%" #1 `));
     onTestFinished(async () => {
       await endPrograms();
       rmSync(folder, { recursive: true });
