@@ -86,8 +86,9 @@ function startDesktop(): Promise<Shell> {
     if (error.code === NO_BROWSER) {
       throw new MendableError('browserMissing', [], error);
     }
-    if (hasCode(error, ...DISK_FULL)) {
-      throw new MendableError('databaseDiskFull', [], error);
+    // As after a start by the system's administrator, who owns some of the files now.
+    if (hasCode(error, ...DISK_FULL) || String(error.path).startsWith(userDataPath)) {
+      throw new MendableError('folderNotAccessible', [userDataPath], error);
     }
     if (error.code !== ALREADY_RUNNING) {
       throw error;

@@ -42,6 +42,13 @@ test.runIf(process.env.MIVRA_VIRTUAL_DISPLAY)(
 test.each([
   ['its folder cannot be used', () => writeFileSync(path.join(home, 'mivra-development'), '')],
   [
+    'a part of its folder cannot be used',
+    () => {
+      mkdirSync(path.join(home, 'mivra-development'));
+      writeFileSync(path.join(home, 'mivra-development', 'browser'), '');
+    },
+  ],
+  [
     'its settings cannot be read',
     () => {
       mkdirSync(path.join(home, 'mivra-development'));

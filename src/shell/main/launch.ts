@@ -60,7 +60,10 @@ export async function launchBrowser(
   try {
     const browser = await becomeOnlyProgram(profilePath, start);
     browser.ended.then(server.close);
-    await announceProgram(profilePath, { port, cookie, proof });
+    await announceProgram(profilePath, { port, cookie, proof }).catch(error => {
+      browser.kill();
+      throw error;
+    });
     return browser;
   } catch (error) {
     server.close();
