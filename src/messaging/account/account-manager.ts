@@ -5,7 +5,7 @@ import { eventBus } from '../../core/events';
 import { forgetIdentityKeyPair, getOurPubKeyStrFromCache } from '../../core/own-identity';
 import { mnDecode } from '../../core/recovery-phrase';
 import { ATTACHMENT_KEY_ITEM_ID } from '../../data/attachment-key';
-import { Storage, saveRecoveryPhrase, setLocalPubKey } from '../../data/item-store';
+import { getNumber, Storage, saveRecoveryPhrase, setLocalPubKey } from '../../data/item-store';
 import { Registration } from '../../data/registration';
 import { settings } from '../../data/settings';
 import { userChanged } from '../../state/user';
@@ -65,6 +65,15 @@ async function createAccount(identityKeyPair: IdentityKeyPair): Promise<void> {
   await settings.typingIndicators.set(false);
   await settings.roomPruning.set(true);
   await setLocalPubKey(toHex(identityKeyPair.pubKey));
+}
+
+/** A record of it that cannot be read is left out. The phrase gives it anew. */
+export async function completeIdentity(mnemonic: string): Promise<void> {
+  if (!getNumber() || !Storage.get('identityKey')) {
+    const identityKeyPair = await generateKeypair(mnemonic, 'english');
+    await Storage.put('identityKey', identityKeyPair);
+    await setLocalPubKey(toHex(identityKeyPair.pubKey));
+  }
 }
 
 async function registrationDone(ourPubkey: string, displayName: string): Promise<void> {

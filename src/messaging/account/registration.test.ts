@@ -14,7 +14,7 @@ import { Registration } from '../../data/registration';
 import { setOpengroupPruning } from '../../shell/page/window-calls';
 import { getToasts } from '../../state/toasts';
 import { getConversationController } from '../conversations/controller';
-import { generateKeypair } from './account-manager';
+import { completeIdentity, generateKeypair } from './account-manager';
 import { signInWithRecovery, signUp } from './registration';
 
 vi.mock('../../shell/page/window-calls', () => ({ setOpengroupPruning: vi.fn(async () => {}) }));
@@ -66,6 +66,18 @@ test('each attempt begins without the data and the keys of the one before', asyn
     didApproveMe: true,
   });
 });
+
+test.each(['identityKey', 'number_id'])(
+  'an account whose record "%s" is lost stays the same',
+  async lost => {
+    const { recoveryPhrase } = await createWallet('mainnet');
+    await signUp({ displayName: 'Ana', generatedRecoveryPhrase: recoveryPhrase });
+    const before = await Promise.all(['identityKey', 'number_id'].map(Data.getItemById));
+    await Storage.remove(lost);
+    await completeIdentity(recoveryPhrase);
+    expect(await Promise.all(['identityKey', 'number_id'].map(Data.getItemById))).toEqual(before);
+  },
+);
 
 test('a restored account waits for its configuration, and keeps the phrase as it was typed', async () => {
   const { recoveryPhrase } = await createWallet('mainnet');

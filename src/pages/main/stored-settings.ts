@@ -1,16 +1,10 @@
 /** What each start sets right in the item store. */
-import { toHex } from '../../core/encoding';
 import { log } from '../../core/log';
 import { getOurPubKeyStrFromCache } from '../../core/own-identity';
-import {
-  getCurrentRecoveryPhrase,
-  getNumber,
-  Storage,
-  setLocalPubKey,
-} from '../../data/item-store';
+import { getCurrentRecoveryPhrase, Storage } from '../../data/item-store';
 import { Registration } from '../../data/registration';
 import { settings, type Theme } from '../../data/settings';
-import { generateKeypair } from '../../messaging/account/account-manager';
+import { completeIdentity } from '../../messaging/account/account-manager';
 import { storeWalletAddressOf } from '../../messaging/account/wallet-address';
 import { getVersion } from '../../shell/page/window-info';
 
@@ -24,12 +18,7 @@ export async function completeAccount(): Promise<void> {
     return;
   }
   const recoveryPhrase = getCurrentRecoveryPhrase() ?? '';
-  if (!getNumber() || !Storage.get('identityKey')) {
-    // A record that cannot be read is left out.
-    const identityKeyPair = await generateKeypair(recoveryPhrase, 'english');
-    await Storage.put('identityKey', identityKeyPair);
-    await setLocalPubKey(toHex(identityKeyPair.pubKey));
-  }
+  await completeIdentity(recoveryPhrase);
   if (!Storage.get('primaryDevicePubKey')) {
     await Storage.put('primaryDevicePubKey', getOurPubKeyStrFromCache());
   }
