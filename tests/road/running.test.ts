@@ -267,6 +267,14 @@ test('a picture that would fill the memory is never decoded', async ({
   expect(received.size).toBeLessThan(100_000);
 });
 
+test('a recording of another program has its waveform', async ({ user: { program, page } }) => {
+  const [start = 0, middle, end = 0] = await program.run(page, ({ files }) => files.drawSound());
+  expect(middle).toBe(1);
+  expect(start).toBeCloseTo(end, 1);
+  expect(start).toBeGreaterThan(0.3);
+  expect(start).toBeLessThan(0.7);
+});
+
 test('the program goes on without the terminal that started it', async ({
   user: { page, program },
 }) => {

@@ -7,6 +7,7 @@ import { storeAvatar } from '../../../src/messaging/attachments/avatars';
 import { readAttachmentData } from '../../../src/messaging/attachments/local-files';
 import { processNewAttachment } from '../../../src/messaging/attachments/new-attachment';
 import { getFileAndStoreLocally } from '../../../src/messaging/attachments/outgoing-files';
+import { computePeaks } from '../../../src/messaging/attachments/waveforms';
 import { getConversationController } from '../../../src/messaging/conversations/controller';
 import { getLastMessagesByConversation } from '../../../src/messaging/conversations/load-messages';
 import { setRoomPicture } from '../../../src/messaging/rooms/room-picture';
@@ -140,6 +141,12 @@ export async function trust(contactId: string): Promise<void> {
   const contact = await getConversationController().getOrCreateAndWait(contactId, 'private');
   contact.set({ isTrustedForAttachmentDownload: true });
   await contact.commit();
+}
+
+/** How loud the beginning, the middle and the end of the sound are. */
+export async function drawSound(): Promise<readonly number[]> {
+  const url = URL.createObjectURL(await makers.sound());
+  return (await computePeaks(url, 3, 'sound')).peaks;
 }
 
 /** Black, with a few kilobytes for a hundred million pixels. */
