@@ -119,8 +119,8 @@ test('a recording of a few bytes has no waveform', async () => {
     await act(async () => {});
     return result.current;
   };
-  expect(await peaksOf(400)).toEqual({ hasPeaks: false, peaks: [0, 0, 0], duration: 1e-23 });
-  expect(await peaksOf(500)).toEqual({ hasPeaks: true, ...waveform });
+  expect(await peaksOf(400)).toMatchObject({ hasPeaks: false, peaks: [0, 0, 0], duration: 1e-23 });
+  expect(await peaksOf(500)).toMatchObject({ hasPeaks: true, ...waveform });
 });
 
 test('the three dots come one by one', () => {

@@ -51,8 +51,9 @@ export function useAudioPeaks(
   barCount: number,
   slicedSrc: string,
   size: number,
-): Waveform & { readonly hasPeaks: boolean } {
+): Waveform & { readonly hasPeaks: boolean; readonly isUnreadable: boolean } {
   const [waveform, setWaveform] = useState<Waveform>();
+  const [unreadableUrl, setUnreadableUrl] = useState<string>();
   // biome-ignore lint/correctness/useExhaustiveDependencies: the rest tells of the same file
   useEffect(() => {
     if (!audioUrl) {
@@ -72,9 +73,10 @@ export function useAudioPeaks(
           setWaveform({ peaks, duration: Math.max(duration, NO_DURATION) });
         }
       })
-      .catch(error =>
-        log.error('MessageAudio: computePeaks error,corrupted URL ', audioUrl, error),
-      );
+      .catch(error => {
+        log.error('MessageAudio: computePeaks error,corrupted URL ', audioUrl, error);
+        setUnreadableUrl(audioUrl);
+      });
     return () => {
       isWanted = false;
     };
@@ -82,6 +84,7 @@ export function useAudioPeaks(
   return {
     duration: waveform?.duration ?? NO_DURATION,
     hasPeaks: waveform !== undefined,
+    isUnreadable: audioUrl !== undefined && audioUrl === unreadableUrl,
     peaks: waveform?.peaks ?? Array(barCount).fill(0),
   };
 }

@@ -64,23 +64,27 @@ export function MessageAttachment({ message }: { readonly message: MessageRow })
       )}
       {files
         .filter(file => !isPicture(file))
-        .map(({ attachment, index }) =>
-          isAudio(attachment.contentType) && attachment.url ? (
-            <VoicePlayer
-              key={index}
-              // The message itself is played when its turn comes.
-              playId={index === 0 ? messageId : `${messageId} ${index}`}
-              attachment={attachment}
-            />
-          ) : (
+        .map(({ attachment, index }) => {
+          const row = (
             <FileRow
               key={index}
               attachment={attachment}
               index={index}
               message={{ ...message, messageId }}
             />
-          ),
-        )}
+          );
+          return isAudio(attachment.contentType) && attachment.url ? (
+            <VoicePlayer
+              key={index}
+              // The message itself is played when its turn comes.
+              playId={index === 0 ? messageId : `${messageId} ${index}`}
+              attachment={attachment}
+              instead={row}
+            />
+          ) : (
+            row
+          );
+        })}
     </Files>
   );
 }
