@@ -265,6 +265,9 @@ test('a picture that would fill the memory is never decoded', async ({
     refusals: Array(2).fill('A picture of 10000 by 10000 pixels is too large'),
   });
   expect(received.size).toBeLessThan(100_000);
+  expect(await program.run(page, ({ files }) => files.receiveLayers())).toEqual(
+    Array(2).fill('A picture has too many layers'),
+  );
 });
 
 test('a recording of another program has its waveform', async ({ user: { program, page } }) => {

@@ -194,3 +194,20 @@ export async function receiveGiant() {
     refusals: refusals.map(it => it.status === 'rejected' && it.reason.message),
   };
 }
+
+/** Small pictures that take long to decode, or much room while they show: a GIF of many frames, a JPEG of many scans. */
+export async function receiveLayers() {
+  const canvas = new OffscreenCanvas(8, 8);
+  canvas.getContext('2d');
+  const read = async (picture: Promise<Blob>) =>
+    new Uint8Array(await (await picture).arrayBuffer());
+  const gif = await read(makers.gif());
+  const jpeg = await read(canvas.convertToBlob({ type: 'image/jpeg' }));
+  const repeat = (count: number, layer: Uint8Array) => Array<Uint8Array>(count).fill(layer);
+  const pictures = [
+    concatUInt8Array(gif.subarray(0, -1), ...repeat(10_000, gif.subarray(19, -1)), gif.slice(-1)),
+    concatUInt8Array(jpeg.subarray(0, -2), ...repeat(100, Uint8Array.of(0xff, 0xda, 0, 2))),
+  ];
+  const refusals = await Promise.allSettled(pictures.map(storeAvatar));
+  return refusals.map(it => it.status === 'rejected' && it.reason.message);
+}
