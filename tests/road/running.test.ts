@@ -270,6 +270,11 @@ test('a picture that would fill the memory is never decoded', async ({
   );
 });
 
+test('large pictures of others do not move unasked', async ({ user: { program, page } }) => {
+  const kept = await program.run(page, ({ files }) => files.receiveLargeMovingPictures());
+  expect(kept).toEqual({ avatar: 'image/jpeg', screenshot: null });
+});
+
 test('a recording of another program has its waveform', async ({ user: { program, page } }) => {
   const [start = 0, middle, end = 0] = await program.run(page, ({ files }) => files.drawSound());
   expect(middle).toBe(1);

@@ -4,6 +4,7 @@ import { crc32 } from '../../../src/core/crc32';
 import { fromUInt8ArrayToBase64 } from '../../../src/core/encoding';
 import { sha256 } from '../../../src/core/sha256';
 import { storeAvatar } from '../../../src/messaging/attachments/avatars';
+import { sniffImageType } from '../../../src/messaging/attachments/image-type';
 import { readAttachmentData } from '../../../src/messaging/attachments/local-files';
 import { processNewAttachment } from '../../../src/messaging/attachments/new-attachment';
 import { getFileAndStoreLocally } from '../../../src/messaging/attachments/outgoing-files';
@@ -33,22 +34,7 @@ export const makers = {
     const bytes = Uint8Array.fromBase64?.('R0lGODlhAQABAIAAAP8AAAAAACwAAAAAAQABAAACAkQBADs=');
     return new Blob([bytes as BlobPart], { type: 'image/gif' });
   },
-  async video(): Promise<Blob> {
-    const canvas = document.createElement('canvas');
-    canvas.width = 320;
-    canvas.height = 240;
-    const recorder = new MediaRecorder(canvas.captureStream(), { mimeType: 'video/webm' });
-    const chunk = new Promise<Blob>(resolve => {
-      recorder.ondataavailable = ({ data }) => resolve(data);
-    });
-    recorder.start();
-    for (let frame = 0; frame < 10; frame += 1) {
-      drawScene(canvas.getContext('2d'), frame);
-      await new Promise(resolve => setTimeout(resolve, 30));
-    }
-    recorder.stop();
-    return new Blob([await chunk], { type: 'video/webm' });
-  },
+  video: () => makeVideo(320, 240),
   /** A tone that grows, then falls, for two seconds. */
   async sound(): Promise<Blob> {
     const rate = 8000;
@@ -75,6 +61,23 @@ export const makers = {
 };
 
 export type FileKind = keyof typeof makers;
+
+async function makeVideo(width: number, height: number): Promise<Blob> {
+  const canvas = document.createElement('canvas');
+  canvas.width = width;
+  canvas.height = height;
+  const recorder = new MediaRecorder(canvas.captureStream(), { mimeType: 'video/webm' });
+  const chunk = new Promise<Blob>(resolve => {
+    recorder.ondataavailable = ({ data }) => resolve(data);
+  });
+  recorder.start();
+  for (let frame = 0; frame < 10; frame += 1) {
+    drawScene(canvas.getContext('2d'), frame);
+    await new Promise(resolve => setTimeout(resolve, 30));
+  }
+  recorder.stop();
+  return new Blob([await chunk], { type: 'video/webm' });
+}
 
 function drawScene(
   context: CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D | null,
@@ -210,4 +213,24 @@ export async function receiveLayers() {
   ];
   const refusals = await Promise.allSettled(pictures.map(storeAvatar));
   return refusals.map(it => it.status === 'rejected' && it.reason.message);
+}
+
+/** What is kept of large pictures that move: of a GIF as an avatar, and of a film. */
+export async function receiveLargeMovingPictures() {
+  const gif = new Uint8Array(await (await makers.gif()).arrayBuffer());
+  // 2000 each way, of which its one red pixel is a part.
+  gif.set([0xd0, 7, 0xd0, 7], 6);
+  const film = await makeVideo(320, 300);
+  const data = new Uint8Array(await film.arrayBuffer());
+  for (const side of [Uint8Array.of(0xb0, 0x82, 1, 0x40), Uint8Array.of(0xba, 0x82, 1, 0x2c)]) {
+    const at = data.findIndex((_, index) =>
+      side.every((byte, offset) => data[index + offset] === byte),
+    );
+    // 16,000 in place of 320 and 300.
+    data.set([0x3e, 0x80], at + 2);
+  }
+  return {
+    avatar: sniffImageType(await readAttachmentData(await storeAvatar(gif))),
+    screenshot: (await processNewAttachment({ data, contentType: film.type })).screenshot,
+  };
 }
