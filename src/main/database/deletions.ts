@@ -3,9 +3,11 @@
  * seconds, so all that is to go loses first, in one step, what it is found by. From then on only `getDiscardedMessages`
  * gives it, also after a restart, to whoever deletes the files and then the row.
  */
+import { TTL_DEFAULT } from '../../core/constants';
+import { getRemovedMark, type MessageName } from '../../core/removed-message';
 import type { MessageAttributes } from '../../data/message-record';
+import { saveSeenMessageHashes } from './hashes';
 import { createOrUpdateItem, getItemById, removeItemById } from './items';
-import { getExpiredMessages } from './messages';
 import { removeSwarm } from './nodes';
 import { assertGlobalInstance, prepare } from './open-instance';
 import { getRecords, removeRecords } from './stored-records';
@@ -65,15 +67,16 @@ function finishDeletion(): void {
 export function finishDeletions(): void {
   try {
     finishDeletion();
-    discardMessages(getExpiredMessages().map(({ id }) => id));
+    assertGlobalInstance().transaction(() => discard('expires_at <= ?', Date.now()))();
   } catch (error) {
     // As on a full disk, where the program must start all the same.
     console.error('What is to be deleted is still there:', error);
   }
 }
 
-/** The list of chats tells the text of a chat's last message. Without it, that is read anew. */
-function discard(condition: string, value: string): void {
+function discard(condition: string, value: string | number): void {
+  rememberRemoved(condition, value);
+  // The list of chats tells the text of a chat's last message. Without it, that is read anew.
   prepare(
     `UPDATE conversations SET json = json_set(json, '$.lastMessage', NULL)
       WHERE id IN (SELECT conversationId FROM messages WHERE ${condition}) AND json_valid(json)`,
@@ -84,10 +87,18 @@ function discard(condition: string, value: string): void {
   ).run(value);
 }
 
-/** Newest first: those that swarms keep still are the first that have to be remembered as deleted. */
+/** A swarm keeps a message for a while, and each of its nodes may hand it out under a hash that we have not seen. */
+function rememberRemoved(condition: string, value: string | number): void {
+  const now = Date.now();
+  const removed = prepare<MessageName>(
+    `SELECT conversationId, source, sent_at FROM messages
+      WHERE ${condition} AND COALESCE(received_at, sent_at) > ?
+        AND (type = 'outgoing' OR json_extract(json, '$.messageHash') IS NOT NULL)`,
+  ).all(value, now - TTL_DEFAULT.TTL_MAX);
+  const expiresAt = now + TTL_DEFAULT.TTL_MAX;
+  saveSeenMessageHashes(removed.map(name => ({ hash: getRemovedMark(name), expiresAt })));
+}
+
 export function getDiscardedMessages(limit: number): MessageAttributes[] {
-  return getRecords(
-    'SELECT json FROM messages WHERE conversationId IS NULL ORDER BY received_at DESC LIMIT ?',
-    limit,
-  );
+  return getRecords('SELECT json FROM messages WHERE conversationId IS NULL LIMIT ?', limit);
 }

@@ -10,10 +10,11 @@ import { OstrelService } from '../../core/schema';
 import { channels } from '../../data/channel';
 import { Data } from '../../data/data';
 import { Storage } from '../../data/item-store';
+import type { MessageAttributes } from '../../data/message-record';
 import { BlockedNumberController } from '../conversations/blocked-contacts';
 import { getConversationController } from '../conversations/controller';
 import { createPublicMessageSentFromNotUs } from '../conversations/message-factory';
-import { removeMessage } from '../conversations/remove-messages';
+import { discardAllMessagesIn, removeMessage } from '../conversations/remove-messages';
 import { saveMessage } from '../conversations/save-messages';
 import { conversationsSurroundings } from '../conversations/surroundings';
 import { handleRequest, queueAllCached, whenHandled } from './intake';
@@ -139,11 +140,14 @@ test('an old message in a new envelope is the same message', async () => {
   expect(await readTexts()).toEqual(['Yes']);
 });
 
-test('a deleted message does not come back under another hash', async () => {
+test.each([
+  ['message', ({ id }: MessageAttributes) => removeMessage(id)],
+  ['chat that is still being erased', () => discardAllMessagesIn(peer.id)],
+])('a deleted %s does not come back under another hash', async (_, remove) => {
   const timestamp = Date.now();
   await receive(text('Burn this'), { timestamp });
   const [message] = await channels.getMessagesByConversation(peer.id);
-  await removeMessage(message?.id ?? '');
+  await remove(message as MessageAttributes);
   await receive(text('Burn this'), { timestamp });
   expect(await readTexts()).toEqual([]);
   expect(await Data.getUnprocessedCount()).toBe(0);
