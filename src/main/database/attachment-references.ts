@@ -3,7 +3,7 @@ import { findPaths } from '../../core/find-paths';
 import { getConversationCount } from './conversations';
 import { getMessageCount } from './messages';
 import { prepare } from './open-instance';
-import { jsonToObject } from './stored-records';
+import { readRecord } from './stored-records';
 
 /** Records read at a time: a large history must not stand in memory whole. */
 const chunkSize = 50;
@@ -42,7 +42,7 @@ function forEachRecord(
   while (true) {
     const rows = readChunk.all(last, chunkSize);
     for (const { rowid, json } of rows) {
-      visit(jsonToObject(json));
+      visit(readRecord<object>(json) ?? {});
       last = rowid;
     }
     count += rows.length;

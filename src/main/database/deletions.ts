@@ -75,6 +75,8 @@ export function finishDeletions(): void {
 }
 
 function discard(condition: string, value: string | number): void {
+  // Nobody can tell which files these have, and an update would fail.
+  prepare(`DELETE FROM messages WHERE ${condition} AND NOT json_valid(json)`).run(value);
   rememberRemoved(condition, value);
   // The list of chats tells the text of a chat's last message. Without it, that is read anew.
   prepare(

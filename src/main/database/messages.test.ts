@@ -13,6 +13,7 @@ import {
 } from './message-pages';
 import { searchMessages, searchMessagesInConversation } from './message-search';
 import * as messages from './messages';
+import { upgradeFtsTable } from './migrations/full-text-index';
 
 const ALICE = `c7${'a'.repeat(64)}`;
 const BOB = `c7${'b'.repeat(64)}`;
@@ -126,6 +127,24 @@ describe('saving', () => {
     expect(findWord.get()).toBe(1);
     messages.removeMessage('m1');
     expect(findWord.get()).toBe(0);
+  });
+
+  test('a message that cannot be read keeps no other from being found or deleted', () => {
+    const fields = { source: BOB, sent_at: 5, type: 'outgoing', expires_at: 6 } as const;
+    save('bad', fields);
+    save('good', fields);
+    save('bad one elsewhere', { ...fields, conversationId: BOB });
+    database.connection.exec(`
+      DROP TRIGGER messages_on_update;
+      UPDATE messages SET json = '{"' WHERE id LIKE 'bad%';
+    `);
+    upgradeFtsTable(database.connection);
+    expect(ids(messages.getUnsentMessages(BOB, 0))).toEqual(['good']);
+    expect(ids(messages.getNextExpiringMessage())).toEqual(['good']);
+    expect(removeKnownAttachments(['orphan'])).toEqual(['orphan']);
+    discardMessagesOfConversation(ALICE);
+    expect(ids(getDiscardedMessages(9))).toEqual(['good']);
+    expect(messages.getMessageCount()).toBe(2);
   });
 
   test('of many messages with a bad one among them, none is saved', () => {

@@ -212,13 +212,14 @@ export function getExpiredMessages(): MessageAttributes[] {
 
 export function getNextExpiringMessage(): MessageAttributes[] {
   return getRecords(
-    'SELECT json FROM messages WHERE expires_at > 0 ORDER BY expires_at ASC LIMIT 1',
+    `SELECT json FROM messages WHERE expires_at > 0 AND json_valid(json)
+      ORDER BY expires_at ASC LIMIT 1`,
   );
 }
 
 export function getUnsentMessages(source: string, sentAfter: number): MessageAttributes[] {
   return getRecords(
-    `SELECT json FROM messages WHERE source = ? AND sent_at > ? AND type = 'outgoing'
+    `SELECT json FROM messages WHERE source = ? AND sent_at > ? AND type = 'outgoing' AND json_valid(json)
       AND json_extract(json, '$.sent') IS NOT 1 AND json_extract(json, '$.errors') IS NULL
       ORDER BY sent_at`,
     source,

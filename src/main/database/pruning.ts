@@ -120,7 +120,7 @@ function* cleanUpMessagesJson(): Generator<void> {
     prepare(
       `UPDATE messages
         SET json = json_remove(json, '$.schemaVersion', '$.recipients', '$.decrypted_at', '$.sourceDevice')
-        WHERE rowid >= ? AND rowid < ? AND (
+        WHERE rowid >= ? AND rowid < ? AND json_valid(json) AND (
           json_type(json, '$.schemaVersion') IS NOT NULL
           OR json_type(json, '$.recipients') IS NOT NULL
           OR json_type(json, '$.decrypted_at') IS NOT NULL
