@@ -1,3 +1,4 @@
+import { statSync } from 'node:fs';
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import { openTestDatabase, type TestDatabase } from '../../../tests/support/database';
 import type { MessageAttributes } from '../../data/message-record';
@@ -127,6 +128,7 @@ describe('saving', () => {
     expect(findWord.get()).toBe(1);
     messages.removeMessage('m1');
     expect(findWord.get()).toBe(0);
+    expect(statSync(`${database.connection.name}-wal`).size).toBe(0);
   });
 
   test('a message that cannot be read keeps no other from being found or deleted', () => {

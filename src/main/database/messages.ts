@@ -112,6 +112,16 @@ function changeMessage({ id, ...changes }: MessageChanges): MessageAttributes | 
 
 export function removeMessage(ids: string | readonly string[]): void {
   removeRecords('messages', ids, 'removeMessages');
+  emptyLog();
+}
+
+/** It holds what was written last, also what is deleted by now. While the file is inspected it stays, and nobody waits. */
+function emptyLog(): void {
+  const connection = assertGlobalInstance();
+  const timeout = connection.pragma('busy_timeout', { simple: true });
+  connection.pragma('busy_timeout = 0');
+  connection.pragma('wal_checkpoint(TRUNCATE)');
+  connection.pragma(`busy_timeout = ${timeout}`);
 }
 
 export function getMessageById(id: string): MessageAttributes | null {
