@@ -152,6 +152,7 @@ export const ToastUtils = {
   pushMaximumAttachmentsError: fixed(pushToastError, 'maximumAttachments'),
   pushMessageBodyMissing: fixed(pushToastError, 'messageBodyMissing'),
   pushMessageNotSaved: fixed(pushToastError, 'messageNotSaved'),
+  pushNotDeleted: fixed(pushToastError, 'notDeleted'),
   pushRecordingFailed: fixed(pushToastError, 'recordingFailed'),
   pushUserBanFailure: fixed(pushToastError, 'userBanFailed'),
   pushUserUnbanFailure: fixed(pushToastError, 'userUnbanFailed'),

@@ -31,7 +31,7 @@ import {
   togglePinByConvoId,
 } from './conversation-settings';
 import { copyPublicKeyByConvoId } from './copy-id';
-import { deleteAllMessagesByConvoIdWithConfirmation } from './delete-messages';
+import { deleteAllMessagesByConvoIdWithConfirmation, tellUnlessDeleted } from './delete-messages';
 import {
   deleteGroupByConvoId,
   showLeaveGroupByConvoId,
@@ -238,7 +238,7 @@ function askToDelete(conversation: Conversation): void {
     onClickOk: async () => {
       await CallManager.endAnyCallWith(id);
       await noteDeletedByUser(id);
-      await getConversationController().deleteContact(id);
+      await tellUnlessDeleted(getConversationController().deleteContact(id));
       ToastUtils.pushToastSuccess(
         'conversationDeleted',
         isPrivate

@@ -8,6 +8,7 @@ import {
   room,
   us,
 } from '../../../tests/support/conversations';
+import type { TestDatabase } from '../../../tests/support/database';
 import { confirm, getToastIds, openScreenStore } from '../../../tests/support/screen-store';
 import { networkDeleteMessages } from '../../network/network-deletion';
 import { toggleSelectedMessageId } from '../../state/conversations';
@@ -17,7 +18,12 @@ import { getMessageById } from '../conversations/load-messages';
 import { saveMessages } from '../conversations/save-messages';
 import { deleteMessageByServerIds } from '../rooms/room-calls';
 import type { UnsendMessage } from '../sending/messages/control-messages';
-import { deleteMessagesById, deleteMessagesByIdForEveryone } from './delete-messages';
+import { conversationOperations } from './conversation-operations';
+import {
+  deleteAllMessagesByConvoIdWithConfirmation,
+  deleteMessagesById,
+  deleteMessagesByIdForEveryone,
+} from './delete-messages';
 
 vi.mock('../../network/network-deletion', () => ({ networkDeleteMessages: vi.fn(async () => []) }));
 vi.mock('../rooms/room-calls', () => ({ deleteMessageByServerIds: vi.fn() }));
@@ -41,10 +47,11 @@ const queue = {
     ask(key, message),
 };
 
+let database: TestDatabase;
 const secretGroup = { type: 'group', is_medium_group: true, active_at: 1 } as const;
 
 beforeEach(async () => {
-  await openAccount(
+  database = await openAccount(
     { id: alice, type: 'private', isApproved: true, active_at: 1 },
     { id: group, ...secretGroup },
     { id: room, type: 'group', active_at: 1 },
@@ -157,6 +164,25 @@ test('a message that is deleted before it was read is not counted any more', asy
   await deleteMessagesById([id], alice);
   await confirm();
   expect(get(alice).get('unreadCount')).toBe(0);
+});
+
+const deleteContact = (id: string) =>
+  conversationOperations.deleteContact.run?.(get(id).getConversationModelProps());
+
+test.each([
+  ['messages', alice, () => deleteMessagesById(['m1'], alice)],
+  ['a chat', alice, () => deleteAllMessagesByConvoIdWithConfirmation(alice)],
+  ['a contact', alice, () => deleteContact(alice)],
+  ['a group', group, () => deleteContact(group)],
+])('the user hears of it when a full disk keeps %s', async (_, conversation, ask) => {
+  await write(conversation);
+  database.connection.exec(`
+    CREATE TEMP TRIGGER full BEFORE UPDATE ON messages BEGIN SELECT RAISE(FAIL, 'full'); END;
+  `);
+  await ask();
+  await expect(confirm()).rejects.toThrow('full');
+  expect(getToastIds()).toEqual(['notDeleted']);
+  expect(await getRest()).toEqual(['m1', 'm2', 'm3']);
 });
 
 test('a message that the others keep stays here, so that it can be tried again', async () => {

@@ -25,6 +25,16 @@ import { deleteMessageByServerIds } from '../rooms/room-calls';
 import { getMessageQueue } from '../sending/message-queue';
 import { UnsendMessage } from '../sending/messages/control-messages';
 
+/** What the user deleted must not seem gone while it is here, as on a full disk. */
+export async function tellUnlessDeleted(deletion: Promise<void>): Promise<void> {
+  try {
+    await deletion;
+  } catch (error) {
+    ToastUtils.pushNotDeleted();
+    throw error;
+  }
+}
+
 export function deleteAllMessagesByConvoIdWithConfirmation(conversationId: string): void {
   askToConfirm({
     conversationId,
@@ -32,7 +42,7 @@ export function deleteAllMessagesByConvoIdWithConfirmation(conversationId: strin
     message: i18n('deleteConversationConfirmation'),
     okText: i18n('delete'),
     okTheme: MivraButtonColor.Danger,
-    onClickOk: () => deleteAllMessagesByConvoIdNoConfirmation(conversationId),
+    onClickOk: () => tellUnlessDeleted(deleteAllMessagesByConvoIdNoConfirmation(conversationId)),
   });
 }
 
@@ -62,7 +72,8 @@ async function askToDelete(
     closeAfterInput: false,
     onClickOk: async () => {
       // One that was on its way may have arrived by now, and has to be deleted there, too.
-      await deleteMessages(conversation, await loadMessages(messageIds), isForEveryone);
+      const messages = await loadMessages(messageIds);
+      await tellUnlessDeleted(deleteMessages(conversation, messages, isForEveryone));
       closeConfirmation();
     },
   });

@@ -11,6 +11,7 @@ import {
 } from '../../state/modals';
 import { getConversationController } from '../conversations/controller';
 import type { ConversationModel } from '../conversations/conversation';
+import { tellUnlessDeleted } from './delete-messages';
 
 export async function showUpdateGroupNameByConvoId(conversationId: string): Promise<void> {
   await createContactsOfMembers(conversationId);
@@ -54,7 +55,7 @@ export function deleteGroupByConvoId(conversationId: string): void {
     message: `Are you sure you want to delete this group,${getSafeName(group)}?`,
     okText: i18n('delete'),
     okTheme: MivraButtonColor.Danger,
-    onClickOk: () => getConversationController().deleteContact(conversationId),
+    onClickOk: () => tellUnlessDeleted(getConversationController().deleteContact(conversationId)),
   }));
 }
 
