@@ -77,6 +77,21 @@ export function noteMemberChanges(
   group.set({ memberChanges: { ...group.get('memberChanges'), ...changes } });
 }
 
+/**
+ * For changes that are told late. Each keeps the time of its decision, so that it undoes none that was decided since:
+ * somebody who was removed may be back, and the other way round.
+ */
+export function splitByDecision(
+  group: ConversationModel,
+  memberIds: readonly string[],
+): { readonly timestamp: number; readonly ids: readonly string[] }[] {
+  const getTime = (id: string) => getLastChange(group, id) || group.get('lastJoinedTimestamp');
+  return [...new Set(memberIds.map(getTime))].map(timestamp => ({
+    timestamp,
+    ids: memberIds.filter(id => getTime(id) === timestamp),
+  }));
+}
+
 /** The swarm has the message that tells the others who came, or who was removed. */
 export async function noteTold(
   groupId: string,

@@ -21,7 +21,7 @@ import type {
 } from '../sending/messages/closed-group-message';
 import type { MessageParams } from '../sending/messages/message';
 import type { RawMessage } from '../sending/raw-message';
-import { getLastChange, isIn } from './group-conversation';
+import { getLastChange, isIn, splitByDecision } from './group-conversation';
 import { createKeyPairMessage, findUntold, getNewestKeyPair } from './key-distribution';
 
 /** `mayHaveBeenHere` says whether some of them were members before. */
@@ -29,11 +29,18 @@ export async function sendAddedMembers(
   group: ConversationModel,
   addedMembers: readonly string[],
   mayHaveBeenHere: boolean,
-  common: ClosedGroupMessageParams = { groupId: group.id, timestamp: getNowWithNetworkOffset() },
+  common?: ClosedGroupMessageParams,
 ): Promise<void> {
-  const messages: ClosedGroupMessage[] = [
-    new ClosedGroupAddedMembersMessage({ ...common, addedMembers }),
-  ];
+  const additions = common
+    ? [{ ...common, addedMembers }]
+    : splitByDecision(group, addedMembers).map(({ timestamp, ids }) => ({
+        groupId: group.id,
+        timestamp,
+        addedMembers: ids,
+      }));
+  const messages: ClosedGroupMessage[] = additions.map(
+    addition => new ClosedGroupAddedMembersMessage(addition),
+  );
   if (mayHaveBeenHere && group.isAdmin(getOurPubKeyStrFromCache())) {
     // With the present pair they could read what was written while they were out. First the group hears of them: our
     // other devices replace a pair that somebody holds who is no member.

@@ -315,7 +315,8 @@ async function handleClosedGroupMembersRemoved(
   expectKeyPair(group, [...kickedMembers, ...zombies.filter(id => removedNow.includes(id))]);
   group.set({
     members: stayingMembers,
-    zombies: zombies.filter(id => stayingMembers.includes(id)),
+    // Who left meanwhile may not be known where somebody else was removed. Some day a new key pair is due for them.
+    zombies: zombies.filter(id => !removedNow.includes(id)),
   });
   noteMemberChanges(group, removedNow, sentAt);
   if (kickedMembers.includes(getOurPubKeyStrFromCache())) {

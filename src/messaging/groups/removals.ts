@@ -17,7 +17,7 @@ import { ClosedGroupRemovedMembersMessage } from '../sending/messages/closed-gro
 import type { ClosedGroupMessageParams } from '../sending/messages/closed-group-message';
 import type { RawMessage } from '../sending/raw-message';
 import type { SendingSurroundings } from '../sending/surroundings';
-import { getLastChange, isIn } from './group-conversation';
+import { getLastChange, isIn, splitByDecision } from './group-conversation';
 import {
   createKeyPairMessage,
   findMisled,
@@ -84,11 +84,18 @@ export async function sendRemovedMembers(
 async function tellRemoval(
   group: ConversationModel,
   removedMembers: readonly string[],
-  common: ClosedGroupMessageParams = { groupId: group.id, timestamp: getNowWithNetworkOffset() },
+  common?: ClosedGroupMessageParams,
 ): Promise<void> {
-  await getMessageQueue().sendToGroup(
-    new ClosedGroupRemovedMembersMessage({ ...common, removedMembers }),
-  );
+  const messages = common
+    ? [{ ...common, removedMembers }]
+    : splitByDecision(group, removedMembers).map(({ timestamp, ids }) => ({
+        groupId: group.id,
+        timestamp,
+        removedMembers: ids,
+      }));
+  for (const message of messages) {
+    await getMessageQueue().sendToGroup(new ClosedGroupRemovedMembersMessage(message));
+  }
 }
 
 /**
