@@ -4,7 +4,7 @@
  */
 import { DURATION, SWARM_POLLING_TIMEOUT } from '../core/constants';
 import { log } from '../core/log';
-import { getOurPubKeyFromCache } from '../core/own-identity';
+import { getOurPubKeyFromCache, getOurPubKeyStrFromCache } from '../core/own-identity';
 import { hasNetwork } from '../core/page-globals';
 import { PubKey } from '../core/pubkey';
 import { handOn } from './hand-on';
@@ -43,8 +43,9 @@ export class SwarmPolling {
   private isOffline = false;
   /** Whether the last tick left messages behind. */
   private isMoreWaiting = false;
-  private caughtUpAt = 0;
-  private waitingToCatchUp: (() => void)[] = [];
+  /** By id, when its swarm last had no more for us. */
+  private readonly caughtUpAt = new Map<string, number>();
+  private waitingToCatchUp: { readonly id: string; readonly goOn: () => void }[] = [];
 
   /** Begins to poll. When polling has begun already, it only takes over new groups. */
   async start(waitForFirstPoll = false): Promise<void> {
@@ -68,18 +69,27 @@ export class SwarmPolling {
     this.groupPolling = [];
   }
 
-  /** Completes when we have all that our own swarm kept for us, as of a moment that is no older than the given age. */
-  async whenCaughtUp(maxAgeMs: number): Promise<void> {
-    if (Date.now() - this.caughtUpAt > maxAgeMs) {
-      await new Promise<void>(resolve => this.waitingToCatchUp.push(resolve));
+  /**
+   * Completes when we have all that a swarm, our own or that of a closed group, kept for us, as of a moment that is no older
+   * than the given age.
+   */
+  async whenCaughtUp(maxAgeMs: number, id = getOurPubKeyStrFromCache()): Promise<void> {
+    if (Date.now() - (this.caughtUpAt.get(id) ?? 0) <= maxAgeMs) {
+      return;
     }
+    const caughtUp = new Promise<void>(goOn => this.waitingToCatchUp.push({ id, goOn }));
+    if (this.isStarted) {
+      // A new group would else wait for the next tick.
+      this.pollForAllKeys().catch(error => log.info('pollForAllKeys exception: ', error));
+    }
+    await caughtUp;
   }
 
-  private noteCaughtUp(): void {
-    this.caughtUpAt = Date.now();
-    const waiting = this.waitingToCatchUp;
-    this.waitingToCatchUp = [];
-    for (const goOn of waiting) {
+  private noteCaughtUp(id: string): void {
+    this.caughtUpAt.set(id, Date.now());
+    const waiting = this.waitingToCatchUp.filter(one => one.id === id);
+    this.waitingToCatchUp = this.waitingToCatchUp.filter(one => one.id !== id);
+    for (const { goOn } of waiting) {
       goOn();
     }
   }
@@ -96,6 +106,7 @@ export class SwarmPolling {
     const pubkey = PubKey.cast(pk);
     log.info('Swarm removePubkey: removing pubkey from polling', pubkey.key);
     this.groupPolling = this.groupPolling.filter(group => !pubkey.isEqual(group.pubkey));
+    this.caughtUpAt.delete(pubkey.key);
   }
 
   forcePolledTimestamp(pubkey: PubKey | string, lastPoll: number): void {
@@ -192,8 +203,8 @@ export class SwarmPolling {
       isMoreWaiting = hasMoved && reply.messages.length >= FULL_REPLY;
     }
     this.isMoreWaiting ||= isMoreWaiting;
-    if (!isGroup && !isMoreWaiting) {
-      this.noteCaughtUp();
+    if (!isMoreWaiting) {
+      this.noteCaughtUp(pubkey.key);
     }
   }
 

@@ -1,4 +1,5 @@
 /** What a closed group's conversation holds, and the notices in it that tell of changes. */
+import { DURATION } from '../../core/constants';
 import { getOurPubKeyStrFromCache, isUsFromCache } from '../../core/own-identity';
 import type { GroupUpdateRecord } from '../../data/message-record';
 import { getSwarmPollingInstance } from '../../network/polling';
@@ -7,6 +8,7 @@ import { getConversationController } from '../conversations/controller';
 import type { ConversationModel } from '../conversations/conversation';
 import type { MessageModel } from '../conversations/message';
 import { innerRemoveAllClosedGroupEncryptionKeyPairs } from '../receiving/closed-group-key-pairs';
+import { whenHandled } from '../receiving/intake';
 
 export interface GroupDetails {
   readonly id: string;
@@ -134,6 +136,19 @@ export async function addUpdateMessage(
     : group.addSingleIncomingMessage({ ...draft, source: sender }));
   await group.commit();
   return notice;
+}
+
+/** More than any group rests between polls. */
+const OLDEST_STATE_MS = 3 * DURATION.MINUTES;
+
+/**
+ * Completes when we know how things stand in the group. After a while offline, and on a restored device, old news come
+ * first: whoever acted on them would give keys to people who were removed since, and remove those who are back. What
+ * handles an envelope must not wait for it.
+ */
+export async function whenUpToDate(groupId: string): Promise<void> {
+  await getSwarmPollingInstance().whenCaughtUp(OLDEST_STATE_MS, groupId);
+  await whenHandled();
 }
 
 /** For a group that we are out of. Its conversation must say so already: without the keys nobody reads why. */

@@ -26,7 +26,7 @@ import {
   ClosedGroupEncryptionPairMessage,
   ClosedGroupEncryptionPairReplyMessage,
 } from '../sending/messages/closed-group-control';
-import { getLastChange } from './group-conversation';
+import { getLastChange, whenUpToDate } from './group-conversation';
 
 const { Content, KeyPair } = OstrelService;
 const { ENCRYPTION_KEY_PAIR, MEMBERS_ADDED, MEMBERS_REMOVED } =
@@ -166,11 +166,7 @@ const lastHelp = new Map<string, number>();
  * could read nothing any more, and whoever was removed could read what they write. The message may only have crossed the
  * new pair: once a day is enough. One from long ago comes when we were away, and what is the newest pair for us may not be.
  */
-export async function helpWithOldKeyPair(
-  groupId: string,
-  memberId: string,
-  sentAt: number,
-): Promise<void> {
+export function helpWithOldKeyPair(groupId: string, memberId: string, sentAt: number): void {
   const group = getConversationController().get(groupId);
   const isMember = group?.get('members').includes(memberId);
   if (!group?.isAdmin(getOurPubKeyStrFromCache()) || !isMember || isLeftOut(group, memberId)) {
@@ -181,7 +177,7 @@ export async function helpWithOldKeyPair(
   const isDue = Date.now() - (lastHelp.get(key) ?? 0) > DURATION.DAYS;
   if (isRecent && isDue) {
     lastHelp.set(key, Date.now());
-    await sendLatestKeyPairToUsers(groupId, [memberId]);
+    sendLatestKeyPairToUsers(groupId, [memberId]);
   }
 }
 
@@ -206,18 +202,27 @@ export const findMisled = (
     .get('members')
     .filter(id => holders.includes(id) && (lastAnswers.get(`${group.id} ${id}`) ?? 0) >= sentAt);
 
-/** For members whom somebody else has added. */
-export async function sendLatestKeyPairToUsers(
-  groupId: string,
-  targetUsers: readonly string[],
-): Promise<void> {
-  const keyPair = await getNewestKeyPair(groupId);
+/**
+ * For those who are members still once we know how things stand. Works in the background, behind what is on its way to the
+ * group: nobody gets a pair alone that the group does not have yet. Our own devices would seal to it.
+ */
+export function sendLatestKeyPairToUsers(groupId: string, targetUsers: readonly string[]): void {
+  const queue = getMessageQueue().getJobQueue(new PubKey(groupId));
+  whenUpToDate(groupId)
+    .then(() => queue.add(() => sendToMembers(groupId, targetUsers)))
+    .catch(error => log.error('Somebody in a group lacks its key pair:', error));
+}
+
+async function sendToMembers(groupId: string, targetUsers: readonly string[]): Promise<void> {
+  const group = getConversationController().get(groupId);
+  const isDue = (id: string) => group?.get('members').includes(id) && !isLeftOut(group, id);
+  const keyPair = await Data.getLatestClosedGroupEncryptionKeyPair(groupId);
   if (!keyPair) {
     log.info('We do not have the keypair ourself, so dropping this message.');
     return;
   }
   await Promise.all(
-    targetUsers.map(async id => {
+    targetUsers.filter(isDue).map(async id => {
       log.info(`Sending latest closed group encryption key pair to: ${id}`);
       await getConversationController().getOrCreateAndWait(id, 'private');
       const encryptedKeyPairs = await buildEncryptionKeyPairWrappers(

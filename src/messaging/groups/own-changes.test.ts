@@ -10,6 +10,7 @@ import { OstrelService } from '../../core/schema';
 import { openSealedPayload } from '../../core/sealed-payload';
 import { Data } from '../../data/data';
 import { getPendingMessages } from '../../data/pending-messages';
+import { getSwarmPollingInstance } from '../../network/polling';
 import { getConversationController } from '../conversations/controller';
 import { conversationsSurroundings } from '../conversations/surroundings';
 import { getMessageQueue } from '../sending/message-queue';
@@ -41,6 +42,7 @@ const sent: {
   readonly update: Update;
   readonly body: string;
   readonly keyCountBefore: number;
+  readonly at: number | undefined;
 }[] = [];
 let isRefused: (to: string, update: Update) => boolean;
 /** The network takes nothing before. */
@@ -56,6 +58,7 @@ beforeEach(async () => {
     leaveClosedGroup,
   });
   fillPart(sendingSurroundings, { prepareMessage, handleMessageFinished });
+  vi.spyOn(getSwarmPollingInstance(), 'whenCaughtUp').mockResolvedValue();
   openScreenStore();
   sent.length = 0;
   isRefused = () => false;
@@ -68,7 +71,8 @@ beforeEach(async () => {
       throw new Error('Nobody takes it');
     }
     const keyCountBefore = (await Data.getAllEncryptionKeyPairsForGroup(device)).length;
-    sent.push({ to: device, update, body: dataMessage?.body ?? '', keyCountBefore });
+    const { body = '', timestamp: at } = dataMessage ?? {};
+    sent.push({ to: device, update, body: body ?? '', keyCountBefore, at });
     return { effectiveTimestamp: Date.now(), wrappedEnvelope: new Uint8Array() };
   });
 });
@@ -233,6 +237,8 @@ test.each([
     await isAllSent();
     expect(typesSent()).toEqual(later);
     expect(sent[0]?.update.members.map(toHex)).toEqual([carol.id]);
+    // Another device of ours may have let her in again since.
+    expect(sent[0]?.at).toBe(getGroup().get('memberChanges')?.[carol.id]);
     expect(await getKeys()).toHaveLength(2);
 
     await completeClosedGroupUpdates();
@@ -292,6 +298,8 @@ test('an addition that nobody took is made good at the next start', async () => 
     await completeClosedGroupUpdates();
     await isAllSent();
     expect(sent.filter(({ to }) => to === dave.id)).toHaveLength(1);
+    // Or may have removed him.
+    expect(sent[0]?.at).toBe(getGroup().get('memberChanges')?.[dave.id]);
   }
 });
 

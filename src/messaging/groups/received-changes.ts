@@ -31,7 +31,7 @@ import {
   noteMemberChanges,
   stopReading,
 } from './group-conversation';
-import { openOurWrapper, sendLatestKeyPairToUsers } from './key-distribution';
+import { getPendingWrappers, openOurWrapper, sendLatestKeyPairToUsers } from './key-distribution';
 import { handleNewSecretGroup } from './received-group';
 import { correctHolders, expectKeyPair, noteRemovedHolders } from './removals';
 
@@ -279,9 +279,11 @@ async function handleClosedGroupMembersAdded(
     zombies: zombies.filter(id => !joiningMembers.includes(id)),
   });
   noteMemberChanges(group, joiningMembers, sentAt);
-  if (group.isAdmin(getOurPubKeyStrFromCache()) && (isSealedToOlder || !group.isAdmin(sender))) {
+  const mayLackNewest =
+    isSealedToOlder || !group.isAdmin(sender) || (await getPendingWrappers(group.id));
+  if (group.isAdmin(getOurPubKeyStrFromCache()) && mayLackNewest) {
     // Whoever added them may have an old pair. Unless that is plain, an admin may also have a newer one than we.
-    await sendLatestKeyPairToUsers(group.id, joiningMembers);
+    sendLatestKeyPairToUsers(group.id, joiningMembers);
   }
   await Promise.all(
     joiningMembers.map(id => getConversationController().getOrCreateAndWait(id, 'private')),

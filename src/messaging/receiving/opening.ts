@@ -68,10 +68,7 @@ async function decryptForClosedGroup(sealed: SealedEnvelope): Promise<Opened> {
   }
   if (failures.length > 0) {
     log.warn('Decrypted a closed group message with not the latest encryptionkeypair we have');
-    receivingSurroundings
-      .get()
-      .helpWithOldKeyPair(groupId, opened.senderId, sealed.timestamp)
-      .catch(error => log.error(`${opened.senderId} keeps an old key pair:`, error));
+    receivingSurroundings.get().helpWithOldKeyPair(groupId, opened.senderId, sealed.timestamp);
   }
   const envelope = {
     ...receive(sealed, opened, groupId),

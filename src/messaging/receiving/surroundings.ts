@@ -23,7 +23,7 @@ export interface ContentHandlers {
 export interface ReceivingSurroundings {
   readonly contentHandlers: ContentHandlers;
   /** Somebody has sealed a message to a pair that the group has replaced. */
-  readonly helpWithOldKeyPair: (groupId: string, senderId: string, sentAt: number) => Promise<void>;
+  readonly helpWithOldKeyPair: (groupId: string, senderId: string, sentAt: number) => void;
 }
 
 export const receivingSurroundings = createHook<ReceivingSurroundings>('receiving');
