@@ -10,7 +10,9 @@ import {
 } from '../../core/closed-group-keys';
 import { DURATION } from '../../core/constants';
 import { fromHexToArray } from '../../core/encoding';
+import { sleepFor } from '../../core/promises';
 import { OstrelService } from '../../core/schema';
+import { channels } from '../../data/channel';
 import { Data } from '../../data/data';
 import { getLastProfileUpdateTimestamp, Storage } from '../../data/item-store';
 import { getPendingMessages } from '../../data/pending-messages';
@@ -325,7 +327,14 @@ test('a storage node that repeats an old configuration unblocks nobody', async (
 
 test('a device that slept hears what is new before it tells what it has', async () => {
   await introduce(bob, 'Bob');
-  whenCaughtUp.mockImplementationOnce(() => receive(told(true, 'Anne')));
+  const ourKey = us.identity.pubKey.subarray(1);
+  const news = await writeEnvelope(us, ourKey, { configurationMessage: told(true, 'Anne') });
+  whenCaughtUp.mockImplementationOnce(() => handleRequest(news, {}, 'news'));
+  const lookUp = channels.getSeenMessagesByHashList;
+  vi.spyOn(channels, 'getSeenMessagesByHashList').mockImplementationOnce(async hashes => {
+    await sleepFor(20);
+    return lookUp(hashes);
+  });
   await forceSyncConfigurationNowIfNeeded(true);
   expect(sent[0]?.configurationMessage).toMatchObject({
     displayName: 'Anne',
