@@ -85,13 +85,23 @@ export async function handleNewSecretGroup(
 /** Invited once more. Key pairs and timers count from an admin only. */
 async function stayInGroup(
   group: ConversationModel,
-  { keyPair, expireTimer }: NewGroup,
+  { members, keyPair, expireTimer }: NewGroup,
   sender: string,
   sentAt: number,
 ): Promise<boolean> {
   const isOurs = isUsFromCache(sender);
   const hasNewKey =
     (isOurs || group.isAdmin(sender)) && (await addReceivedKeyPair(group, keyPair, sentAt));
+  if (hasNewKey) {
+    // We were out for a while, and cannot read who else came back meanwhile.
+    const present = members.filter(id => sentAt > getLastChange(group, id));
+    group.set({
+      members: [...new Set([...group.get('members'), ...present])],
+      zombies: group.get('zombies').filter(id => !present.includes(id)),
+    });
+    noteMemberChanges(group, present, sentAt);
+    await group.commit();
+  }
   if (!isOurs) {
     // Should word of an older removal come after it, we stay.
     noteMemberChanges(group, [getOurPubKeyStrFromCache()], sentAt);
