@@ -1,4 +1,8 @@
-import { expect, test, vi } from 'vitest';
+import { openAsBlob } from 'node:fs';
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { prepareOutgoingFile } from './file-pictures';
 
 vi.mock('./picture-worker/bridge', async () => {
@@ -9,6 +13,19 @@ vi.mock('./picture-worker/bridge', async () => {
     callPictureWorker: (name: keyof typeof jobs, blob: Blob) => jobs[name](blob as never),
   };
 });
+
+test.each(['application/pdf', 'image/gif'])(
+  'a file of the type %s goes out as it was when it was chosen',
+  async contentType => {
+    const folder = await mkdtemp(path.join(tmpdir(), 'mivra-file-'));
+    onTestFinished(() => rm(folder, { recursive: true }));
+    const file = path.join(folder, 'plan');
+    await writeFile(file, 'The first plan');
+    const { blob } = await prepareOutgoingFile({ contentType, blob: await openAsBlob(file) });
+    await writeFile(file, 'Another plan, which is longer');
+    expect(await blob.text()).toBe('The first plan');
+  },
+);
 
 test('a photo that needs no scaling goes out without its metadata, once for all who ask', async () => {
   const start = Uint8Array.of(0xff, 0xd8);

@@ -16,11 +16,11 @@ const FORMATS: Readonly<Record<string, (file: Uint8Array) => Iterable<Uint8Array
   'image/webp': readWebp,
 };
 
-/** Files of other formats come back as they are. */
+/** Other formats keep all that they hold. What comes back stays as it is when the user changes the file. */
 export async function removeMetadata(photo: Blob): Promise<Blob> {
   const file = new Uint8Array(await photo.arrayBuffer());
-  const readParts = FORMATS[sniffImageType(file) ?? ''];
-  return readParts ? new Blob([...readParts(file)] as BlobPart[], { type: photo.type }) : photo;
+  const parts = FORMATS[sniffImageType(file) ?? '']?.(file) ?? [file];
+  return new Blob([...parts] as BlobPart[], { type: photo.type });
 }
 
 const JPEG_SCAN = 0xda;
