@@ -41,9 +41,10 @@ test('an MP4 has one sample a track, and its first part', () => {
 });
 
 test.each([
-  ['several pictures in one block', makeWebm(block(2, 0x82))],
-  ['no pictures', makeWebm(block(1))],
-  ['another kind of film', new TextEncoder().encode('OggS, and so on')],
-])('%s cannot be cut', (_what, film) => {
-  expect(() => cutAfterFirstPicture(film)).toThrow('A film');
+  ['several pictures in one block', makeWebm(block(2, 0x82)), 'has no first picture'],
+  ['no pictures', makeWebm(block(1)), 'has no first picture'],
+  ['myriads of tracks', makeWebm(...Array(10_001).fill([0xae, 0x80])), 'has too many tracks'],
+  ['another kind of film', new TextEncoder().encode('OggS, and so on'), 'is of no known kind'],
+])('%s cannot be cut', (_what, film, reason) => {
+  expect(() => cutAfterFirstPicture(film)).toThrow(reason);
 });

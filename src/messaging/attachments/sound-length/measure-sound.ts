@@ -3,6 +3,7 @@
  * of 250 kilobytes can claim a second, and fill the memory with hours of silence once it is decoded.
  */
 import { readMp4Tracks } from '../mp4-tracks';
+import { isWebm } from '../webm';
 import { measureMp3 } from './mp3';
 import { measureAac } from './mp4';
 import { measureOgg } from './ogg';
@@ -13,6 +14,9 @@ import { measureWav } from './wav';
  * for its length.
  */
 export function measureSound(content: Uint8Array): number | undefined {
+  if (isWebm(content)) {
+    return undefined;
+  }
   const tracks = readMp4Tracks(content);
   if (tracks.length > 0) {
     return measureAac(tracks);
