@@ -22,41 +22,71 @@ export function isWebm(content: Uint8Array): boolean {
   return true;
 }
 
-/** A block with what belongs to it. */
+/** Their names. Some write a block together with what belongs to it. */
+const BLOCKS = [0xa3, 0xa1];
 const BLOCK_GROUP = 0xa0;
-/** Elements that hold others. Some are written before their length is known, so all are simply entered. */
+/** They hold others. The length of some was unknown when they were written, so all are simply entered. */
 const OUTER_ELEMENTS = [0x18538067, 0x1654ae6b, TRACK, 0x1f43b675, BLOCK_GROUP];
 const TRACK_NUMBER = 0xd7;
 const TRACK_TYPE = 0x83;
 const PICTURES = 1;
-const BLOCKS = [0xa3, 0xa1];
-/** In the flags of a block: it holds several pictures. */
+const CODEC = 0x86;
+const CODEC_DETAILS = 0x63a2;
+/** What a block begins with: its track, its time, and flags, of which some say that it holds several packets. */
+const BLOCK_HEAD = 4;
 const LACING = 0b110;
 
 export function findEndOfFirstPicture(webm: Uint8Array): number {
   const tracks: (number | undefined)[] = [];
   let track: number | undefined;
   let groupEnd = 0;
-  for (let at = 0; at < webm.length; ) {
-    const id = readNumber(webm, at);
-    const size = readNumber(webm, id.end, true);
-    const start = size.end;
-    const end = start + size.value;
-    if (id.value === BLOCK_GROUP) {
+  for (const { name, start, end } of readElements(webm)) {
+    if (name === BLOCK_GROUP) {
       groupEnd = end;
-    } else if (id.value === TRACK_NUMBER) {
+    } else if (name === TRACK_NUMBER) {
       track = webm[start];
-    } else if (id.value === TRACK_TYPE && webm[start] === PICTURES) {
+    } else if (name === TRACK_TYPE && webm[start] === PICTURES) {
       tracks.push(track);
-    } else if (BLOCKS.includes(id.value) && tracks.includes((webm[start] ?? 0) & 0x7f)) {
-      if ((webm[start + 3] ?? 0) & LACING) {
+    } else if (BLOCKS.includes(name) && tracks.includes((webm[start] ?? 0) & 0x7f)) {
+      if (isLaced(webm, start)) {
         break;
       }
       return Math.max(end, groupEnd);
     }
-    at = OUTER_ELEMENTS.includes(id.value) ? start : end;
   }
   throw new Error('A film has no first picture');
+}
+
+/** Gives where the packets of a sound begin, the description of its codec first. Gives nothing for what holds more than that. */
+export function findPackets(webm: Uint8Array, codec: string): number[] | undefined {
+  const packets: number[] = [];
+  let tracks = 0;
+  for (const { name, start, end } of readElements(webm)) {
+    tracks += name === TRACK ? 1 : 0;
+    const isBlock = BLOCKS.includes(name);
+    const isOther = name === CODEC && String.fromCharCode(...webm.subarray(start, end)) !== codec;
+    if (tracks > 1 || isOther || (isBlock && isLaced(webm, start))) {
+      return undefined;
+    }
+    if (isBlock || name === CODEC_DETAILS) {
+      packets.push(isBlock ? start + BLOCK_HEAD : start);
+    }
+  }
+  return packets;
+}
+
+const isLaced = (webm: Uint8Array, block: number) =>
+  ((webm[block + BLOCK_HEAD - 1] ?? 0) & LACING) !== 0;
+
+function* readElements(webm: Uint8Array) {
+  for (let at = 0; at < webm.length; ) {
+    const name = readNumber(webm, at);
+    const length = readNumber(webm, name.end, true);
+    const start = length.end;
+    const end = start + length.value;
+    yield { name: name.value, start, end };
+    at = OUTER_ELEMENTS.includes(name.value) ? start : end;
+  }
 }
 
 /** The zeros before its first bit tell how many more bytes it has. That bit is part of a name, but not of a length. */

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { box, makeMp4, numbers } from '../../../../tests/support/mp4';
 import { makeWav } from '../../../../tests/support/wav';
+import { block, element, makeWebm } from '../../../../tests/support/webm';
 import { concatUInt8Array } from '../../../core/concat-bytes';
 import { encodeMp3 } from '../recording/encode-mp3';
 import { measureSound } from './measure-sound';
@@ -75,6 +76,15 @@ test.each([
     'those of Vorbis last for its longest block at most',
     makeOgg(VORBIS, text('x'), text('x')),
     0.043,
+  ],
+  [
+    'so they do in a WebM',
+    makeWebm(
+      [[...element([0x86], text('A_OPUS')), ...element([0x63, 0xa2], OPUS)]],
+      block(1, text('x')),
+      block(1, text('\u001B\u0003')),
+    ),
+    0.2,
   ],
   ['an Ogg file of another kind has no length', makeOgg(text('\u007FFLAC')), undefined],
   ['the packets of AAC are alike', makeMp4(100, AAC), 6.4],

@@ -6,7 +6,7 @@ import { readMp4Tracks } from '../mp4-tracks';
 import { isWebm } from '../webm';
 import { measureMp3 } from './mp3';
 import { measureAac } from './mp4';
-import { measureOgg } from './ogg';
+import { measureOgg, measureWebm } from './ogg';
 import { measureWav } from './wav';
 
 /**
@@ -14,15 +14,14 @@ import { measureWav } from './wav';
  * for its length.
  */
 export function measureSound(content: Uint8Array): number | undefined {
-  if (isWebm(content)) {
-    return undefined;
-  }
   const tracks = readMp4Tracks(content);
   if (tracks.length > 0) {
     return measureAac(tracks);
   }
   const view = new DataView(content.buffer, content.byteOffset, content.byteLength);
-  const measure = { OggS: measureOgg, RIFF: measureWav }[readName(content)] ?? measureMp3;
+  const measure = isWebm(content)
+    ? measureWebm
+    : ({ OggS: measureOgg, RIFF: measureWav }[readName(content)] ?? measureMp3);
   try {
     return measure(content, view);
   } catch (error) {

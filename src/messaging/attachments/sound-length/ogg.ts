@@ -1,4 +1,5 @@
-/** The length of an Ogg file with one stream of Opus or Vorbis. */
+/** The length of an Ogg file with one stream of Opus or Vorbis, and of the Opus that browsers record. */
+import { findPackets } from '../webm';
 
 const PAGE_MARK = 0x4f676753;
 const OPUS_MARK = 0x4f707573;
@@ -37,6 +38,12 @@ export function measureOgg(content: Uint8Array, view: DataView): number | undefi
     page = position;
   }
   return seconds;
+}
+
+export function measureWebm(content: Uint8Array, view: DataView): number | undefined {
+  const [header, ...packets] = findPackets(content, 'A_OPUS') ?? [];
+  const measurePacket = header === undefined ? undefined : readHeader(view, header);
+  return measurePacket && packets.reduce((seconds, at) => seconds + measurePacket(at), 0);
 }
 
 function readHeader(view: DataView, start: number): MeasurePacket | undefined {
