@@ -107,6 +107,19 @@ test.each([
   expect(contact.get('avatarPointer')).toBe(changed);
 });
 
+test('a new picture of ours that cannot be fetched here is told as it is, and tried again', async () => {
+  const ours = await getConversationController().getOrCreateAndWait(us.id, 'private');
+  ours.set({ avatar: { path: 'old' }, avatarPointer: 'old', profileKey: toHex(OTHER_KEY) });
+  const profile = { displayName: 'Ann', profilePicture: URL };
+  vi.mocked(downloadAvatar).mockRejectedValueOnce(new Error('expired'));
+  await updateOurProfileSync(profile, KEY);
+  // This device tells others what stands here. The old one would be back everywhere.
+  const told = { avatarPointer: URL, profileKey: toHex(KEY) };
+  expect(ours.attributes).toMatchObject({ ...told, avatar: null });
+  await updateOurProfileSync(profile, KEY);
+  expect(ours.attributes).toMatchObject({ ...told, avatar: { path: '010203' } });
+});
+
 test('what the user changes while an avatar is on its way stays', async () => {
   const ours = await getConversationController().getOrCreateAndWait(us.id, 'private');
   vi.mocked(downloadAvatar).mockImplementationOnce(async () => {

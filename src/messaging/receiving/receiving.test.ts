@@ -185,6 +185,16 @@ test('what a deleted contact writes anew is kept, though their old messages stil
   expect(await readTexts()).toEqual(['New']);
 });
 
+test('a deleted contact who is in a group with us comes back only when they write', async () => {
+  const contact = await getConversationController().getOrCreateAndWait(peer.id, 'private');
+  await receive({ messageRequestResponse: { isApproved: true } });
+  await receive({ dataExtractionNotification: { type: 2, timestamp: 1 } });
+  await expect.poll(() => Data.getUnprocessedCount()).toBe(0);
+  expect(contact.isActive()).toBe(false);
+  await receive(text('Hello again'));
+  expect(contact.isActive()).toBe(true);
+});
+
 test('what we answered on another device is read, though it came here later', async () => {
   const timestamp = Date.now() - DURATION.HOURS;
   const answer = { dataMessage: { body: 'Yes', syncTarget: peer.id } };
@@ -541,6 +551,7 @@ describe('what concerns a message that we have', () => {
   });
 
   test('a contact who saves its file is told of once', async () => {
+    await getConversationController().getOrThrow(peer.id).setIsApproved(true);
     const notice = { dataExtractionNotification: { type: 2, timestamp } };
     await receive(notice, { timestamp: timestamp + 5 });
     await receive(notice, { timestamp: timestamp + 5 });
