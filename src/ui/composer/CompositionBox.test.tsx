@@ -103,3 +103,13 @@ test('files are not for those who have not accepted us', async () => {
   await userEvent.click(await screen.findByText('Media Files'));
   expect(getToasts()).toMatchObject([{ id: 'noMediaUntilApproved' }]);
 });
+
+test.each([
+  ['a contact', {}, ['Media Files', 'Contacts']],
+  ['a room, whose posts carry no contacts', { type: 'group', isPublic: true }, ['Media Files']],
+] as const)('what can be attached for %s', async (_title, props, entries) => {
+  open(props);
+  await userEvent.click(screen.getByLabelText('Attachment'));
+  const items = await screen.findAllByRole('menuitem');
+  expect(items.map(({ textContent }) => textContent)).toEqual(entries);
+});

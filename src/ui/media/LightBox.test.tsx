@@ -47,6 +47,9 @@ test('it closes on Escape and on a click beside the picture, not on the picture'
   expect(saveAttachmentToDisk).toHaveBeenCalledWith(
     expect.objectContaining({ messageTimestamp: 5, messageSender: 'maren' }),
   );
+  // The end of the double click that opened it.
+  fireEvent.click(screen.getByRole('dialog'), { detail: 2 });
+  expect(screen.getByRole('dialog')).toBeTruthy();
   fireEvent.click(screen.getByRole('dialog'));
   expect(screen.queryByRole('dialog')).toBeNull();
   open(1, 0);

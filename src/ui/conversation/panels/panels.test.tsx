@@ -190,3 +190,11 @@ test('marked members are removed once that is confirmed, and nobody who came mea
   press('Remove Users');
   expect(getMarks().filter(([, isMarked]) => isMarked)).toEqual([]);
 });
+
+test('an admin can shut out those who left by themselves, though nobody else is to go', async () => {
+  openPanel({ ...group, zombies: [priya] });
+  press('Remove Users');
+  press('Remove');
+  await act(confirm);
+  expect(removeMembers).toHaveBeenLastCalledWith(ID, []);
+});
