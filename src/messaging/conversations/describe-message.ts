@@ -3,6 +3,7 @@ import { cutText } from '../../core/cut-text';
 import { getDomain } from '../../core/links';
 import { log } from '../../core/log';
 import { getOurPubKeyStrFromCache } from '../../core/own-identity';
+import { cleanName } from '../../core/received-text';
 import type {
   AttachmentRecord,
   GroupUpdateRecord,
@@ -253,7 +254,7 @@ function describeQuotedKind(
         'paymentDetails',
         direction === 'incoming' ? 'Received' : i18n('messageSent'),
       );
-      return { text: `${details} : ${kind.amount ?? ''} ZQV` };
+      return { text: `${details} : ${cleanName(String(kind.amount ?? ''))} ZQV` };
     }
   }
 }

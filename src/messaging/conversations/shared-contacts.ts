@@ -1,5 +1,5 @@
 /** The contacts in a message: two texts, each the JSON of a list. Anybody can send them, so they may hold anything. */
-import { cleanPersonalName } from '../../core/text-direction';
+import { cleanPersonalName } from '../../core/received-text';
 import type { MessageAttributes } from '../../data/message-record';
 
 type SharedContactRecord = NonNullable<MessageAttributes['sharedContact']>;

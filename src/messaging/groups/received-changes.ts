@@ -5,8 +5,8 @@ import { toHex } from '../../core/encoding';
 import { log } from '../../core/log';
 import { getOurPubKeyStrFromCache, isUsFromCache } from '../../core/own-identity';
 import { PubKey } from '../../core/pubkey';
+import { cleanName } from '../../core/received-text';
 import { OstrelService } from '../../core/schema';
-import { removeDirectionOverrides } from '../../core/text-direction';
 import { getNowWithNetworkOffset } from '../../network/network-time';
 import { BlockedNumberController } from '../conversations/blocked-contacts';
 import { getConversationController } from '../conversations/controller';
@@ -193,7 +193,7 @@ async function handleChange(envelope: ReceivedEnvelope, update: GroupUpdate): Pr
   const members = [...new Set(update.members.map(id => new PubKey(toHex(id)).key))];
   switch (update.type) {
     case Type.NAME_CHANGE:
-      return handleClosedGroupNameChanged(change, removeDirectionOverrides(update.name ?? ''));
+      return handleClosedGroupNameChanged(change, cleanName(update.name ?? ''));
     case Type.MEMBERS_ADDED:
       return handleClosedGroupMembersAdded(change, members);
     case Type.MEMBERS_REMOVED:

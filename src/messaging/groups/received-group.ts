@@ -5,8 +5,8 @@ import { toHex } from '../../core/encoding';
 import { log } from '../../core/log';
 import { getOurPubKeyStrFromCache, isUsFromCache } from '../../core/own-identity';
 import { PubKey } from '../../core/pubkey';
+import { cleanName } from '../../core/received-text';
 import type { OstrelService } from '../../core/schema';
-import { removeDirectionOverrides } from '../../core/text-direction';
 import { getSwarmPollingInstance } from '../../network/polling';
 import { getConversationController } from '../conversations/controller';
 import type { ConversationModel } from '../conversations/conversation';
@@ -152,7 +152,7 @@ async function readNewGroup({
   expireTimer,
 }: NewGroupMessage): Promise<NewGroup | undefined> {
   const id = toHex(publicKey ?? new Uint8Array());
-  const name = removeDirectionOverrides(sentName ?? '');
+  const name = cleanName(sentName ?? '');
   const faults: Readonly<Record<string, boolean>> = {
     'name is empty': !name,
     'name is too long': name.length > MAX_RECEIVED_NAME_LENGTH,

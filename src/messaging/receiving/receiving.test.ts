@@ -370,6 +370,14 @@ test('a text of a megabyte is kept whole, but not in the list of conversations',
   expect(getConversationController().get(peer.id)?.get('lastMessage')?.length).toBeLessThan(1000);
 });
 
+test('no letter or emoji of a text keeps thousands of signs that join it', async () => {
+  const family = '👨🏽‍👩🏽‍👧🏽 é';
+  await receive(text(`${family}${'🏽'.repeat(9999)} a${'\u0301'.repeat(9999)} ${family}`));
+  expect(await readTexts()).toEqual([
+    `${family}${'🏽'.repeat(30)} a${'\u0301'.repeat(30)} ${family}`,
+  ]);
+});
+
 test('a copy of our own message goes where we sent it, and leaves the rest alone', async () => {
   const friend = await createPeer();
   const timestamp = Date.now();

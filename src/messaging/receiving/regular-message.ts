@@ -1,8 +1,8 @@
 /** A received data message, with its parts in the form in which they are stored. */
 import { fromUInt8ArrayToBase64 } from '../../core/encoding';
 import { findLinks } from '../../core/links';
+import { cleanName, cleanText } from '../../core/received-text';
 import type { OstrelService } from '../../core/schema';
-import { removeDirectionOverrides } from '../../core/text-direction';
 import type {
   AttachmentRecord,
   LinkPreviewRecord,
@@ -42,11 +42,12 @@ export interface RegularMessage {
 }
 
 export function toRegularMessage(message: OstrelService.DataMessage): RegularMessage {
-  const { body, attachments, preview, quote, flags, expireTimer, profile, profileKey } = message;
+  const { attachments, preview, quote, flags, expireTimer, profile, profileKey } = message;
   const { openGroupInvitation: invitation, payment, sharedContact } = message;
-  const amount = removeDirectionOverrides(payment?.amount ?? '');
+  const body = cleanText(message.body ?? '');
+  const amount = cleanName(payment?.amount ?? '');
   return {
-    body: body ?? '',
+    body,
     attachments: attachments.map(cleanAttachment),
     preview: cleanPreviews(preview, body),
     quote: quote && cleanQuote(quote),
@@ -57,7 +58,7 @@ export function toRegularMessage(message: OstrelService.DataMessage): RegularMes
     reaction: message.reaction,
     // A card that would show nothing is none.
     openGroupInvitation: invitation?.name
-      ? { url: invitation.url, name: removeDirectionOverrides(invitation.name) }
+      ? { url: invitation.url, name: cleanName(invitation.name) }
       : undefined,
     payment: payment && amount ? { amount, txnId: payment.txnId } : undefined,
     sharedContact:
@@ -70,14 +71,14 @@ export function toRegularMessage(message: OstrelService.DataMessage): RegularMes
 /** A preview must show a link that the reader sees, too. */
 function cleanPreviews(
   previews: OstrelService.DataMessage.Preview[],
-  body = '',
+  body: string,
 ): LinkPreviewRecord[] {
   const links = new Set(previews.length > 0 ? findLinks(body) : []);
   return previews
     .filter(({ url, title, image }) => links.has(url) && (title || image))
     .map(({ url, title, image }) => ({
       url,
-      ...(title && { title }),
+      ...(title && { title: cleanText(title) }),
       ...(image && { image: cleanAttachment(image) }),
     }));
 }
@@ -86,10 +87,10 @@ function cleanQuote({ id, author, text, attachments }: OstrelService.DataMessage
   return {
     id: String(id),
     author,
-    ...(text && { text }),
+    ...(text && { text: cleanText(text) }),
     attachments: attachments.map(({ contentType, fileName, thumbnail }) => ({
       ...(contentType && { contentType }),
-      ...(fileName && { fileName: removeDirectionOverrides(fileName) }),
+      ...(fileName && { fileName: cleanName(fileName) }),
       ...(thumbnail && { thumbnail: cleanAttachment(thumbnail) }),
     })),
   };
@@ -97,11 +98,12 @@ function cleanQuote({ id, author, text, attachments }: OstrelService.DataMessage
 
 /** Records are JSON: bytes become base64. */
 function cleanAttachment(pointer: OstrelService.AttachmentPointer): AttachmentRecord {
-  const { key, digest, fileName, ...others } = pointer;
+  const { key, digest, fileName, caption, ...others } = pointer;
   return {
     ...others,
     // A program would look like a picture.
-    ...(fileName && { fileName: removeDirectionOverrides(fileName) }),
+    ...(fileName && { fileName: cleanName(fileName) }),
+    ...(caption && { caption: cleanText(caption) }),
     ...(key?.length && { key: fromUInt8ArrayToBase64(key) }),
     ...(digest?.length && { digest: fromUInt8ArrayToBase64(digest) }),
   };

@@ -2,7 +2,7 @@
 import { MAX_RECEIVED_NAME_LENGTH } from '../../core/constants';
 import { log } from '../../core/log';
 import type { PubKey } from '../../core/pubkey';
-import { removeDirectionOverrides } from '../../core/text-direction';
+import { cleanName } from '../../core/received-text';
 import { callUtilsWorker } from '../../core/worker/bridge';
 import { spare } from '../../core/worker/transfer';
 import type { OnionReply } from '../../network/onion-requests';
@@ -57,7 +57,7 @@ function readRoomInfo(description: unknown): OpenGroupV2RoomInfo | undefined {
   }
   return {
     id: String(id),
-    name: removeDirectionOverrides(String(name)),
+    name: cleanName(String(name)),
     ...(imageId ? { imageId: String(imageId) } : {}),
   };
 }
