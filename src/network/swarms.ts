@@ -5,7 +5,8 @@ import { timeout } from '../core/promises';
 import { logFailedAttempt, retry } from '../core/retry';
 import { memory } from './memory';
 import { handleTimestampOffset } from './network-time';
-import { getRandomSnode } from './pool';
+import { getRandomSnodePool } from './pool';
+import { intersectNodeLists } from './pool-refresh';
 import { shuffled } from './random';
 import { snodeRpc } from './rpc';
 import { isUsableSnode, type Snode } from './snode';
@@ -39,16 +40,20 @@ export async function requestSnodesForPubkey(pubKey: string): Promise<Snode[]> {
   }
 }
 
-/** Asks up to four random nodes. */
+/** What three random nodes agree on: one that lies about a swarm could keep all of its messages. Tries up to four times. */
 async function requestSnodesForPubkeyRetryable(pubKey: string): Promise<Snode[]> {
   const abort = new AbortController();
   let patienceMs = FIRST_PATIENCE_MS / 2;
   const attempt = async () => {
     patienceMs *= 2;
-    return timeout(
-      requestSnodesForPubkeyWithTargetNode(pubKey, await getRandomSnode(), abort.signal),
-      patienceMs,
-    );
+    const answers = shuffled(await getRandomSnodePool())
+      .slice(0, 3)
+      .map(node => requestSnodesForPubkeyWithTargetNode(pubKey, node, abort.signal));
+    const members = intersectNodeLists(await timeout(Promise.all(answers), patienceMs));
+    if (members.length === 0) {
+      throw new Error('Three nodes do not agree on a swarm');
+    }
+    return members;
   };
   try {
     return await retry(attempt, {
