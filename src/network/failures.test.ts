@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { beforeEach, describe, expect, test } from 'vitest';
 import { fillPart } from '../../tests/support/fill-part';
 import {
   createMemoryNetworkStore,
@@ -77,41 +77,30 @@ async function expectOutcome(
   }
 }
 
-describe('the status on the path', () => {
-  const pathFailure = (status: number): Outcome => ({
+describe('the status on the path, which nobody sealed, counts against no node', () => {
+  const failure = (status: number) => ({
     error: `Bad Path handled. Retry this request. Status: ${status}`,
-    counted: [RELAY, LAST_RELAY],
   });
 
   test.each<[number, string, Outcome]>([
     [200, 'anything', {}],
     [406, '', { error: CLOCK, aborts: true }],
-    [421, '', { error: NEW_TARGET, aborts: true, counted: [TARGET], swarm: [21, 22] }],
-    // No guard can name the nodes that get our messages.
-    [421, newSwarm, { error: NEW_TARGET, aborts: true, counted: [TARGET], swarm: [21, 22] }],
-    [500, 'oops', pathFailure(500)],
-    [8888, '', pathFailure(8888)],
-    [500, 'Kirv Server error', { ...pathFailure(500), error: 'Kirv Server error', aborts: true }],
-    [
-      502,
-      relayMissing,
-      {
-        error: 'Bad Path handled. Retry this request. Status: 502',
-        dropped: LAST_RELAY,
-      },
-    ],
-    // No relay can cost us a guard with a lie.
-    [502, missing(GUARD), pathFailure(502)],
-    [502, missing(OTHER_GUARD), pathFailure(502)],
+    [421, newSwarm, failure(421)],
+    [500, 'oops', failure(500)],
+    [500, 'Kirv Server error', { error: 'Kirv Server error', aborts: true }],
+    [502, relayMissing, failure(502)],
   ])('%s %j', async (httpStatusCode, text, outcome) => {
-    const judgement = processOnionRequestErrorOnPath({
-      httpStatusCode,
-      text,
-      nodePath: failingPath,
-      destinationEd25519: keyOf(TARGET),
-      associatedWith: ACCOUNT,
-    });
-    await expectOutcome(judgement, outcome);
+    // The path is looked at already.
+    memory.suspectedGuards.add(keyOf(GUARD));
+    const judge = async () =>
+      processOnionRequestErrorOnPath({
+        httpStatusCode,
+        text,
+        nodePath: failingPath,
+        destinationEd25519: keyOf(TARGET),
+        associatedWith: ACCOUNT,
+      });
+    await expectOutcome(judge(), outcome);
   });
 });
 
@@ -120,14 +109,9 @@ describe('the status at a storage node', () => {
     [200, 'anything', {}],
     [400, 'bad request', {}],
     [406, '', { error: CLOCK, aborts: true }],
-    [421, newSwarm, { error: NEW_TARGET, aborts: true, counted: [TARGET], swarm: [23, 24, 25] }],
-    [421, 'no JSON', { error: NEW_TARGET, aborts: true, counted: [TARGET], swarm: [21, 22] }],
-    [421, '{}', { error: NEW_TARGET, aborts: true, counted: [TARGET], swarm: [21, 22] }],
-    [
-      421,
-      '{"mnodes":[null,{"pubkey_ed25519":"no key"}]}',
-      { error: NEW_TARGET, aborts: true, counted: [TARGET], swarm: [21, 22] },
-    ],
+    [421, '', { error: NEW_TARGET, aborts: true, counted: [TARGET], swarm: [] }],
+    // It could lead all our messages to nodes of its own.
+    [421, newSwarm, { error: NEW_TARGET, aborts: true, counted: [TARGET], swarm: [] }],
     [400, 'Kirv Server error', { error: 'Kirv Server error', aborts: true }],
     [
       502,
@@ -179,18 +163,6 @@ test.each<[number | undefined, string, Outcome]>([
   );
 });
 
-test.each(['', relayMissing])(
-  '%j, which a server may have answered itself, counts against no node',
-  async text => {
-    const error = 'Bad Path handled. Retry this request. Status: 503';
-    await expectOutcome(
-      processOnionRequestErrorOnPath({ httpStatusCode: 503, text, nodePath: failingPath }),
-      { error },
-    );
-    expect(memory.pathFailureCount.size).toBe(0);
-  },
-);
-
 test('a storage node leaves swarm, pool and path at its third failure', async () => {
   const answers500 = () =>
     processOnionRequestErrorAtDestination({
@@ -211,29 +183,17 @@ test('a storage node leaves swarm, pool and path at its third failure', async ()
   expect(memory.snodeFailureCount.get(keyOf(TARGET))).toBe(0);
 });
 
-test('three failures of a path replace its relays, then its guard', async () => {
-  // Offline, so that no new guards are chosen.
-  vi.stubGlobal('getGlobalOnlineStatus', () => false);
-  vi.useFakeTimers();
-  const counts: (number | undefined)[] = [];
-  for (let failure = 0; failure < 3; failure += 1) {
-    const judgement = processOnionRequestErrorOnPath({
-      httpStatusCode: 500,
-      text: '',
-      nodePath: failingPath,
-      destinationEd25519: keyOf(TARGET + failure),
-    }).catch(() => undefined);
-    await vi.runAllTimersAsync();
-    await judgement;
-    counts.push(memory.pathFailureCount.get(keyOf(GUARD)));
-  }
-  vi.useRealTimers();
-  vi.unstubAllGlobals();
+test('a guard leaves only the swarm, whatever others say of it', async () => {
+  store.swarms.set(ACCOUNT, [GUARD, TARGET].map(keyOf));
+  await processOnionRequestErrorAtDestination({
+    statusCode: 502,
+    body: missing(GUARD),
+    nodePath: paths[1] as OnionPath,
+    destinationEd25519: keyOf(TARGET),
+    associatedWith: ACCOUNT,
+  }).catch(() => undefined);
 
-  expect(counts).toEqual([1, 2, 0]);
-  const dropped = [GUARD, RELAY, LAST_RELAY].map(at);
-  expect(memory.snodePool).toEqual(snodes.filter(snode => !dropped.includes(snode)));
-  expect(memory.onionPaths).toEqual(paths.slice(1));
-  expect(store.guardKeys).toEqual([1, 2].map(keyOf));
-  expect(store.swarms.get(ACCOUNT)).toEqual(SWARM.map(keyOf));
+  expect(store.swarms.get(ACCOUNT)).toEqual([keyOf(TARGET)]);
+  expect(memory.snodePool).toEqual(snodes);
+  expect(memory.onionPaths).toEqual(paths);
 });

@@ -1,17 +1,20 @@
 /**
  * Guard nodes: the first hops, the only nodes that see our address. Few, tested once, kept across restarts.
  */
+import { DURATION } from '../core/constants';
 import { toHex } from '../core/encoding';
 import { log } from '../core/log';
 import { hasNetwork } from '../core/page-globals';
+import { allowOnlyOneAtATime } from '../core/promises';
 import { getStoragePubKey } from '../core/pubkey';
-import { AbortRetryError } from '../core/retry';
+import { AbortRetryError, retry } from '../core/retry';
 import type { HttpResponse } from '../shell/http';
 import { encodeCall, postToNode } from './direct-requests';
 import { memory } from './memory';
 import { getSnodePoolFromDBOrFetchFromSeed, minSnodePoolCount } from './pool';
 import { shuffled } from './random';
 import { ed25519Str, type Snode } from './snode';
+import { showIsOnline } from './status-view';
 import { networkSurroundings } from './surroundings';
 
 /** Swarm polling tells an offline machine by this text. */
@@ -27,45 +30,55 @@ const desiredGuardCount = 3;
 const MAX_TEST_ROUNDS = 6;
 const TEST_TIMEOUT_MS = 10_000;
 
-/** Makes sure of three guards: those of the last run, or else a whole new selection. */
+const LINE_PATIENCE = { retries: 20, minTimeoutMs: 10 * DURATION.SECONDS, factor: 1 };
+
+/** With a single one, one failing node would cut us off. While two are left, no other joins. */
+export const MINIMUM_GUARD_COUNT = 2;
+
+/** Makes sure of guards: those of the last run, or else a new selection. */
 export async function getGuardNodeOrSelectNewOnes(): Promise<void> {
-  if (memory.guardNodes.length === 0) {
-    memory.guardNodes = await restoreGuardNodes();
+  if (memory.guardNodes.length >= MINIMUM_GUARD_COUNT) {
+    return;
   }
-  if (memory.guardNodes.length < desiredGuardCount) {
+  const known = await getKnownGuards();
+  if (memory.guardNodes.length === 0 && known.length >= desiredGuardCount) {
+    memory.guardNodes = known.slice(0, desiredGuardCount);
+  } else {
     await selectGuardNodes();
   }
 }
 
-async function restoreGuardNodes(): Promise<Snode[]> {
-  const stored = (await networkSurroundings.get().store.getGuardNodes()).map(
-    guard => guard.ed25519PubKey,
-  );
-  if (stored.length === 0) {
-    log.warn(
-      'MivraSnodeAPI::getGuardNodeOrSelectNewOnes - no guard nodes in DB. Will be selecting new guards nodes...',
-    );
-    return [];
-  }
+/** All that have served us and are still in the pool, the latest first. They have our address already. */
+async function getKnownGuards(): Promise<Snode[]> {
   const pool = await getSnodePoolFromDBOrFetchFromSeed();
-  const found = pool.filter(snode => stored.includes(snode.pubkey_ed25519));
-  if (found.length < stored.length) {
-    log.warn(
-      `MivraSnodeAPI::getGuardNodeOrSelectNewOnes - could not find some guard nodes: ${found.length}/${stored.length} left`,
-    );
-  }
-  return found;
+  return (await getStoredKeys()).flatMap(
+    key => pool.find(snode => snode.pubkey_ed25519 === key) ?? [],
+  );
 }
 
-export async function selectGuardNodes(): Promise<readonly Snode[]> {
+/** Known guards that answer come first. Only where they are too few, others learn our address. */
+export function selectGuardNodes(): Promise<readonly Snode[]> {
+  return allowOnlyOneAtATime('selectGuardNodes', selectFromPool);
+}
+
+async function selectFromPool(): Promise<readonly Snode[]> {
   const pool = await getSnodePoolFromDBOrFetchFromSeed();
   log.info(`selectGuardNodes snodePool length: ${pool.length}`);
   if (pool.length < minSnodePoolCount) {
     throw failure(`Could not select guard nodes. Not enough nodes in the pool: ${pool.length}`);
   }
 
-  const candidates = shuffled(pool);
-  const passed: Snode[] = [];
+  const known = await getKnownGuards();
+  const candidates = shuffled(pool.filter(snode => !known.includes(snode)));
+  const passed = await waitForAnswers(known);
+  if (known.length > 0 && passed.length === 0) {
+    const next = await keepAnswering(candidates.splice(0, 1));
+    if (next.length === 0) {
+      throw failure('No guard answers');
+    }
+    // The line may be back only now. Then they all serve on.
+    passed.push(...(await keepAnswering(known)), ...next);
+  }
   for (let round = 0; passed.length < desiredGuardCount; round += 1) {
     if (!hasNetwork()) {
       throw failure('selectedGuardNodes: offline');
@@ -74,12 +87,27 @@ export async function selectGuardNodes(): Promise<readonly Snode[]> {
       throw failure(`selectGuardNodes stopping after attempts: ${MAX_TEST_ROUNDS}`);
     }
     log.info(`selectGuardNodes attempts: ${round}`);
-    passed.push(...(await keepAnswering(candidates.splice(0, desiredGuardCount))));
+    const missing = desiredGuardCount - passed.length;
+    passed.push(...(await keepAnswering(candidates.splice(0, missing))));
   }
 
-  const guards = passed.slice(0, desiredGuardCount);
-  await setGuardNodes(guards);
-  return guards;
+  memory.guardNodes = passed.slice(0, desiredGuardCount);
+  const keys = [...passed, ...known].map(snode => snode.pubkey_ed25519);
+  await storeGuards([...new Set(keys)]);
+  return memory.guardNodes;
+}
+
+/** When none answers, the line is down, as a rule. It gets some minutes before another node learns our address. */
+async function waitForAnswers(known: readonly Snode[]): Promise<Snode[]> {
+  const attempt = async () => {
+    const answering = await keepAnswering(known);
+    if (answering.length === 0 && known.length > 0) {
+      showIsOnline(false);
+      throw new Error('No guard answers');
+    }
+    return answering;
+  };
+  return retry(attempt, LINE_PATIENCE).catch(() => []);
 }
 
 function failure(text: string): Error {
@@ -128,12 +156,21 @@ export async function testGuardNode(snode: Snode): Promise<boolean> {
   return passed;
 }
 
-/** The node stays no guard, neither now nor after a restart. */
-export async function removeGuardNode(snodeEd25519: string): Promise<void> {
-  await setGuardNodes(memory.guardNodes.filter(guard => guard.pubkey_ed25519 !== snodeEd25519));
+/** It serves again when others fail. */
+export function leaveOutGuard(guard: Snode): void {
+  memory.guardNodes = memory.guardNodes.filter(other => other !== guard);
 }
 
-async function setGuardNodes(guards: readonly Snode[]): Promise<void> {
-  memory.guardNodes = guards;
-  await networkSurroundings.get().store.updateGuardNodes(guards.map(guard => guard.pubkey_ed25519));
+/** The node stays no guard, neither now nor after a restart. */
+export async function forgetGuard(guard: Snode): Promise<void> {
+  leaveOutGuard(guard);
+  await storeGuards((await getStoredKeys()).filter(key => key !== guard.pubkey_ed25519));
+}
+
+async function getStoredKeys(): Promise<string[]> {
+  return (await networkSurroundings.get().store.getGuardNodes()).map(guard => guard.ed25519PubKey);
+}
+
+function storeGuards(ed25519Keys: string[]): Promise<void> {
+  return networkSurroundings.get().store.updateGuardNodes(ed25519Keys);
 }

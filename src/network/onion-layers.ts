@@ -2,6 +2,7 @@
  * The layers of an onion request: one for the destination, then one around it for every node of the path, the guard's
  * last. Each node learns only where to send the rest.
  */
+import { log } from '../core/log';
 import { encodeTextPlusJson } from '../core/onion-frame';
 import { callUtilsWorker } from '../core/worker/bridge';
 import type { LayeredRequest, OnionContent } from '../core/worker/onion-layers';
@@ -70,4 +71,18 @@ function hopToDestination(destination: OnionDestination): object {
   const target =
     host === networkSurroundings.peek()?.pushServerHost ? '/torvia/v2/zfrpc' : '/torvia/v3/zfrpc';
   return { host, target, method: 'POST', protocol, port };
+}
+
+/** The destination's plaintext. */
+export async function openOnionReply(replyKey: Uint8Array, reply: Uint8Array): Promise<string> {
+  if (reply.length === 0) {
+    log.warn('[path] mivraRpc::processingOnionResponse - Target node return empty ciphertext');
+    throw new Error('Target node return empty ciphertext');
+  }
+  try {
+    return await callUtilsWorker('openOnionReply', replyKey, spare(reply));
+  } catch (error) {
+    log.error('[path] decodeOnionResult failed:', (error as Error).message);
+    throw new Error('Ciphertext decode error');
+  }
 }

@@ -1,23 +1,18 @@
 /** Onion requests: the layers go to the guard, the destination's sealed reply comes back. */
 import { log } from '../core/log';
 import { AbortRetryError, logFailedAttempt, retry } from '../core/retry';
-import { callUtilsWorker } from '../core/worker/bridge';
-import { spare } from '../core/worker/transfer';
 import type { HttpResponse } from '../shell/http';
 import { postToNode } from './direct-requests';
 import {
   CLOCK_OUT_OF_SYNC_MESSAGE_ERROR,
+  findFault,
   isLineSilent,
-  noteOpenedReply,
-  noteReply,
-  noteSilence,
-  noteSpoiltReply,
   processOnionRequestErrorAtDestination,
   processOnionRequestErrorOnPath,
 } from './failures';
 import { ERROR_CODE_NO_CONNECT, isNetworkDown } from './guards';
 import { memory } from './memory';
-import { buildOnionGuardNodePayload, type OnionDestination } from './onion-layers';
+import { buildOnionGuardNodePayload, type OnionDestination, openOnionReply } from './onion-layers';
 import { getOnionPath } from './paths';
 import type { OnionPath, Snode } from './snode';
 import { showIsOnline } from './status-view';
@@ -113,7 +108,7 @@ export async function sendOnionRequestHandlingSnodeEject(
 
 /** Gives nothing when the guard did not answer; fails only when the machine has no network. */
 async function postToGuard(
-  { nodePath, destination, abortHandle }: OnionRequest,
+  { nodePath, abortHandle }: OnionRequest,
   payload: Uint8Array,
 ): Promise<HttpResponse | undefined> {
   const guard = nodePath[0] as Snode;
@@ -127,8 +122,6 @@ async function postToGuard(
       signal: abortHandle,
     });
     showIsOnline(true);
-    const replier = response.status === 200 ? keyOf(destination) : undefined;
-    noteReply(guard, replier).catch(reason => log.warn(`noteReply failed: ${reason.message}`));
     return response;
   } catch (error) {
     log.warn(`sendOnionRequest error message: ${(error as Error).message}`);
@@ -159,20 +152,19 @@ async function processOnionResponse(
   if (abortHandle?.aborted) {
     throw new AbortRetryError('Request got aborted');
   }
+  const context = { nodePath, destinationEd25519: keyOf(destination), associatedWith };
   if (!response) {
-    noteSilence(nodePath[0] as Snode, keyOf(destination));
+    void findFault(context);
     throw new Error(`Bad Path handled. Retry this request. Status: ${STATUS_NO_STATUS}`);
   }
-  const context = { nodePath, destinationEd25519: keyOf(destination), associatedWith };
   if (response.status !== 200) {
     const text = new TextDecoder().decode(response.body);
-    await processOnionRequestErrorOnPath({ httpStatusCode: response.status, text, ...context });
+    processOnionRequestErrorOnPath({ httpStatusCode: response.status, text, ...context });
   }
-  const plaintext = await decodeOnionResult(replyKey, response.body).catch(async error => {
-    await noteSpoiltReply();
+  const plaintext = await openOnionReply(replyKey, response.body).catch(error => {
+    void findFault(context);
     throw error;
   });
-  noteOpenedReply();
   try {
     const reply = readReply(plaintext);
     const statusCode = reply.status_code || reply.status;
@@ -183,20 +175,6 @@ async function processOnionResponse(
       `[path] mivraRpc::processingOnionResponse - Rethrowing error ${(error as Error).message}'`,
     );
     throw error;
-  }
-}
-
-/** The destination's plaintext. */
-export async function decodeOnionResult(replyKey: Uint8Array, reply: Uint8Array): Promise<string> {
-  if (reply.length === 0) {
-    log.warn('[path] mivraRpc::processingOnionResponse - Target node return empty ciphertext');
-    throw new Error('Target node return empty ciphertext');
-  }
-  try {
-    return await callUtilsWorker('openOnionReply', replyKey, spare(reply));
-  } catch (error) {
-    log.error('[path] decodeOnionResult failed:', (error as Error).message);
-    throw new Error('Ciphertext decode error');
   }
 }
 

@@ -5,22 +5,15 @@
 import { log } from '../core/log';
 import { allowOnlyOneAtATime } from '../core/promises';
 import { retry } from '../core/retry';
-import { getGuardNodeOrSelectNewOnes, removeGuardNode } from './guards';
+import { getGuardNodeOrSelectNewOnes, MINIMUM_GUARD_COUNT } from './guards';
 import { memory } from './memory';
-import {
-  dropSnodeFromSnodePool,
-  getRandomSnode,
-  getSnodePoolFromDBOrFetchFromSeed,
-  minSnodePoolCount,
-} from './pool';
+import { getRandomSnode, getSnodePoolFromDBOrFetchFromSeed, minSnodePoolCount } from './pool';
 import { pickRandom, shuffled } from './random';
 import { ed25519Str, type OnionPath, type Snode } from './snode';
 import { showIsOnline, showPaths } from './status-view';
 
 const ONION_REQUEST_HOPS = 3;
 const RELAYS_PER_PATH = ONION_REQUEST_HOPS - 1;
-/** With a single path, one failing node would cut us off and every request would share one route. */
-const MINIMUM_PATH_COUNT = 2;
 const MAX_BUILDS_PER_LOOKUP = 10;
 
 /** A random path, built first if need be, that does not hold the given node. */
@@ -33,7 +26,7 @@ export async function getOnionPath({ toExclude }: { toExclude?: Snode } = {}): P
   const paths = memory.onionPaths.filter(
     path => !toExclude || !holds(path, toExclude.pubkey_ed25519),
   );
-  const waitedFor = new Set([...memory.silentGuards, ...memory.lateGuards]);
+  const waitedFor = new Set([...memory.suspectedGuards, ...memory.lateGuards]);
   const answering = paths.filter(([guard]) => !guard || !waitedFor.has(guard.pubkey_ed25519));
   const path = pickRandom(answering) ?? pickRandom(paths);
   if (!path) {
@@ -43,7 +36,7 @@ export async function getOnionPath({ toExclude }: { toExclude?: Snode } = {}): P
 }
 
 async function buildMissingPaths(): Promise<void> {
-  for (let builds = 0; memory.onionPaths.length < MINIMUM_PATH_COUNT; builds += 1) {
+  for (let builds = 0; memory.onionPaths.length < MINIMUM_GUARD_COUNT; builds += 1) {
     if (builds === MAX_BUILDS_PER_LOOKUP) {
       log.error(`Failed to get an onion path after ${MAX_BUILDS_PER_LOOKUP} attempts`);
       throw new Error(
@@ -51,7 +44,7 @@ async function buildMissingPaths(): Promise<void> {
       );
     }
     log.info(
-      `getOnionPath: Must have at least ${MINIMUM_PATH_COUNT} good onion paths, actual: ${memory.onionPaths.length}, attempt #${builds}`,
+      `getOnionPath: Must have at least ${MINIMUM_GUARD_COUNT} good onion paths, actual: ${memory.onionPaths.length}, attempt #${builds}`,
     );
     await buildNewOnionPathsOneAtATime();
   }
@@ -139,23 +132,10 @@ function relayCandidates(pool: readonly Snode[]): Snode[] {
   });
 }
 
-/** Ends the path behind a guard that failed too often, and the guard with it. */
-export async function dropPathStartingWithGuardNode(guardEd25519: string): Promise<void> {
-  await dropSnodeFromSnodePool(guardEd25519);
-
-  const startsWithGuard = (path: OnionPath) => path[0]?.pubkey_ed25519 === guardEd25519;
-  const pathIndex = memory.onionPaths.findIndex(startsWithGuard);
-  if (pathIndex === -1) {
-    log.warn(`No such path starts with this guard node `);
-  } else {
-    log.info(
-      `Dropping path starting with guard node ${ed25519Str(guardEd25519)}; index:${pathIndex}`,
-    );
-    memory.onionPaths = memory.onionPaths.filter(path => !startsWithGuard(path));
-  }
-
-  await removeGuardNode(guardEd25519);
-  await buildNewOnionPathsOneAtATime();
+/** Others are built when too few are left. */
+export function dropPathStartingWithGuardNode(guard: Snode): void {
+  log.info(`Dropping path starting with guard node ${ed25519Str(guard.pubkey_ed25519)}`);
+  memory.onionPaths = memory.onionPaths.filter(([first]) => first !== guard);
 }
 
 /** Puts a node from outside every path in the place of this one, or drops the path when there is none. */
@@ -167,9 +147,6 @@ export async function dropSnodeFromPath(snodeEd25519: string): Promise<void> {
   }
   log.info(`dropping snode ${ed25519Str(snodeEd25519)} from path index: ${pathIndex}`);
 
-  if (memory.guardNodes.some(guard => guard.pubkey_ed25519 === snodeEd25519)) {
-    await removeGuardNode(snodeEd25519);
-  }
   let replacement = await drawOutsidePaths();
   while (replacement && findPathIndex(replacement.pubkey_ed25519) !== -1) {
     // Another path took it while we waited.
@@ -199,7 +176,7 @@ function replaceInPath(snodeEd25519: string, replacement: Snode | undefined): vo
   });
 }
 
-export function findPathIndex(snodeEd25519: string): number {
+function findPathIndex(snodeEd25519: string): number {
   return memory.onionPaths.findIndex(path => holds(path, snodeEd25519));
 }
 

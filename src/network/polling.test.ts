@@ -293,7 +293,6 @@ test.each(['ENETUNREACH', 'ENETDOWN', 'EHOSTUNREACH', 'ETIMEDOUT', 'ECONNREFUSED
     expect(countOf(envelope)).toBe(1);
     expect(store.guardKeys).toEqual(guardKeys);
     expect(memory.snodePool).toHaveLength(network.nodes.length);
-    expect([...memory.pathFailureCount]).toEqual([]);
   },
 );
 

@@ -38,7 +38,7 @@ function tryToGetConsensusWithSnodesWithRetries(): Promise<void> {
   const attempt = async () => {
     const commonNodes = await getSnodePoolFromSnodes();
     log.info(`Got consensus: updating snode list with snode pool length: ${commonNodes.length}`);
-    await replaceSnodePool(commonNodes);
+    await replaceSnodePool([...commonNodes, ...guardsOutside(commonNodes)]);
   };
   return retry(attempt, {
     retries: 3,
@@ -46,6 +46,12 @@ function tryToGetConsensusWithSnodesWithRetries(): Promise<void> {
     factor: 1,
     onFailedAttempt: logFailedAttempt('tryToGetConsensusWithSnodesWithRetries'),
   });
+}
+
+/** One list that lacks them shall not cost us our guards. They go when they don't answer. */
+function guardsOutside(snodes: readonly Snode[]): Snode[] {
+  const listed = new Set(snodes.map(snode => snode.pubkey_ed25519));
+  return memory.guardNodes.filter(guard => !listed.has(guard.pubkey_ed25519));
 }
 
 async function getSnodePoolFromSnodes(): Promise<Snode[]> {

@@ -49,12 +49,11 @@ test.each([
 
 test('a pool from the seeds ends the failure counts of the old one', async () => {
   seedsKnow(20);
-  memory.pathFailureCount.set('guard', 2);
   memory.snodeFailureCount.set('relay', 2);
 
   await getSnodePoolFromDBOrFetchFromSeed();
 
-  expect([memory.pathFailureCount.size, memory.snodeFailureCount.size]).toEqual([0, 0]);
+  expect(memory.snodeFailureCount.size).toBe(0);
 });
 
 test('draws only nodes outside the exclusions, and none from a pool that is too small for them', async () => {

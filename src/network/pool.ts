@@ -4,7 +4,7 @@
  */
 import { log } from '../core/log';
 import { pageGlobals } from '../core/page-globals';
-import { memory, resetPathFailureCount, resetSnodeFailureCount } from './memory';
+import { memory, resetSnodeFailureCount } from './memory';
 import { pickRandom } from './random';
 import { fetchSnodePoolFromSeedNodeWithRetries } from './seed-nodes';
 import { ed25519Str, isUsableSnode, type Snode } from './snode';
@@ -70,7 +70,6 @@ export async function fetchFromSeedWithRetriesAndWriteToDb(): Promise<void> {
 export async function replaceSnodePool(snodes: readonly Snode[]): Promise<void> {
   memory.snodePool = snodes;
   await storeSnodePool();
-  resetPathFailureCount();
   resetSnodeFailureCount();
 }
 

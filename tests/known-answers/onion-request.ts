@@ -7,8 +7,11 @@ import {
   wrapInLayers,
 } from '../../src/core/worker/onion-layers';
 import type { JobMessage } from '../../src/core/worker/serve-jobs';
-import { buildOnionGuardNodePayload, type OnionDestination } from '../../src/network/onion-layers';
-import { decodeOnionResult } from '../../src/network/onion-requests';
+import {
+  buildOnionGuardNodePayload,
+  type OnionDestination,
+  openOnionReply,
+} from '../../src/network/onion-layers';
 import { buildRelayOptions, buildServerRequest } from '../../src/network/server-requests';
 import type { Snode } from '../../src/network/snode';
 import { networkSurroundings } from '../../src/network/surroundings';
@@ -67,7 +70,7 @@ export function run({ path, target, request, layers, body, reply, error }: Onion
     const { payload, replyKey } = await buildOnionGuardNodePayload(path, destination);
     return {
       body: toHex(payload),
-      json: await decodeOnionResult(replyKey, new TextEncoder().encode(reply.text)),
+      json: await openOnionReply(replyKey, new TextEncoder().encode(reply.text)),
     };
   };
   return expectOutcome(exchange, { result: { body, json: reply.json }, error });

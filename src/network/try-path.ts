@@ -1,0 +1,30 @@
+/** Tells a failing path from a failing node behind it: asks another node over the same path. */
+import { encodeCall, postToNode } from './direct-requests';
+import { memory } from './memory';
+import { buildOnionGuardNodePayload, openOnionReply } from './onion-layers';
+import { pickRandom } from './random';
+import type { OnionPath, Snode } from './snode';
+
+/** As long as any request may take: on a slow line all paths are slow. */
+const TRIAL_TIMEOUT_MS = 25_000;
+
+/** Whether a node drawn at random answers over the path. Nobody on the way can seal its reply. */
+export async function carriesRequests(path: OnionPath): Promise<boolean> {
+  const snode = pickRandom(memory.snodePool.filter(snode => !path.includes(snode))) as Snode;
+  const body = encodeCall('info', {});
+  try {
+    const { payload, replyKey } = await buildOnionGuardNodePayload(path, {
+      kind: 'snode',
+      snode,
+      body,
+    });
+    const response = await postToNode(path[0] as Snode, '/onion_req/v2', {
+      body: payload,
+      timeoutMs: TRIAL_TIMEOUT_MS,
+    });
+    await openOnionReply(replyKey, response.body);
+    return true;
+  } catch {
+    return false;
+  }
+}
