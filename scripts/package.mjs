@@ -68,9 +68,9 @@ function copyNativePackage(folder, modules) {
   }
 }
 
-/** `level` is that of gzip. */
+/** Every user may read it, also when an administrator unpacks it. `level` is that of gzip. */
 export function compress(folder, archive, level = 9) {
-  const options = ['--owner=0', '--group=0', '--numeric-owner', '--sort=name'];
+  const options = ['--owner=0', '--group=0', '--numeric-owner', '--mode=a+rX', '--sort=name'];
   execFileSync('tar', [...options, '-I', `gzip -${level}`, '-cf', archive, '-C', folder, 'mivra']);
 }
 
