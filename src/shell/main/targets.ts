@@ -36,6 +36,8 @@ export async function watchTargets(
   const awaited = new Map<string, (targetId: string) => void>();
   /** The windows that we have met, each with what to call once it is gone. */
   const known = new Map<string, () => void>();
+  /** Without those that the browser opened otherwise, which are about to close. */
+  const open = new Set<Target>();
   const closeInTurn = oneAfterAnother();
   let unneeded: Target | undefined;
 
@@ -95,10 +97,7 @@ export async function watchTargets(
       },
       close: () =>
         closeInTurn(async () => {
-          if (!known.has(targetId)) {
-            return;
-          }
-          if (known.size === 1) {
+          if (open.size === 1 && open.has(target)) {
             unneeded = target;
             return;
           }
@@ -112,6 +111,8 @@ export async function watchTargets(
           : connection.send('Target.openDevTools', { targetId }));
       },
     };
+    open.add(target);
+    closed.then(() => open.delete(target));
     return target;
   }
 
