@@ -1,11 +1,13 @@
 /** Reads the log folder back, and drops what is too old from it. */
-import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { mkdir, open, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import type { LogEntry } from '../shell/catalogue';
 import { plainConsole } from './plain-console';
 
 const INFO = 30;
 const DAYS_KEPT = 6;
+/** Bytes. A text of 20,000 characters may take six times as many in JSON. */
+const TWO_LINES = 256 * 1024;
 
 /** The entries of every file of the folder in the order of their times. */
 export async function fetch(logPath: string): Promise<LogEntry[]> {
@@ -53,17 +55,36 @@ async function startOver(logPath: string): Promise<void> {
 }
 
 async function cleanupFile(file: string, earliest: string): Promise<void> {
-  const lines = (await readFile(file, 'utf8')).split('\n');
-  const isRecent = (line: string) => (timeOf(line) ?? '') > earliest;
-  if (isRecent(lines[0] ?? '')) {
+  const [first, ...last] = await readEnds(file);
+  const isRecent = (line = '') => (timeOf(line) ?? '') > earliest;
+  if (isRecent(first)) {
     return;
   }
-  if (!lines.slice(-2).some(isRecent)) {
+  if (!last.some(isRecent)) {
     await rm(file);
     return;
   }
-  const kept = lines.flatMap(parseEntry).filter(entry => entry.time >= earliest);
+  const kept = (await readEntries(file)).filter(entry => entry.time >= earliest);
   await writeFile(file, kept.map(entry => `${JSON.stringify(entry)}\n`).join(''));
+}
+
+/** Gives the first line and the last two. The start waits for it, and the whole file may be large. */
+async function readEnds(file: string): Promise<(string | undefined)[]> {
+  const handle = await open(file);
+  try {
+    const { size } = await handle.stat();
+    const readFrom = async (position: number) => {
+      const { buffer, bytesRead } = await handle.read({
+        position,
+        buffer: Buffer.alloc(TWO_LINES),
+      });
+      return buffer.toString('utf8', 0, bytesRead).split('\n');
+    };
+    const [first] = await readFrom(0);
+    return [first, ...(await readFrom(Math.max(0, size - TWO_LINES))).slice(-2)];
+  } finally {
+    await handle.close();
+  }
 }
 
 function timeOf(line: string): string | undefined {
