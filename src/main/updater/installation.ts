@@ -11,10 +11,10 @@ import {
   lstatSync,
   mkdirSync,
   readdirSync,
+  readFileSync,
   readlinkSync,
   renameSync,
   rmSync,
-  statSync,
   symlinkSync,
   truncateSync,
   writeFileSync,
@@ -110,10 +110,11 @@ export function findInstallation(programPath: string): Installation | undefined 
         return;
       }
       isCounted = counts;
+      const starts = readFileSync(trial, 'utf8');
       if (counts) {
         appendFileSync(trial, START);
-      } else {
-        truncateSync(trial, statSync(trial).size - START.length);
+      } else if (starts.endsWith(START)) {
+        truncateSync(trial, starts.length - START.length);
       }
     },
 
