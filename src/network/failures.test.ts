@@ -25,7 +25,8 @@ const failingPath = [GUARD, RELAY, LAST_RELAY].map(at);
 const OTHER_GUARD = 1;
 const paths: OnionPath[] = [failingPath, [at(OTHER_GUARD), at(5), at(6)], [at(2), at(7), at(8)]];
 const TARGET = 20;
-const SWARM = [TARGET, 21, 22];
+const SWARM_MEMBER = 21;
+const SWARM = [TARGET, SWARM_MEMBER, 22];
 const newSwarm = JSON.stringify({ mnodes: [at(23), at(24), at(25)] });
 const missing = (index: number) => `Next node not found: ${keyOf(index)}`;
 const relayMissing = missing(LAST_RELAY);
@@ -115,11 +116,12 @@ describe('the status at a storage node', () => {
     [400, 'Kirv Server error', { error: 'Kirv Server error', aborts: true }],
     [
       502,
-      relayMissing,
+      missing(SWARM_MEMBER),
       {
         error: 'Bad Path handled. Retry this request with another targetNode. Status: 502',
         aborts: true,
-        dropped: LAST_RELAY,
+        dropped: SWARM_MEMBER,
+        swarm: [TARGET, 22],
       },
     ],
     [
@@ -129,7 +131,7 @@ describe('the status at a storage node', () => {
     ],
     [
       502,
-      missing(OTHER_GUARD),
+      relayMissing,
       { error: 'Bad Path handled. Retry this request. Status: 502', counted: [TARGET] },
     ],
     [
@@ -141,7 +143,6 @@ describe('the status at a storage node', () => {
     const judgement = processOnionRequestErrorAtDestination({
       statusCode,
       body,
-      nodePath: failingPath,
       destinationEd25519: keyOf(TARGET),
       associatedWith: ACCOUNT,
     });
@@ -157,10 +158,7 @@ test.each<[number | undefined, string, Outcome]>([
   [421, newSwarm, { error: SENSELESS_421 }],
   [500, 'Kirv Server error', { error: 'Kirv Server error', aborts: true }],
 ])('the status %s %j of a server counts against no node', async (statusCode, body, outcome) => {
-  await expectOutcome(
-    processOnionRequestErrorAtDestination({ statusCode, body, nodePath: failingPath }),
-    outcome,
-  );
+  await expectOutcome(processOnionRequestErrorAtDestination({ statusCode, body }), outcome);
 });
 
 test('a storage node leaves swarm, pool and path at its third failure', async () => {
@@ -168,7 +166,6 @@ test('a storage node leaves swarm, pool and path at its third failure', async ()
     processOnionRequestErrorAtDestination({
       statusCode: 500,
       body: '',
-      nodePath: failingPath,
       destinationEd25519: keyOf(TARGET),
       associatedWith: ACCOUNT,
     }).catch(() => undefined);
@@ -188,7 +185,6 @@ test('a guard leaves only the swarm, whatever others say of it', async () => {
   await processOnionRequestErrorAtDestination({
     statusCode: 502,
     body: missing(GUARD),
-    nodePath: paths[1] as OnionPath,
     destinationEd25519: keyOf(TARGET),
     associatedWith: ACCOUNT,
   }).catch(() => undefined);

@@ -42,10 +42,13 @@ interface SwarmContext {
   readonly associatedWith?: string;
 }
 
-interface RequestContext extends SwarmContext {
-  readonly nodePath: OnionPath;
+interface TargetContext extends SwarmContext {
   /** The target node; absent for servers. */
   readonly destinationEd25519?: string;
+}
+
+interface RequestContext extends TargetContext {
+  readonly nodePath: OnionPath;
 }
 
 /** Whether none of our guards answers. */
@@ -69,7 +72,7 @@ export async function findFault({
   }
   suspectedGuards.add(guard.pubkey_ed25519);
   try {
-    if (!(await carriesRequests(nodePath))) {
+    if (!(await carriesRequests(nodePath, destinationEd25519))) {
       await mendPath(guard);
     } else if (destinationEd25519) {
       await incrementBadSnodeCountOrDrop({ snodeEd25519: destinationEd25519, associatedWith });
@@ -140,10 +143,9 @@ export function processOnionRequestErrorOnPath({
 export async function processOnionRequestErrorAtDestination({
   statusCode,
   body,
-  nodePath,
   destinationEd25519,
   associatedWith,
-}: RequestContext & {
+}: TargetContext & {
   /** Absent when the reply names none. */
   statusCode: number | undefined;
   body: unknown;
@@ -167,10 +169,9 @@ export async function processOnionRequestErrorAtDestination({
   }
 
   log.warn(`[path] Got status at destination: ${statusCode}`);
+  // A node needs the other members of its swarm. Of any others it could rid us with a lie, the relays first.
   const swarm = associatedWith ? await getSwarmFromCacheOrDb(associatedWith) : [];
-  // Only one that the request could have needed: otherwise a single lying node could rid us of every honest one.
-  const neededNodes = [...nodePath.slice(1).map(relay => relay.pubkey_ed25519), ...swarm];
-  const ed25519NotFound = neededNodes.find(node => body === `${NEXT_NODE_NOT_FOUND_PREFIX}${node}`);
+  const ed25519NotFound = swarm.find(node => body === `${NEXT_NODE_NOT_FOUND_PREFIX}${node}`);
   if (ed25519NotFound) {
     log.warn(`Handling NODE NOT FOUND with: ${ed25519Str(ed25519NotFound)}`);
     await dropSnode(ed25519NotFound, associatedWith);

@@ -102,13 +102,14 @@ test('while a path owes a reply for long, other requests take other paths', asyn
   expect(await choosePaths()).toContain(path);
 });
 
-test('a node that fails over every path costs no guard', async () => {
-  const { guardNodes } = memory;
+test('a node that fails over every path changes none', async () => {
+  const { onionPaths } = memory;
   setFaults(target, { answer: { status: 500 } });
   for (const _call of ['first', 'second']) {
     await expect(mivraOnionFetch({ targetNode: target, body })).rejects.toThrow('Bad Path');
   }
-  expect(memory.guardNodes).toEqual(guardNodes);
+  await expect.poll(() => memory.suspectedGuards.size).toBe(0);
+  expect(memory.onionPaths).toEqual(onionPaths);
 });
 
 test('three guards that miss every next node do not keep us from the network for long', async () => {

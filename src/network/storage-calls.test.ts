@@ -133,8 +133,14 @@ describe('the refresh of the pool', () => {
   test.each([0, 1, 2])('loses no nodes on the word of one, be it the %s.', liar => {
     const all = makeSnodes(100);
     const lists = [all, all, all].with(liar, all.slice(0, 30));
-    expect(() => agreeOnNodes(lists)).toThrow('Inconsistent snode pools');
-    expect(agreeOnNodes([all, all, all].with(liar, all.slice(5)))).toEqual(all.slice(5));
+    expect(() => agreeOnNodes(lists, [])).toThrow('Inconsistent snode pools');
+    expect(agreeOnNodes([all, all, all].with(liar, all.slice(5)), all)).toEqual(all.slice(5));
+  });
+
+  test('loses no nodes on the word of two that lie alike', () => {
+    const all = makeSnodes(100);
+    const few = all.slice(0, 30);
+    expect(() => agreeOnNodes([few, all, few], all)).toThrow('Inconsistent snode pools');
   });
 
   test('takes over what the nodes agree on, without a seed', async () => {

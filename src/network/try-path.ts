@@ -8,9 +8,12 @@ import type { OnionPath, Snode } from './snode';
 /** As long as any request may take: on a slow line all paths are slow. */
 const TRIAL_TIMEOUT_MS = 25_000;
 
-/** Whether a node drawn at random answers over the path. Nobody on the way can seal its reply. */
-export async function carriesRequests(path: OnionPath): Promise<boolean> {
-  const snode = pickRandom(memory.snodePool.filter(snode => !path.includes(snode))) as Snode;
+/** Whether a node drawn at random, but not the one that was asked, answers over the path. Only it can seal its reply. */
+export async function carriesRequests(path: OnionPath, askedEd25519?: string): Promise<boolean> {
+  const others = memory.snodePool.filter(
+    snode => !path.includes(snode) && snode.pubkey_ed25519 !== askedEd25519,
+  );
+  const snode = pickRandom(others) as Snode;
   const body = encodeCall('info', {});
   try {
     const { payload, replyKey } = await buildOnionGuardNodePayload(path, {
