@@ -110,11 +110,16 @@ export function findInstallation(programPath: string): Installation | undefined 
         return;
       }
       isCounted = counts;
-      const starts = readFileSync(trial, 'utf8');
-      if (counts) {
-        appendFileSync(trial, START);
-      } else if (starts.endsWith(START)) {
-        truncateSync(trial, starts.length - START.length);
+      try {
+        const starts = readFileSync(trial, 'utf8');
+        if (counts) {
+          appendFileSync(trial, START);
+        } else if (starts.endsWith(START)) {
+          truncateSync(trial, starts.length - START.length);
+        }
+      } catch (error) {
+        // As on a full disk. It must not keep the user out.
+        console.error('A start of the new version could not be counted:', error);
       }
     },
 
