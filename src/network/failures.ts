@@ -34,8 +34,8 @@ export const NEXT_NODE_NOT_FOUND_PREFIX = 'Next node not found: ';
 /** At this many failures a node is dropped. A success lowers no count. */
 const FAILURE_THRESHOLD = 3;
 
-/** Where one node in twenty fails on purpose, one pair of relays in ten is no good. Five in a row are the guard's fault. */
-const MOST_RELAY_SETS = 5;
+/** Where one node in five fails on purpose, so does every other trial. Ten in a row are the guard's fault. */
+const MOST_RELAY_SETS = 10;
 
 interface SwarmContext {
   /** The account or group whose swarm the request's target serves. */

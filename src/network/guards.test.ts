@@ -208,7 +208,7 @@ const SILENCE = { enemies: 7, isServerEnemy: true, enemy: keepSilent };
 describe.each(Array.from({ length: SEEDS }, (_, index) => index + 1))('month %i', seed => {
   test.each<[string, Circumstances]>([
     ['all nodes are honest', {}],
-    ['one in twenty fails', { enemies: 7 }],
+    ['one in five fails', { enemies: 28 }],
     ['one in twenty keeps silent, and the server', SILENCE],
     ['one in twenty fails now and then', { enemies: 7, enemy: failNowAndThen }],
     ['one in twenty fails, but for trials', { enemies: 7, enemy: passTrialsOnly }],
