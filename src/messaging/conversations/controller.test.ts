@@ -161,7 +161,11 @@ test('a deleted contact leaves nothing behind', async () => {
   expect(storedIds()).not.toContain(alice);
   expect(await Data.getMessageCount()).toBe(0);
   expect([...userFiles.keys()]).toEqual(['attachments.noindex/bb/bb']);
-  expect(actions.map(({ type }) => type)).toContain('conversations/conversationRemoved');
+  // The first one empties the lists of calls and of what was found.
+  expect(actions).toMatchObject([
+    { type: 'conversations/conversationReset', payload: alice },
+    { type: 'conversations/conversationRemoved', payload: alice },
+  ]);
 });
 
 async function saveAndRemoveMessage(): Promise<void> {

@@ -15,6 +15,7 @@ import {
 import { deleteExternalFilesOfConversation } from '../attachments/stored-files';
 import { keepOpenFor } from './being-stored';
 import { BlockedNumberController } from './blocked-contacts';
+import { changedMessages } from './changed-messages';
 import { ConversationModel } from './conversation';
 import { inMessageTurn } from './message-turns';
 import { loadNewestMessages } from './open-conversation';
@@ -120,6 +121,7 @@ export class ConversationController {
       return;
     }
     await keepOpenFor(removeConversation(conversation));
+    emptyOnScreens(id);
     globalThis.inboxStore?.dispatch(conversationRemoved(id));
     await eraseDiscardedMessages();
   }
@@ -210,7 +212,7 @@ async function removeConversation(conversation: ConversationModel): Promise<void
 export async function deleteAllMessagesByConvoIdNoConfirmation(id: string): Promise<void> {
   const conversation = getConversation(id);
   await discardAllMessagesIn(id);
-  globalThis.inboxStore?.dispatch(conversationReset(id));
+  emptyOnScreens(id);
   conversation?.set({ lastMessage: null, unreadCount: 0, mentionedUs: false });
   await conversation?.commit();
   if (await Data.getLastMessageIdInConversation(id)) {
@@ -220,4 +222,10 @@ export async function deleteAllMessagesByConvoIdNoConfirmation(id: string): Prom
   }
   await conversation?.updateUnread();
   await eraseDiscardedMessages();
+}
+
+/** Also among the calls and in what a search has found. */
+function emptyOnScreens(id: string): void {
+  changedMessages.dropWhere(({ propsForMessage }) => propsForMessage.convoId === id);
+  globalThis.inboxStore?.dispatch(conversationReset(id));
 }

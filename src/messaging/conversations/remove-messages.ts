@@ -29,7 +29,6 @@ export async function removeMessage(
 /** Leaves the conversation itself. Completes once nobody finds them any more; `eraseDiscardedMessages` does the rest. */
 export async function discardAllMessagesIn(conversationId: string): Promise<void> {
   await keepOpenFor(inMessageTurn(() => channels.discardMessagesOfConversation(conversationId)));
-  changedMessages.dropWhere(({ propsForMessage }) => propsForMessage.convoId === conversationId);
 }
 
 /** Nobody changes the messages between the look at them and their end. */
