@@ -2,7 +2,7 @@
 import type { MessageAttributes, SearchHit } from '../../data/message-record';
 import { IN_CONVERSATION, orderAllMessages, orderConversation } from './message-order';
 import { prepare } from './open-instance';
-import { jsonToObject } from './stored-records';
+import { readRecord } from './stored-records';
 
 const DEFAULT_LIMIT_IN_CONVERSATION = 100;
 
@@ -72,5 +72,8 @@ function toMatch(query: string): string {
 function search(sql: string, ...values: unknown[]): SearchHit[] {
   return prepare<{ json: string; snippet: string }>(sql)
     .all(...values)
-    .map(({ json, snippet }) => ({ ...jsonToObject<MessageAttributes>(json), snippet }));
+    .flatMap(({ json, snippet }) => {
+      const message = readRecord<MessageAttributes>(json);
+      return message ? { ...message, snippet } : [];
+    });
 }

@@ -132,7 +132,7 @@ describe('saving', () => {
   });
 
   test('a message that cannot be read keeps no other from being found or deleted', () => {
-    const fields = { source: BOB, sent_at: 5, type: 'outgoing', expires_at: 6 } as const;
+    const fields = { body: 'a', source: BOB, sent_at: 5, type: 'outgoing', expires_at: 6 } as const;
     save('bad', fields);
     save('good', fields);
     save('bad one elsewhere', { ...fields, conversationId: BOB });
@@ -143,6 +143,7 @@ describe('saving', () => {
     upgradeFtsTable(database.connection);
     expect(ids(messages.getUnsentMessages(BOB, 0))).toEqual(['good']);
     expect(ids(messages.getNextExpiringMessage())).toEqual(['good']);
+    expect(ids(searchMessages('a*', 9))).toEqual(['good']);
     expect(removeKnownAttachments(['orphan'])).toEqual(['orphan']);
     discardMessagesOfConversation(ALICE);
     expect(ids(getDiscardedMessages(9))).toEqual(['good']);
