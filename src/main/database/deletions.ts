@@ -37,12 +37,7 @@ const DELETION = 'deletion';
 /** Even that one step takes a moment in a long chat. Should the program end just then, the next start makes it. */
 function carryOut(deletion: Deletion): void {
   createOrUpdateItem({ id: DELETION, value: deletion });
-  try {
-    finishDeletion();
-  } catch (error) {
-    removeItemById(DELETION);
-    throw error;
-  }
+  finishDeletion();
 }
 
 function finishDeletion(): void {
@@ -51,16 +46,22 @@ function finishDeletion(): void {
     return;
   }
   const { conversationIds, areConversationsKept } = deletion;
-  assertGlobalInstance().transaction(() => {
-    for (const id of conversationIds) {
-      discard('conversationId = ?', id);
-    }
-    if (!areConversationsKept) {
-      removeRecords('conversations', conversationIds, 'removeConversation');
-      conversationIds.forEach(removeSwarm);
-    }
+  try {
+    assertGlobalInstance().transaction(() => {
+      for (const id of conversationIds) {
+        discard('conversationId = ?', id);
+      }
+      if (!areConversationsKept) {
+        removeRecords('conversations', conversationIds, 'removeConversation');
+        conversationIds.forEach(removeSwarm);
+      }
+      removeItemById(DELETION);
+    })();
+  } catch (error) {
+    // The user finds the chat as it was, and may have written on by the next start.
     removeItemById(DELETION);
-  })();
+    throw error;
+  }
 }
 
 /** What was to go when the program ended, and what has disappeared since. No window may have read it before. */

@@ -64,6 +64,23 @@ test.each([
   },
 );
 
+test('a deletion that fails at the start is not made up for once the user has written on', () => {
+  saveConversation({ id: 'c7', type: 'private' });
+  saveMessage({ id: 'm1', conversationId: 'c7', body: 'old' });
+  createOrUpdateItem({
+    id: 'deletion',
+    value: { conversationIds: ['c7'], areConversationsKept: true },
+  });
+  database.connection.exec(`
+    CREATE TEMP TRIGGER full BEFORE UPDATE ON messages BEGIN SELECT RAISE(FAIL, 'full'); END;
+  `);
+  keepHouse().next();
+  database.connection.exec('DROP TRIGGER full');
+  saveMessage({ id: 'm2', conversationId: 'c7', body: 'new' });
+  keepHouse().next();
+  expect(getMessagesByConversation('c7')).toHaveLength(2);
+});
+
 test('what disappeared while the program was off is gone before any window has read it', () => {
   saveConversation({ id: 'c7', type: 'private', lastMessage: 'secret' });
   saveMessage({ id: 'm1', conversationId: 'c7', body: 'secret', expires_at: Date.now() });
