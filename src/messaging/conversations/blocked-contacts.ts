@@ -8,13 +8,30 @@ type Id = string | PubKey;
 
 const UNTOLD = Number.MAX_SAFE_INTEGER;
 
+/** Gives what stores an item. Whoever asks in the same moment shares one write: hundreds may be blocked together. */
+function createSave(id: string, getValue: () => unknown): () => Promise<void> {
+  let upcoming: Promise<void> | undefined;
+  return () => {
+    upcoming ??= Promise.resolve().then(() => {
+      upcoming = undefined;
+      return Data.createOrUpdateItem({ id, value: getValue() });
+    });
+    return upcoming;
+  };
+}
+
 /** A set of ids with a copy in the database. */
 class BlockList {
   private ids = new Set<string>();
   /** By contact that the user decided about, since when our other devices know of it. */
-  private decisions: Readonly<Record<string, number>> = {};
+  private decisions: Record<string, number> = {};
+  private readonly save: () => Promise<void>;
+  private readonly saveDecisions: () => Promise<void>;
 
-  constructor(private readonly itemId: string) {}
+  constructor(private readonly itemId: string) {
+    this.save = createSave(itemId, () => this.getAll());
+    this.saveDecisions = createSave(`${itemId}-decisions`, () => this.decisions);
+  }
 
   async load(): Promise<void> {
     const item = await Data.getItemById(this.itemId);
@@ -29,21 +46,17 @@ class BlockList {
   }
 
   async noteDecisions(ids: readonly Id[]): Promise<void> {
-    const decisions = ids.map(id => [PubKey.cast(id).key, UNTOLD]);
-    await this.saveDecisions({ ...this.decisions, ...Object.fromEntries(decisions) });
+    for (const id of ids) {
+      this.decisions[PubKey.cast(id).key] = UNTOLD;
+    }
+    await this.saveDecisions();
   }
 
   async noteTold(knownFrom: number): Promise<void> {
-    const decisions = Object.entries(this.decisions).map(([id, since]) => [
-      id,
-      since === UNTOLD ? knownFrom : since,
-    ]);
-    await this.saveDecisions(Object.fromEntries(decisions));
-  }
-
-  private async saveDecisions(decisions: Readonly<Record<string, number>>): Promise<void> {
-    this.decisions = decisions;
-    await Data.createOrUpdateItem({ id: `${this.itemId}-decisions`, value: decisions });
+    for (const [id, since] of Object.entries(this.decisions)) {
+      this.decisions[id] = since === UNTOLD ? knownFrom : since;
+    }
+    await this.saveDecisions();
   }
 
   hasUntoldDecisions(): boolean {
@@ -75,10 +88,6 @@ class BlockList {
     if (keys.map(key => this.ids.delete(key)).includes(true)) {
       await this.save();
     }
-  }
-
-  private async save(): Promise<void> {
-    await Data.createOrUpdateItem({ id: this.itemId, value: this.getAll() });
   }
 }
 

@@ -12,7 +12,7 @@ import {
   us,
 } from '../../../tests/support/conversations';
 import type { TestDatabase } from '../../../tests/support/database';
-import { userFiles } from '../../../tests/support/page-connection';
+import { jobs, userFiles } from '../../../tests/support/page-connection';
 import { openScreenStore } from '../../../tests/support/screen-store';
 import { channels } from '../../data/channel';
 import type { ConversationType } from '../../data/conversation-record';
@@ -203,6 +203,14 @@ test('groups and rooms are left first', async () => {
   expect(surroundings.removeRoomFromPolledRooms).toHaveBeenCalledOnce();
   expect(await OpenGroupData.getV2OpenGroupRoom(room)).toBeNull();
   expect(storedIds().toSorted()).toEqual([us, alice, legacyGroup]);
+});
+
+test('hundreds of strangers are blocked together in a few writes', async () => {
+  const ids = Array.from({ length: 300 }, (_, number) => `c7${String(number).padStart(64, '0')}`);
+  jobs.length = 0;
+  await Promise.all(ids.map(BlockedNumberController.block));
+  expect(jobs.filter(name => name === 'createOrUpdateItem').length).toBeLessThan(5);
+  expect((await Data.getItemById('blocked'))?.value).toEqual(ids);
 });
 
 test('the block list outlives a restart, and keeps contacts and groups apart', async () => {
