@@ -118,7 +118,10 @@ describe('saving', () => {
     expect(getConversationById(ALICE)?.lastMessage).toBeNull();
   });
 
-  test('a deleted message leaves none of its words in the file', () => {
+  test.each([
+    ['deleted', () => messages.removeMessage('m1')],
+    ['taken back', () => messages.changeMessages([{ id: 'm1', body: 'gone', isDeleted: 1 }])],
+  ])('a message that was %s leaves none of its words in the file', (_, remove) => {
     save('m1', { body: 'rendezvous' });
     const findWord = database.connection
       .prepare(
@@ -126,7 +129,7 @@ describe('saving', () => {
       )
       .pluck();
     expect(findWord.get()).toBe(1);
-    messages.removeMessage('m1');
+    remove();
     expect(findWord.get()).toBe(0);
     expect(statSync(`${database.connection.name}-wal`).size).toBe(0);
   });

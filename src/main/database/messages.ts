@@ -96,7 +96,11 @@ export function saveMessages(messages: readonly MessageAttributes[]): void {
 }
 
 export function changeMessages(changes: readonly MessageChanges[]): (MessageAttributes | null)[] {
-  return assertGlobalInstance().transaction(() => changes.map(changeMessage))();
+  const changed = assertGlobalInstance().transaction(() => changes.map(changeMessage))();
+  if (changes.some(({ isDeleted }) => isDeleted)) {
+    emptyLog();
+  }
+  return changed;
 }
 
 function changeMessage({ id, ...changes }: MessageChanges): MessageAttributes | null {
