@@ -300,6 +300,14 @@ test('who reacted can be read, however little room there is', async () => {
       expect(isWhole).toBe(true);
     }
   }
+  // In a wider window the way to the balloon leads past the reactions.
+  await page.setViewport({ width: 1000, height: 500 });
+  const last = await row?.waitForSelector('[aria-description]:is(:last-child > *)');
+  await last?.hover();
+  const balloon = await last?.waitForSelector('xpath/..//*[contains(., "reacted this")]');
+  const { x = 0, y = 0 } = (await balloon?.boundingBox()) ?? {};
+  await page.mouse.move(x + 100, y + 40, { steps: 20 });
+  expect(await balloon?.evaluate(({ isConnected }) => isConnected)).toBe(true);
 });
 
 test('a chat opens with what is new or sought in view, and only what was seen counts as read', async () => {

@@ -115,6 +115,12 @@ test.each([
   expect(screen.getByText(name)).toBeTruthy();
 });
 
+test('at midnight today becomes yesterday', async () => {
+  render(<MessageDateBreak timestamp={NOW} messageId="m" />);
+  await act(() => vi.advanceTimersByTimeAsync(DAY / 2));
+  expect(screen.getByText('Yesterday')).toBeTruthy();
+});
+
 test.each<[GroupUpdateChange, string]>([
   [{ type: 'name', newName: '$1 <b>' }, "Group name is now '$1 <b>'."],
   [{ type: 'add', added: [OUR_ID] }, 'Welcome You. This is your secret party. '],

@@ -7,21 +7,28 @@ import { setNextMessageToPlayId } from '../../../state/conversations';
 import type { StoreState } from '../../../state/store';
 import { getSortedMessagesOfSelectedConversation } from '../../../state/timeline';
 import { getAudioAutoplay } from '../../../state/user-config';
+import { useAudioPlayer } from '../../media/AudioPlayer';
 
 const BEEP_VOLUME = 0.2;
 const BEEP_MS = 500;
 
 export function usePlayNext(messageId: string): () => void {
   const store = useStore<StoreState>();
+  const { audioRef } = useAudioPlayer();
   return useCallback(() => {
     const next = findNextToPlay(store.getState(), messageId);
     if (next) {
       const beep = new Audio('sound/new_message.mp3');
       beep.volume = BEEP_VOLUME;
       beep.play().catch(error => log.warn('Beep sound failed to play:', error));
-      setTimeout(() => store.dispatch(setNextMessageToPlayId(next)), BEEP_MS);
+      setTimeout(() => {
+        // Unless the user has chosen another one meanwhile.
+        if (!audioRef.current?.hasAttribute('src')) {
+          store.dispatch(setNextMessageToPlayId(next));
+        }
+      }, BEEP_MS);
     }
-  }, [store, messageId]);
+  }, [store, audioRef, messageId]);
 }
 
 /** Only the very next message counts. */
