@@ -9,6 +9,7 @@ import {
   CONTROLLED_TEXT_INSERTION_COMMAND,
   INSERT_PARAGRAPH_COMMAND,
   KEY_BACKSPACE_COMMAND,
+  KEY_ESCAPE_COMMAND,
   type LexicalCommand,
   type LexicalEditor,
   type LexicalNode,
@@ -237,4 +238,13 @@ test('who is picked takes the place of what was written of the name', async () =
   expect(cleanMentions(read())).toBe('hello @c7bobby \n');
   act(() => type('@-'));
   expect(getRows()).toBe(0);
+});
+
+test('Escape leaves the caret in the text', () => {
+  const text = screen.getByRole('textbox');
+  // Here it would take no focus without.
+  text.tabIndex = 0;
+  text.focus();
+  editor.dispatchCommand(KEY_ESCAPE_COMMAND, new KeyboardEvent('keydown'));
+  expect(document.activeElement).toBe(text);
 });
