@@ -5,7 +5,7 @@ import { type NotificationSetting, settings } from '../data/settings';
 import { type ShownNotification, showNotification } from '../shell/page/notifications';
 import { drawAttention, showWindow } from '../shell/page/window-calls';
 import { SectionType, showLeftPaneSection } from '../state/section';
-import { openConversationWithMessages } from './conversations/open-conversation';
+import { openAtUnread } from './conversations/open-conversation';
 import { getConversationUnsafe } from './conversations/registry';
 import type { DesktopNotification } from './conversations/surroundings';
 
@@ -129,7 +129,7 @@ export async function openFromNotification(conversationId: string): Promise<void
   showWindow();
   if (getConversationUnsafe(conversationId)) {
     globalThis.inboxStore?.dispatch(showLeftPaneSection(SectionType.Message));
-    await openConversationWithMessages({ conversationKey: conversationId });
+    await openAtUnread(conversationId);
   }
 }
 

@@ -8,10 +8,12 @@ import {
   openAccount,
 } from '../../../tests/support/conversations';
 import type { OpenedConversation } from '../../state/conversations';
+import type { MivraStore } from '../../state/store';
 import { getConversationController } from './controller';
 import {
   fetchBottomMessagesForConversation,
   fetchTopMessagesForConversation,
+  openAtUnread,
   openConversationToSpecificMessage,
   openConversationWithMessages,
 } from './open-conversation';
@@ -52,6 +54,17 @@ test('the last of several that open at once is the one that shows', async () => 
     openConversationWithMessages({ conversationKey: bob }),
   ]);
   expect(opened().map(({ conversationKey }) => conversationKey)).toEqual([bob]);
+});
+
+test.each([
+  [alice, { messageIdToNavigateTo: 'm150' }],
+  [bob, { firstUnreadIdOnOpen: 'm150' }],
+])('with %s open, the unread messages of a conversation come into view', async (open, payload) => {
+  Object.assign(globalThis.inboxStore as MivraStore, {
+    getState: () => ({ conversations: { selectedConversation: open } }),
+  });
+  await openAtUnread(alice);
+  expect(opened()).toMatchObject([payload]);
 });
 
 test('a conversation that was deleted does not open', async () => {

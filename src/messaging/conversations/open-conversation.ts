@@ -106,6 +106,20 @@ export async function openConversationToSpecificMessage({
   }
 }
 
+/** Also where it is open already, and the user somewhere further up. */
+export async function openAtUnread(conversationKey: string): Promise<void> {
+  const open = globalThis.inboxStore?.getState().conversations.selectedConversation;
+  const unreadId =
+    open === conversationKey && (await Data.getFirstUnreadMessageIdInConversation(conversationKey));
+  await (unreadId
+    ? openConversationToSpecificMessage({
+        conversationKey,
+        messageIdToNavigateTo: unreadId,
+        shouldHighlightMessage: false,
+      })
+    : openConversationWithMessages({ conversationKey }));
+}
+
 /** Of the open conversation. Gives false when the user turned to another one meanwhile. */
 export async function loadNewestMessages(conversationKey: string): Promise<boolean> {
   const opening = latestOpening;
