@@ -117,6 +117,12 @@ const Block = styled.div`
 
   &:is(button) {
     cursor: pointer;
+    transition: box-shadow var(--default-duration);
+
+    /* Darker on each of its grounds. */
+    &:hover {
+      box-shadow: inset 0 0 0 60px #00000014;
+    }
   }
 
   /* The bar. */
