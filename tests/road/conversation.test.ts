@@ -102,8 +102,7 @@ test('a message that is sought comes into view, and the button leads back to the
   await page.locator('::-p-aria(Scroll to the newest message)').click();
   await page.waitForSelector(`#msg-m${COUNT - 1}`);
   await expect.poll(isAtEnd).toBe(true);
-  // There it stays while the composer takes room from it.
-  await page.locator('[contenteditable]').click();
+  // There it stays while the composer, which still has the focus, takes room from it.
   await page.keyboard.press('Enter');
   await page.keyboard.press('Enter');
   await page.waitForFunction(() => document.querySelectorAll('[contenteditable] > *').length === 3);

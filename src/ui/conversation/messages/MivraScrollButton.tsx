@@ -17,7 +17,8 @@ export function MivraScrollButton({ onClickScrollBottom, unreadCount }: Props) {
   const isShown = useSelector(getShowScrollButton);
   return (
     isShown && (
-      <Place>
+      // Who was writing goes on: the button, which goes, must not take the focus with it.
+      <Place onMouseDown={event => event.preventDefault()}>
         <Badge>{unreadCount}</Badge>
         <MivraIconButton
           iconType="arrow"
