@@ -311,7 +311,6 @@ test('who reacted can be read, however little room there is', async () => {
 
 test('a chat opens with what is new or sought in view, and only what was seen counts as read', async () => {
   const count = 60;
-  const chats: { id: string; unread: string[]; shown: Record<string, string> }[] = [];
   for (let round = 0; round < 30; round += 1) {
     // The numbers of choices have no common factor: each choice meets each.
     const choose = <T>(...choices: T[]) => choices[round % choices.length] as T;
@@ -325,14 +324,15 @@ test('a chat opens with what is new or sought in view, and only what was seen co
     const ids = Array.from({ length: count }, (_, index) => `m${chat.from + index}`);
     const unread = ids.slice(count - chat.unreadCount);
     const target = unread[0] ?? (ids[(round * 13) % count] as string);
-    await page.setViewport(
-      choose(
-        { width: 700, height: 500 },
-        { width: 1000, height: 700 },
-        { width: 1400, height: 900 },
-      ),
+    const [width, height] = choose([700, 500], [1000, 700], [1400, 900]) as [number, number];
+    await page.setViewport({ width, height });
+    // The window follows some frames later.
+    await page.waitForFunction(
+      size => `${[innerWidth, innerHeight]}` === size,
+      {},
+      `${[width, height]}`,
     );
-    const shown = await user.program.run(
+    await user.program.run(
       page,
       async (modules, count, { id, from, unreadCount, zoom, wordiness, lines = 0 }, target) => {
         document.documentElement.style.zoom = String(zoom);
@@ -346,30 +346,37 @@ test('a chat opens with what is new or sought in view, and only what was seen co
               messageIdToNavigateTo: target,
               shouldHighlightMessage: true,
             }));
-        await new Promise(requestAnimationFrame);
-        await new Promise(requestAnimationFrame);
-        return modules.chats.findShown();
       },
       count,
       chat,
       target,
     );
-    expect(shown[target], JSON.stringify({ ...chat, target })).toMatch(/whole|begins/);
-    chats.push({ id: chat.id, unread, shown });
-    // Who looks away at once has seen nothing, and a larger window would show more.
-    await setTimeout(300);
-    await open(CONTACT);
-  }
-  for (const { id, unread, shown } of chats) {
-    const readUnread = () =>
+    /** What shows, and what is still unread. */
+    const look = () =>
       user.program.run(
         page,
-        async (modules, id) => (await modules.getUnreadByConversation(id)).map(({ id }) => id),
-        id,
+        async ({ chats, getUnreadByConversation }, id) => ({
+          shown: chats.findShown(),
+          left: (await getUnreadByConversation(id)).map(({ id }) => id),
+        }),
+        chat.id,
       );
-    const isSeen = (id: string) => shown[id] === 'whole';
-    await expect.poll(async () => (await readUnread()).filter(isSeen)).toEqual([]);
-    const hidden = unread.filter(id => !shown[id]);
-    expect(await readUnread()).toEqual(expect.arrayContaining(hidden));
+    const message = JSON.stringify({ ...chat, target });
+    await expect
+      .poll(async () => (await look()).shown[target], { message })
+      .toMatch(/whole|begins/);
+    await expect
+      .poll(
+        async () => {
+          const { shown, left } = await look();
+          return left.filter(id => shown[id] === 'whole');
+        },
+        { message, timeout: 5000 },
+      )
+      .toEqual([]);
+    const { shown, left } = await look();
+    expect(left, message).toEqual(expect.arrayContaining(unread.filter(id => !shown[id])));
+    // A larger window would show more.
+    await open(CONTACT);
   }
 });

@@ -108,8 +108,8 @@ export class Program {
   ): Promise<Awaited<Result>> {
     const call = `(${action})(modules, ...${JSON.stringify(args)})`;
     return (await page.evaluate(
-      // The page holds on to them: its collector may take an import that nobody else waits for.
-      `(globalThis.pageModules ??= import('/page-modules.js')).then(modules => ${call})`,
+      // The page holds on to both: its collector may take a promise that nobody else waits for.
+      `globalThis.latestRun = (globalThis.pageModules ??= import('/page-modules.js')).then(modules => ${call})`,
     )) as Awaited<Result>;
   }
 

@@ -3,12 +3,11 @@
  * bottom, and there the scroll position is 0. So the browser keeps what is in view in its place, whatever comes, goes or
  * grows above or below it, and stays at the bottom with those who read along.
  */
-import { type RefObject, useCallback, useEffect, useLayoutEffect } from 'react';
+import { type RefObject, useCallback, useEffect } from 'react';
 import { useSelector, useStore } from 'react-redux';
 import { styled } from 'styled-components';
 import {
   getConversations,
-  markConversationFullyRead,
   quotedMessageToAnimate,
   showScrollToBottomButton,
 } from '../../../state/conversations';
@@ -29,6 +28,7 @@ import {
   stayAtEnd,
 } from './scroll-to-row';
 import { useNextPages } from './use-next-pages';
+import { useOpeningPlace } from './use-opening-place';
 import { useScrollKeys } from './use-scroll-keys';
 
 const HIGHLIGHT_MS = 2000;
@@ -42,27 +42,8 @@ interface Props {
 export function MivraMessagesListContainer({ conversationKey, messageContainerRef }: Props) {
   const { dispatch, getState } = useStore<StoreState>();
   const fetchNextPages = useNextPages(conversationKey, messageContainerRef);
+  useOpeningPlace(conversationKey, messageContainerRef);
   useScrollKeys(messageContainerRef);
-
-  useLayoutEffect(() => {
-    const list = messageContainerRef.current as HTMLElement;
-    // It reports before the first frame, when the draft has made the composer as high as it will be.
-    const observer = new ResizeObserver(() => {
-      observer.disconnect();
-      const { firstUnreadMessageId, animateQuotedMessageId } = getConversations(getState());
-      if (animateQuotedMessageId) {
-        scrollToRow(animateQuotedMessageId, 'quote-or-search-result');
-      } else if (firstUnreadMessageId) {
-        scrollToRow(firstUnreadMessageId, 'unread-indicator');
-        if (list.scrollTop === 0 && document.hasFocus()) {
-          // All of it is in view. The line above it would go with the next frame, and move what is older.
-          dispatch(markConversationFullyRead(conversationKey));
-        }
-      }
-    });
-    observer.observe(list);
-    return () => observer.disconnect();
-  }, [conversationKey, messageContainerRef, dispatch, getState]);
 
   const soughtMessageId = useSelector(getQuotedMessageToAnimate);
   useEffect(() => {

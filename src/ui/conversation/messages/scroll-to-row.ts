@@ -11,13 +11,14 @@ export const END_SPACE = 18;
  * How far its top is from that of the list, in pixels. `room` is what the row leaves free of the list's height: negative
  * for one that is taller, which then begins in view.
  */
-const PLACES: Readonly<Record<ScrollToMessageReason, (room: number) => number>> = {
+const PLACES: Readonly<Record<ScrollToMessageReason, (room: number, height: number) => number>> = {
   'load-more-bottom': room => room - END_SPACE,
   'load-more-top': () => 0,
-  'quote-or-search-result': room => (room < 0 ? 50 : Math.min(50, room)),
+  'quote-or-search-result': (room, height) => Math.min(50, room < 0 ? height / 3 : room),
   'go-to-bottom': room => room - 200,
   // The line above it and the day take some 100.
-  'unread-indicator': room => (room < 0 ? 100 : Math.min(room / 2 + 50, room)),
+  'unread-indicator': (room, height) =>
+    room < 0 ? Math.min(100, height / 3) : Math.min(room / 2 + 50, room),
 };
 
 /** As far as the list can: at its end the newest messages stay where they are. */
@@ -26,7 +27,8 @@ export function scrollToRow(messageId: string, reason: ScrollToMessageReason): v
   const list = document.getElementById(messageContainerDomID);
   if (row && list) {
     const top = (topOf(row) - topOf(list)) / getWindowZoom();
-    list.scrollBy(0, top - PLACES[reason](list.clientHeight - row.offsetHeight));
+    const height = list.clientHeight;
+    list.scrollBy(0, top - PLACES[reason](height - row.offsetHeight, height));
     stayAtEnd(list);
   }
 }
