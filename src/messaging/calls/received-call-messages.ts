@@ -8,9 +8,8 @@ import { Data } from '../../data/data';
 import { settings } from '../../data/settings';
 import { getNowWithNetworkOffset } from '../../network/network-time';
 import { answerCall, getHasIncomingCall, incomingCall } from '../../state/calls';
-import { BlockedNumberController } from '../conversations/blocked-contacts';
 import { getConversationController } from '../conversations/controller';
-import { getSender, type ReceivedEnvelope } from '../receiving/envelope';
+import type { ReceivedEnvelope } from '../receiving/envelope';
 import { removeFromCache } from '../receiving/envelope-cache';
 import { whenHandled } from '../receiving/intake';
 import { learnDevices } from './call-devices';
@@ -58,7 +57,11 @@ export async function handleCallMessage(
 ): Promise<void> {
   // Somebody waits to be heard, so this goes on meanwhile.
   const removal = removeFromCache(envelope);
-  sift(getSender(envelope), message, envelope.timestamp);
+  if (envelope.senderIdentity) {
+    log.warn('Dropping a call message that came through a group: it would ring at all its members');
+  } else {
+    sift(envelope.source, message, envelope.timestamp);
+  }
   await removal;
 }
 
@@ -67,9 +70,6 @@ function sift(sender: string, message: OstrelService.CallMessage, timestamp: num
   const { type, uuid } = message;
   if (isUsFromCache(sender) && type !== ANSWER && type !== END_CALL) {
     log.info('Dropping incoming call from ourself');
-  } else if (BlockedNumberController.isBlocked(sender)) {
-    // It came through a group that we share. What they send to us alone is dropped before.
-    log.info('Dropping a call message of a blocked contact');
   } else if (isCallRejected(uuid)) {
     log.info('Dropping already rejected call from this device ', uuid);
   } else if (type === PROVISIONAL_ANSWER || type === PRE_OFFER) {
