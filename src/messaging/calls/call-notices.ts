@@ -11,7 +11,7 @@ import { ToastUtils } from '../../state/toasts';
 import { getConversationController } from '../conversations/controller';
 import { openCallHistory } from './open-call-history';
 
-/** Older calls are only noted: nobody can call back at once any more. */
+/** So long a caller waits for an answer. */
 const FRESH_MS = DURATION.MINUTES;
 
 export const isFresh = (timestamp: number): boolean =>
@@ -71,7 +71,7 @@ export async function handleMissedCall(
     ToastUtils.pushedMissedCallNotApproved(name);
   } else if (reason === 'another-call-ongoing') {
     ToastUtils.pushedMissedCall(name);
-  } else if (isFresh(offeredAt)) {
+  } else {
     askForPermission(name);
     ToastUtils.pushedMissedCallCauseOfPermission(name);
   }

@@ -126,17 +126,24 @@ async function takeNewCall(offer: CachedCallMessage): Promise<void> {
   await Promise.race([whenHandled(), sleepFor(LONGEST_RING_DELAY_MS)]);
   // Asked first, since whoever knows our id could otherwise urge us to turn calls on.
   const isAllowed = await isUserApprovedOrWeSentAMessage(caller);
-  if (isCallRejected(uuid)) {
+  if (isCallRejected(uuid) || !isLastOffer(offer)) {
     return;
   }
   if (!isAllowed) {
     await handleMissedCall(caller, timestamp, 'not-approved');
+  } else if (!isFresh(timestamp)) {
+    // Nobody waits any more, though a program that died did not tell us.
+    await addMissedCallMessage(caller, timestamp);
   } else if (!settings.callMediaPermissions.get()) {
     await handleMissedCall(caller, timestamp, 'permissions');
   } else {
     await ringOrRefuse(offer);
   }
 }
+
+/** Whoever calls anew has given up his earlier calls. A hundred at once are one. */
+const isLastOffer = (offer: CachedCallMessage): boolean =>
+  findLastMessageTypeFromSender(offer.sender, OFFER) === offer;
 
 async function ringOrRefuse(offer: CachedCallMessage): Promise<void> {
   const { sender: caller, uuid, timestamp } = offer;
@@ -360,7 +367,7 @@ function stopRinging(caller: string, uuid: string): boolean {
 /** Rings for whoever called within the last minute, when calls were off. */
 export async function onTurnedOnCallMediaPermissions(): Promise<void> {
   const offers = getCachedMessages().filter(
-    ({ type, timestamp }) => type === OFFER && isFresh(timestamp),
+    message => isLastOffer(message) && isFresh(message.timestamp),
   );
   for (const offer of offers) {
     const isAllowed = await isUserApprovedOrWeSentAMessage(offer.sender);
