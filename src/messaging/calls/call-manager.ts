@@ -15,7 +15,7 @@ import {
 import { findLastMessageTypeFromSender, rejectCall, sendEndOfCall } from './call-messages';
 import { addMissedCallMessage } from './call-notices';
 import { acceptCall, placeCall } from './call-set-up';
-import { closeVideoCall, getCurrentCall, hangUp, isRingingFrom } from './current-call';
+import { closeVideoCall, getCurrentCall, getPeer, hangUp, isRingingFrom } from './current-call';
 import { callTimeoutMs } from './peer-connection';
 import { onTurnedOnCallMediaPermissions } from './received-call-messages';
 
@@ -84,7 +84,7 @@ async function endAnyCallWith(peer: string): Promise<void> {
 
 /** Before the program ends: the other side would ring on, or talk to nobody until the connection counts as lost. */
 export async function endAnyCall(): Promise<void> {
-  const peer = globalThis.inboxStore?.getState().call.ongoingWith;
+  const peer = getPeer();
   if (peer) {
     await endAnyCallWith(peer);
   }

@@ -257,15 +257,6 @@ test('whoever turned calls on for this one comes from the settings to it', async
   expect(globalThis.inboxStore?.getState().section.focusedSection).toBe(SectionType.Message);
 });
 
-test('whoever calls while we talk hears that we are busy', async () => {
-  await talkToAlice();
-  await get(bob).setIsApproved(true);
-  await receive(bob, OFFER, newId());
-  await expect.poll(() => sentTo(bob, END_CALL)).toHaveLength(1);
-  expect(await readNotices(bob)).toEqual(['missed-call']);
-  expect(getStatus()).toBe('ongoing');
-});
-
 test.each<[string, (id: string) => Promise<unknown>]>([
   ['the caller gives up meanwhile', id => receive(alice, END_CALL, id)],
   ['we declined on another device', id => receive(us, END_CALL, id)],
@@ -286,6 +277,19 @@ const beginnings: [string, () => Promise<unknown>][] = [
   ['waits for an answer', callAlice],
   ['runs', talkToAlice],
 ];
+
+test.each(beginnings)(
+  'whoever calls while another call %s hears that we are busy',
+  async (_, begin) => {
+    await begin();
+    const status = getStatus();
+    await get(bob).setIsApproved(true);
+    await receive(bob, OFFER, newId());
+    await expect.poll(() => readNotices(bob)).toEqual(['missed-call']);
+    expect(sentTo(bob, END_CALL)).toHaveLength(1);
+    expect(getStatus()).toBe(status);
+  },
+);
 
 test.each(beginnings)(
   'a program that ends while a call %s tells the other side',

@@ -65,9 +65,16 @@ let currentCall: CurrentCall | undefined;
 export const getCurrentCall = (): CurrentCall | undefined => currentCall;
 export const isCurrent = (call: CurrentCall): boolean => call === currentCall;
 
+/** We call, and the other side has not taken it. */
+export const isUnanswered = ({ weAreCaller, peerConnection }: CurrentCall): boolean =>
+  weAreCaller && !peerConnection.remoteDescription;
+
 export function setCurrentCall(call: CurrentCall): void {
   currentCall = call;
 }
+
+/** Who calls us, or whom we call or talk to. */
+export const getPeer = (): string | undefined => globalThis.inboxStore?.getState().call.ongoingWith;
 
 /** Whether this call waits for the user's answer. */
 export function isRingingFrom(caller: string): boolean {

@@ -31,8 +31,10 @@ import {
   closeVideoCall,
   endHere,
   getCurrentCall,
+  getPeer,
   hangUp,
   isRingingFrom,
+  isUnanswered,
 } from './current-call';
 import {
   addReceivedIceCandidates,
@@ -148,21 +150,19 @@ const isLastOffer = (offer: CachedCallMessage): boolean =>
 async function ringOrRefuse(offer: CachedCallMessage): Promise<void> {
   const { sender: caller, uuid, timestamp } = offer;
   const call = getCurrentCall();
-  const isUnanswered = call?.weAreCaller && !call.hasHeardFromPeer;
-  if (isUnanswered && call.peer === caller && isFresh(timestamp)) {
+  const peer = getPeer();
+  if (call && isUnanswered(call) && peer === caller) {
     await meetHalfway(call, offer);
-    return;
-  }
-  if (call) {
+  } else if (call || (peer && peer !== caller)) {
+    rejectCallAlreadyAnotherCall(caller, uuid);
     // Whoever talks to us needs no notice that we are busy.
-    if (caller !== call.peer || !call.hasHeardFromPeer) {
+    if (peer !== caller) {
       await handleMissedCall(caller, timestamp, 'another-call-ongoing');
     }
-    rejectCallAlreadyAnotherCall(caller, uuid);
-    return;
+  } else {
+    ring(offer);
+    await getConversationController().get(caller)?.notifyIncomingCall();
   }
-  ring(offer);
-  await getConversationController().get(caller)?.notifyIncomingCall();
 }
 
 /**
@@ -186,16 +186,9 @@ async function takeInstead(ours: CurrentCall, theirs: CachedCallMessage): Promis
 }
 
 function ring(offer: CachedCallMessage): void {
-  const { sender } = offer;
-  globalThis.inboxStore?.dispatch(incomingCall({ pubkey: sender }));
-  if (!isRingingFrom(sender)) {
-    return;
-  }
-  // Of several that came together the last one is taken.
-  if (findLastMessageTypeFromSender(sender, OFFER) === offer) {
-    learnDevices();
-    prepareConnection(offer);
-  }
+  globalThis.inboxStore?.dispatch(incomingCall({ pubkey: offer.sender }));
+  learnDevices();
+  prepareConnection(offer);
   // The caller may give up, or another device of ours answer.
   void allowOnlyOneAtATime('fetchMessagesWhileRinging', () =>
     fetchMessagesWhile(isRinging, CALL_POLLING_MS),
@@ -372,7 +365,7 @@ export async function onTurnedOnCallMediaPermissions(): Promise<void> {
   for (const offer of offers) {
     const isAllowed = await isUserApprovedOrWeSentAMessage(offer.sender);
     // One of them may have been taken meanwhile.
-    if (isAllowed && !getCurrentCall() && !isCallRejected(offer.uuid)) {
+    if (isAllowed && !getPeer() && !isCallRejected(offer.uuid)) {
       ring(offer);
     }
   }
