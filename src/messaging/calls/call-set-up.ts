@@ -19,7 +19,15 @@ import {
   findLastMessageTypeFromSender,
 } from './call-messages';
 import { addAnsweredCallMessage, addStartedCallMessage } from './call-notices';
-import { type CurrentCall, getCurrentCall, hangUp, isCurrent, isRingingFrom } from './current-call';
+import {
+  type CurrentCall,
+  endHere,
+  getCurrentCall,
+  getPeer,
+  hangUp,
+  isCurrent,
+  isRingingFrom,
+} from './current-call';
 import {
   buildAnswerAndSendIt,
   callTimeoutMs,
@@ -36,7 +44,7 @@ export async function placeCall(recipient: string): Promise<void> {
     ToastUtils.pushVideoCallPermissionNeeded();
     return;
   }
-  if (getCurrentCall() || globalThis.inboxStore?.getState().call.ongoingWith) {
+  if (getPeer()) {
     log.warn('There is another call already');
     return;
   }
@@ -52,10 +60,12 @@ export async function placeCall(recipient: string): Promise<void> {
   void logFailure(approveConvoAndSendResponse(recipient, true));
   await runOrHangUp(call, [
     // First, so that the user can turn them on and off while it rings.
-    () => prepareMedia(openMediaDevicesAndAddTracks(call)),
+    () => prepareMedia(call, openMediaDevicesAndAddTracks),
+    // Without a microphone there is nothing to offer. The user has just been told.
+    async () => call.outlets.audio ?? endHere(call),
     () => sendPreOffer(call),
     () => createOfferAndSendIt(call),
-    () => prepareMedia(sendPlaceholders(call)),
+    () => prepareMedia(call, sendPlaceholders),
   ]);
   if (isCurrent(call) && call.connectedAt === undefined) {
     expectConnection(call, callTimeoutMs);
@@ -87,7 +97,7 @@ export async function answer(offer: CachedCallMessage): Promise<void> {
   const call = startCall({ peer: caller, uuid, weAreCaller: false, peerConnection });
   const isAnswered = await runOrHangUp(call, [
     () => offerApplied,
-    () => prepareMedia(openMediaDevicesAndAddTracks(call)),
+    () => prepareMedia(call, openMediaDevicesAndAddTracks),
     () => {
       const answering = buildAnswerAndSendIt(call);
       // The screens change while the browser works on the answer.
@@ -123,26 +133,27 @@ async function runOrHangUp(
     }
     return true;
   } catch (error) {
-    log.error('The call could not be set up:', error);
-    if (isCurrent(call)) {
-      hangUp(call);
-      if (error instanceof MediaError) {
-        ToastUtils.pushVideoCallPermissionNeeded();
-      } else {
-        ToastUtils.pushCallFailed();
-      }
-    }
+    giveUp(call, error, ToastUtils.pushCallFailed);
     return false;
   }
 }
 
-class MediaError extends Error {}
-
-async function prepareMedia(preparing: Promise<void>): Promise<void> {
+async function prepareMedia(
+  call: CurrentCall,
+  prepare: (call: CurrentCall) => Promise<void>,
+): Promise<void> {
   try {
-    await preparing;
-  } catch (cause) {
-    throw new MediaError('Camera and microphone could not be prepared', { cause });
+    await prepare(call);
+  } catch (error) {
+    giveUp(call, error, ToastUtils.pushVideoCallPermissionNeeded);
+  }
+}
+
+function giveUp(call: CurrentCall, error: unknown, tellUser: () => void): void {
+  log.error('The call could not be set up:', error);
+  if (isCurrent(call)) {
+    hangUp(call);
+    tellUser();
   }
 }
 

@@ -38,14 +38,8 @@ export interface CurrentCall {
   readonly outlets: Partial<Record<MediaKind, Outlet>>;
   /** How often the user chose a device, or turned it off. */
   readonly choices: Record<MediaKind, number>;
-  makingOffer: boolean;
-  isSettingRemoteAnswerPending: boolean;
-  /** While set, candidates may well be refused. */
-  ignoreOffer: boolean;
   /** By the network's clock. */
   lastOutgoingOfferTimestamp: number;
-  /** Whether the other side has said anything about this call. */
-  hasHeardFromPeer: boolean;
   /** The other side called us before it heard of this call. */
   crossingOffer?: CachedCallMessage;
   /** Our other devices get a copy of each, and so do we. */

@@ -4,6 +4,7 @@ import { allowOnlyOneAtATime, oneAfterAnother, sleepFor } from '../../core/promi
 import { debounce } from '../../core/rate-limits';
 import { OstrelService } from '../../core/schema';
 import { callConnected, callReconnecting } from '../../state/calls';
+import { ToastUtils } from '../../state/toasts';
 import { openMicrophone, sendVideoStatusViaDataChannel } from './call-devices';
 import { changeCallMedia } from './call-media';
 import {
@@ -19,6 +20,7 @@ import {
   endHere,
   hangUp,
   isCurrent,
+  isUnanswered,
   setCurrentCall,
 } from './current-call';
 import { callsSurroundings } from './surroundings';
@@ -64,11 +66,7 @@ export function startCall({
     iceCandidates: [],
     outlets: {},
     choices: { audio: 0, video: 0 },
-    makingOffer: false,
-    isSettingRemoteAnswerPending: false,
-    ignoreOffer: false,
     lastOutgoingOfferTimestamp: Number.NEGATIVE_INFINITY,
-    hasHeardFromPeer: !weAreCaller,
     sentAnswers: [],
     isAnsweredElsewhere: false,
     connectedAt: undefined,
@@ -142,6 +140,9 @@ export function expectConnection(call: CurrentCall, patienceMs: number): void {
   clearTimeout(call.deadline);
   call.deadline = setTimeout(() => {
     log.info('calling timeout reached. hanging up the call we started:', call.uuid);
+    if (!isUnanswered(call) && !call.isAnsweredElsewhere) {
+      ToastUtils.pushCallFailed();
+    }
     hangUp(call);
   }, patienceMs);
 }
@@ -177,31 +178,28 @@ async function restartIce(call: CurrentCall): Promise<void> {
   await sleepFor(ICE_RESTART_DELAY_MS);
   while (isLost()) {
     peerConnection.restartIce();
-    const isSent = await createOfferAndSendIt(call);
-    await sleepFor(isSent ? ANSWER_PATIENCE_MS : ICE_RESTART_DELAY_MS);
+    try {
+      await createOfferAndSendIt(call);
+      await sleepFor(ANSWER_PATIENCE_MS);
+    } catch (error) {
+      log.warn('Error createOfferAndSendIt ', error);
+      await sleepFor(ICE_RESTART_DELAY_MS);
+    }
   }
 }
 
-/** Gives whether it is on its way. */
-export async function createOfferAndSendIt(call: CurrentCall): Promise<boolean> {
-  try {
-    call.makingOffer = true;
-    const sdp = await describeOurSide(call, GATHERING_MS);
-    if (!sdp) {
-      throw new Error('Could not create an offer');
-    }
-    const { uuid, peer } = call;
-    const sentAt = await sendCallMessage(peer, { type: OFFER, uuid, sdps: [rewriteOffer(sdp)] });
-    if (sentAt !== false) {
-      call.lastOutgoingOfferTimestamp = sentAt;
-    }
-    return sentAt !== false;
-  } catch (error) {
-    log.error('Error createOfferAndSendIt ', error);
-    return false;
-  } finally {
-    call.makingOffer = false;
+/** Fails unless it is on its way. */
+export async function createOfferAndSendIt(call: CurrentCall): Promise<void> {
+  const sdp = await describeOurSide(call, GATHERING_MS);
+  if (!sdp) {
+    throw new Error('Could not create an offer');
   }
+  const { uuid, peer } = call;
+  const sentAt = await sendCallMessage(peer, { type: OFFER, uuid, sdps: [rewriteOffer(sdp)] });
+  if (sentAt === false) {
+    throw new Error('No node took the offer');
+  }
+  call.lastOutgoingOfferTimestamp = sentAt;
 }
 
 export async function buildAnswerAndSendIt(call: CurrentCall): Promise<void> {
@@ -297,9 +295,7 @@ export async function addReceivedIceCandidates(call: CurrentCall): Promise<void>
         sdpMid: batch.sdpMids[index],
       });
     } catch (error) {
-      if (!call.ignoreOffer) {
-        log.warn('Error handling ICE candidates message', error);
-      }
+      log.warn('Error handling ICE candidates message', error);
     }
   }
 }
