@@ -711,6 +711,13 @@ test('whoever left and is let in again is a member, though we renamed the group 
   });
 });
 
+test('who was let in again stays, though we hear of the removal after that', async () => {
+  await join();
+  await change(creator, added(member), joinedAt + 2);
+  await change(creator, removed(member), joinedAt + 1);
+  expect(await readState()).toEqual(unchanged());
+});
+
 test('a removal counts also when whoever invited us had not heard of it', async () => {
   await join();
   await change(creator, removed(member), joinedAt - 1);

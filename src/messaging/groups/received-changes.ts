@@ -264,21 +264,25 @@ async function handleClosedGroupMembersAdded(
   const { members, zombies } = group.attributes;
   const counts = (id: string) =>
     mayBeRepeated ? getLastChange(group, id) === 0 : sentAt > getLastChange(group, id);
+  const present = addedMembers.filter(counts);
   // With too many members no node would take the message that brings them a new key pair.
-  const joiningMembers = addedMembers
-    .filter(id => !members.includes(id) && counts(id))
+  const joiningMembers = present
+    .filter(id => !members.includes(id))
     .slice(0, Math.max(0, VALIDATION.CLOSED_GROUP_SIZE_LIMIT - members.length));
+  // Members may have been removed and let in again: should word of the removal come only now, they stay.
+  const known = present.filter(id => members.includes(id));
+  noteMemberChanges(group, [...known, ...joiningMembers], sentAt);
   if (joiningMembers.length === 0) {
     log.info(
       'no new members in this group update compared to what we have already. Skipping update',
     );
+    await group.commit();
     return 'drop';
   }
   group.set({
     members: [...members, ...joiningMembers],
     zombies: zombies.filter(id => !joiningMembers.includes(id)),
   });
-  noteMemberChanges(group, joiningMembers, sentAt);
   const mayLackNewest =
     isSealedToOlder || !group.isAdmin(sender) || (await getPendingWrappers(group.id));
   if (group.isAdmin(getOurPubKeyStrFromCache()) && mayLackNewest) {
