@@ -35,7 +35,7 @@ export function PasswordLock({ onUnlock }: { readonly onUnlock: () => void }) {
       <MivraInput
         type="password"
         value={password}
-        placeholder={i18n('enterPassword')}
+        placeholder={i18n('removePasswordDisc')}
         autoFocus
         onValueChanged={setPassword}
       />
