@@ -43,7 +43,9 @@ function SetPasswordFirst({ onSetPassword }: Pick<Props, 'onSetPassword'>) {
         <p>
           Set a Password before accessing the Recovery Phrase. You can set your password from{' '}
           <b>
-            <bdi>{'Settings -> Privacy -> Set Account Password.'}</bdi>
+            <bdi>
+              {`${i18n('settingsHeader')} -> ${i18n('privacySettingsTitle')} -> ${i18n('setAccountPasswordTitle')}.`}
+            </bdi>
           </b>
         </p>
       </div>
