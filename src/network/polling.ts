@@ -80,7 +80,7 @@ export class SwarmPolling {
     const caughtUp = new Promise<void>(goOn => this.waitingToCatchUp.push({ id, goOn }));
     if (this.isStarted) {
       // A new group would else wait for the next tick.
-      this.pollForAllKeys().catch(error => log.info('pollForAllKeys exception: ', error));
+      this.pollForAllKeys().catch(error => log.warn('pollForAllKeys exception: ', error));
     }
     await caughtUp;
   }
@@ -128,7 +128,7 @@ export class SwarmPolling {
     try {
       await this.pollForAllKeys();
     } catch (error) {
-      log.info('pollForAllKeys exception: ', error);
+      log.warn('pollForAllKeys exception: ', error);
     }
     if (this.isStarted) {
       clearTimeout(this.nextTick);

@@ -21,7 +21,6 @@ export const getMinTimeout = () => 1000;
 export async function fetchSnodePoolFromSeedNodeWithRetries(
   seedNodes: readonly string[],
 ): Promise<Snode[]> {
-  log.info(`fetchSnodePoolFromSeedNode with seedNodes.length ${seedNodes.length}`);
   try {
     const snodes = await allowOnlyOneAtATime('getSnodeListFromSeednode', () =>
       getSnodeListFromSeednode(seedNodes),
@@ -43,7 +42,6 @@ export async function fetchSnodePoolFromSeedNodeWithRetries(
 function getSnodeListFromSeednode(seedNodes: readonly string[]): Promise<Snode[]> {
   return retry(
     () => {
-      log.info('getSnodeListFromSeednode starting...');
       const seedNode = pickRandom(seedNodes);
       if (seedNode === undefined) {
         throw new Error('getSnodeListFromSeednode - seedNodes are empty');

@@ -15,16 +15,25 @@ const PREFIXES: Readonly<Record<LogLevel, string>> = {
   debug: 'DEBUG',
   trace: 'TRACE',
 };
+/** How often one and the same failure is told, and how long it must pause before it is news again. */
+const MOST_REPETITIONS = 3;
+const PAUSE_MS = 5 * 60 * 1000;
+
 const STORED_LEVELS: readonly LogLevel[] = ['trace', 'debug', 'info', 'warn', 'error', 'fatal'];
 
 export function startPageLogger(environment: string | undefined): void {
   const { log: print, error, warn, info, debug, trace } = console;
   const isProduction = environment === undefined || environment === 'production';
   const printers = { fatal: error, error, warn, info, debug, trace };
+  const isNews = createRepetitionFilter();
   setLogOutput((level, args) => {
+    const text = toLogText(args);
+    if (['warn', 'error'].includes(level) && !isNews(text)) {
+      return;
+    }
     const printLevel = isProduction ? print : printers[level];
     printLevel(PREFIXES[level], new Date().toISOString(), ...args);
-    send('log', level, toLogText(args));
+    send('log', level, text);
   });
   console.log = log.info;
 
@@ -34,6 +43,25 @@ export function startPageLogger(environment: string | undefined): void {
   addEventListener('unhandledrejection', ({ reason }) =>
     log.error('Top-level unhandled promise rejection:', reason?.stack ?? reason),
   );
+}
+
+/** Without a node or a server that answers, the same few lines would come round for days. */
+function createRepetitionFilter(): (line: string) => boolean {
+  /** Those of late, in the order in which they last came. */
+  const lines = new Map<string, { readonly count: number; readonly time: number }>();
+  return line => {
+    const now = performance.now();
+    for (const [old, { time }] of lines) {
+      if (now - time < PAUSE_MS) {
+        break;
+      }
+      lines.delete(old);
+    }
+    const count = (lines.get(line)?.count ?? 0) + 1;
+    lines.delete(line);
+    lines.set(line, { count, time: now });
+    return count <= MOST_REPETITIONS;
+  };
 }
 
 /** The whole stored log as one text. */
