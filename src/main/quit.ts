@@ -14,6 +14,8 @@ import { getWindow } from './windows';
 const GET_READY_TIMEOUT_MS = 2 * 60 * 1000;
 /** Whoever has closed the window need not watch it for longer, while it still tells somebody that a call has ended. */
 const IN_SIGHT_MS = 1000;
+/** A program that crashes sooner would only start again and again. */
+const STEADY_SECONDS = 60;
 
 let isQuitting = false;
 export const isAboutToEnd = () => isQuitting;
@@ -105,8 +107,11 @@ export async function closeMainWindowAtOnce(): Promise<void> {
   await getWindow('main')?.close();
 }
 
-/** The main window is closed only by the program. If it went by itself, all that it held goes with it. */
-export function mainWindowGone(shell: Shell): void {
+/**
+ * The main window is closed only by the program. If it went by itself, all that it held goes with it. After a crash, as
+ * when the system runs out of memory, the program starts anew: the user still waits for messages.
+ */
+export function mainWindowGone(shell: Shell, hasCrashed: boolean): void {
   if (isQuitting) {
     settleMainWindow('is gone');
     return;
@@ -115,5 +120,5 @@ export function mainWindowGone(shell: Shell): void {
     return;
   }
   console.error('shutdown: the main window is gone without having been asked to get ready');
-  quit(shell);
+  quit(shell, { restart: hasCrashed && process.uptime() > STEADY_SECONDS });
 }

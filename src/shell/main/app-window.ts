@@ -65,10 +65,10 @@ export class BrowserAppWindow implements AppWindow, PageClient {
     ]);
     const window = new BrowserAppWindow(page, target, windowId, router);
     server.clients.set(secret, window);
-    target.closed.then(() => {
+    target.closed.then(hasCrashed => {
       window.isOpen = false;
       server.clients.delete(secret);
-      options.onClosed?.();
+      options.onClosed?.(hasCrashed);
     });
 
     onCloseButton(session, () => onCloseRequest?.(window));

@@ -34,7 +34,7 @@ export interface WindowOptions {
   /** Asked when the user closes the window. Without it the window just closes. */
   readonly onCloseRequest?: (window: AppWindow) => void;
   /** Called once the window is gone, however it went. */
-  readonly onClosed?: () => void;
+  readonly onClosed?: (hasCrashed: boolean) => void;
 }
 
 export interface AppWindow {

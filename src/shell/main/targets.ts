@@ -9,7 +9,8 @@ const OPENING_TIMEOUT_MS = 30_000;
 
 export interface Target {
   readonly session: BrowserSession;
-  readonly closed: Promise<void>;
+  /** Tells whether the page had crashed. */
+  readonly closed: Promise<boolean>;
   /** Leads the window to its one page. Settles when the document is read. */
   show(url: string): Promise<void>;
   /** The browser would end with its last window: that one stays until another is open. */
@@ -35,7 +36,7 @@ export async function watchTargets(
 ): Promise<TargetOpener> {
   const awaited = new Map<string, (targetId: string) => void>();
   /** The windows that we have met, each with what to call once it is gone. */
-  const known = new Map<string, () => void>();
+  const known = new Map<string, (hasCrashed: boolean) => void>();
   /** Without those that the browser opened otherwise, which are about to close. */
   const open = new Set<Target>();
   const closeInTurn = oneAfterAnother();
@@ -60,13 +61,13 @@ export async function watchTargets(
   }
 
   function forget({ targetId }: { targetId: string }) {
-    known.get(targetId)?.();
+    known.get(targetId)?.(false);
     known.delete(targetId);
   }
 
   /** Answers the window that begins there, once the browser has opened it. */
   async function expectWindow({ url, leadTo }: Entrance): Promise<Target> {
-    let closed = Promise.resolve();
+    let closed = Promise.resolve(false);
     const targetId = await new Promise<string>((resolve, reject) => {
       const fail = (reason: string) => {
         timer.then(clearTimeout);
@@ -129,8 +130,10 @@ export async function watchTargets(
   connection.on('Target.targetDestroyed', forget);
   // The window of a crashed page would stay open with a page of the browser's own.
   connection.on('Target.targetCrashed', ({ targetId }) => {
-    if (known.has(targetId)) {
+    const gone = known.get(targetId);
+    if (gone) {
       console.error('The page of a window crashed');
+      gone(true);
       connection.send('Target.closeTarget', { targetId }).catch(() => {});
     }
   });
