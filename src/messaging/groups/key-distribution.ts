@@ -158,7 +158,7 @@ export async function getNewestKeyPair(groupId: string): Promise<HexKeyPair | un
   );
 }
 
-/** By group and member, when they last got the newest pair from here. */
+/** By group, member and pair, when they last got it from here. */
 const lastHelp = new Map<string, number>();
 
 /**
@@ -173,7 +173,7 @@ export function helpWithOldKeyPair(groupId: string, memberId: string, sentAt: nu
     return;
   }
   const isRecent = getNowWithNetworkOffset() - sentAt < DURATION.HOURS;
-  const key = `${groupId} ${memberId}`;
+  const key = `${groupId} ${memberId} ${group.get('newestKeyPairSentAt')}`;
   const isDue = Date.now() - (lastHelp.get(key) ?? 0) > DURATION.DAYS;
   if (isRecent && isDue) {
     lastHelp.set(key, Date.now());
