@@ -332,6 +332,16 @@ test('two who call each other talk, also when the other program refuses our call
   expect(sentTo(alice, END_CALL).map(({ message }) => message.uuid)).toEqual([ours]);
 });
 
+test('a call that is accepted as the caller calls anew goes on', async () => {
+  await receive(alice, OFFER, newId());
+  const callingAnew = receive(alice, OFFER, newId());
+  await CallManager.USER_acceptIncomingCallRequest(alice);
+  await callingAnew;
+  await vi.advanceTimersByTimeAsync(1);
+  expect(getStatus()).toBe('connecting');
+  expect(sentTo(alice, END_CALL)).toEqual([]);
+});
+
 test('whoever accepts and thinks better of it stops the ringing on all devices', async () => {
   await receive(alice, OFFER, newId());
   const accepting = CallManager.USER_acceptIncomingCallRequest(alice);

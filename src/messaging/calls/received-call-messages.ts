@@ -128,7 +128,8 @@ async function takeNewCall(offer: CachedCallMessage): Promise<void> {
   await Promise.race([whenHandled(), sleepFor(LONGEST_RING_DELAY_MS)]);
   // Asked first, since whoever knows our id could otherwise urge us to turn calls on.
   const isAllowed = await isUserApprovedOrWeSentAMessage(caller);
-  if (isCallRejected(uuid) || !isLastOffer(offer)) {
+  const isTaken = getCurrentCall()?.uuid === uuid;
+  if (isTaken || isCallRejected(uuid) || !isLastOffer(offer)) {
     return;
   }
   if (!isAllowed) {
