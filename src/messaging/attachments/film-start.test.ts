@@ -37,3 +37,13 @@ test.each([
 ])('%s cannot be cut', (_what, film, reason) => {
   expect(() => cutAfterFirstPicture(film)).toThrow(reason);
 });
+
+test('countless tracks and blocks take no longer than others', () => {
+  const film = Uint8Array.from(
+    { length: 1_200_000 },
+    (_, at) => (at < 600_000 ? element([0x83], [1]) : element([0xa3], [5]))[at % 3] ?? 0,
+  );
+  const startedAt = performance.now();
+  expect(() => cutAfterFirstPicture(concatUInt8Array(makeFilm(), film))).toThrow();
+  expect(performance.now() - startedAt).toBeLessThan(5000);
+});

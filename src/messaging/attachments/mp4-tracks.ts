@@ -37,6 +37,8 @@ const NAMES = new RegExp(`trak|mp4a|cmov|${Object.keys(TABLES).join('|')}`, 'g')
 /** Gives none for another kind of file. Fails for one that counts more samples than it has bytes. */
 export function readMp4Tracks(content: Uint8Array): readonly Mp4Track[] {
   const tracks: Mp4Track[] = [];
+  // Tables that lie in one another could be read for hours.
+  let wordsRead = 0;
   for (const { name, start } of findTables(content, NAMES)) {
     const last = tracks.at(-1);
     if (name === 'trak') {
@@ -45,13 +47,15 @@ export function readMp4Tracks(content: Uint8Array): readonly Mp4Track[] {
       last?.sounds.push(content.subarray(start));
     } else if (last) {
       const view = new DataView(content.buffer, content.byteOffset + start);
-      Object.assign(
-        last,
-        TABLES[name]?.(last, word => view.getUint32(4 * word)),
-      );
+      const read = (word: number) => {
+        wordsRead += 1;
+        return view.getUint32(4 * word);
+      };
+      Object.assign(last, TABLES[name]?.(last, read));
     }
+    const rooms = Math.max(wordsRead, last ? countRooms(last) : 0);
     // It may also be compressed, which no program does any more.
-    if (name === 'cmov' || (last && countRooms(last) > content.length)) {
+    if (name === 'cmov' || rooms > content.length) {
       throw new Error('An MP4 counts more samples than it has');
     }
   }

@@ -37,7 +37,7 @@ const BLOCK_HEAD = 4;
 const LACING = 0b110;
 
 export function findEndOfFirstPicture(webm: Uint8Array): number {
-  const tracks: (number | undefined)[] = [];
+  const tracks = new Set<number | undefined>();
   let track: number | undefined;
   let groupEnd = 0;
   for (const { name, start, end } of readElements(webm)) {
@@ -46,8 +46,8 @@ export function findEndOfFirstPicture(webm: Uint8Array): number {
     } else if (name === TRACK_NUMBER) {
       track = webm[start];
     } else if (name === TRACK_TYPE && webm[start] === PICTURES) {
-      tracks.push(track);
-    } else if (BLOCKS.includes(name) && tracks.includes((webm[start] ?? 0) & 0x7f)) {
+      tracks.add(track);
+    } else if (BLOCKS.includes(name) && tracks.has((webm[start] ?? 0) & 0x7f)) {
       if (isLaced(webm, start)) {
         break;
       }

@@ -110,6 +110,10 @@ test.each([
     makeMp4(1, box('stsc', numbers(0, 1, 1, 2 ** 31, 1)), box('stco', numbers(0, 9))),
   ],
   ['repetitions', makeMp4(900, box('elst', numbers(0, 1000)))],
+  [
+    'chunks in tables that overlap',
+    makeMp4(1, ...Array.from({ length: 100 }, (_, at) => box('stsc', numbers(0, 99 - at, 0)))),
+  ],
 ])(
   'an MP4 that counts more %s than it can hold is not even asked for its length',
   (_what, content) => {
