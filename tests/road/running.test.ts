@@ -275,12 +275,15 @@ test('large pictures of others do not move unasked', async ({ user: { program, p
   expect(kept).toEqual({ avatar: 'image/jpeg', screenshot: null });
 });
 
-test('a recording of another program has its waveform', async ({ user: { program, page } }) => {
+test('a recording of another program has its waveform and its length', async ({
+  user: { program, page },
+}) => {
   const [start = 0, middle, end = 0] = await program.run(page, ({ files }) => files.drawSound());
   expect(middle).toBe(1);
   expect(start).toBeCloseTo(end, 1);
   expect(start).toBeGreaterThan(0.3);
   expect(start).toBeLessThan(0.7);
+  expect(await program.run(page, ({ files }) => files.measureRecording())).toBeCloseTo(1, 0);
 });
 
 test('the program goes on without the terminal that started it', async ({

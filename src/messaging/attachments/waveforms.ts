@@ -50,7 +50,8 @@ async function compute(recording: Blob, url: string, barCount: number): Promise<
   const duration = await readDuration(url);
   const audio = realDuration <= MAX_AUDIO_DURATION && (await decode(content));
   const peaks = audio ? await measureLoudness(audio, barCount) : Array<number>(barCount).fill(0);
-  return { peaks, duration };
+  // Browsers write no length into what they record, and then know none.
+  return { peaks, duration: [duration, realDuration].find(Number.isFinite) ?? 0 };
 }
 
 function readDuration(url: string): Promise<number> {

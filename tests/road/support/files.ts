@@ -152,6 +152,24 @@ export async function drawSound(): Promise<readonly number[]> {
   return (await computePeaks(url, 3, 'sound')).peaks;
 }
 
+/** How many seconds a sound has that a browser recorded for one. The file does not tell. */
+export async function measureRecording(): Promise<number> {
+  const context = new AudioContext();
+  const tone = context.createOscillator();
+  const destination = context.createMediaStreamDestination();
+  tone.connect(destination);
+  tone.start();
+  const recorder = new MediaRecorder(destination.stream, { mimeType: 'audio/webm' });
+  const recording = new Promise<Blob>(resolve => {
+    recorder.ondataavailable = ({ data }) => resolve(data);
+  });
+  recorder.start();
+  await new Promise(resolve => setTimeout(resolve, 1000));
+  recorder.stop();
+  const url = URL.createObjectURL(await recording);
+  return (await computePeaks(url, 1, 'recording')).duration;
+}
+
 /** Black, with a few kilobytes for a hundred million pixels. */
 async function makeGiantPng(): Promise<Uint8Array> {
   const side = 10_000;
