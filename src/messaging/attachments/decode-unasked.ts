@@ -27,9 +27,8 @@ export function decodeUnasked<Result>(
     if (isEnding) {
       return new Promise<never>(() => {});
     }
-    const bytes = await content.arrayBuffer();
-    const digest = toHex(await crypto.subtle.digest('SHA-256', bytes));
-    const known = Storage.get<readonly string[]>(ITEM_ID, []);
+    const digest = await getDigest(content);
+    const known = readKnown();
     if (known.includes(digest)) {
       throw new Error('A file is not decoded again: it ended the program, or took too long');
     }
@@ -47,6 +46,31 @@ export function decodeUnasked<Result>(
     }
   });
 }
+
+/**
+ * The user asks for a content that was refused: from here on it is decoded again, until it does harm once more. Gives false for
+ * any other one.
+ */
+export async function forgive(content: Blob): Promise<boolean> {
+  const digest = await getDigest(content);
+  const forgiven = `${digest} forgiven`;
+  const isRefused = () => readKnown().includes(digest) && !readKnown().includes(forgiven);
+  const change = async () => {
+    const known = readKnown();
+    const isStillRefused = isRefused();
+    if (isStillRefused) {
+      await Storage.put(ITEM_ID, known.with(known.indexOf(digest), forgiven));
+    }
+    return isStillRefused;
+  };
+  // Files that nobody suspects need not wait for those that are being decoded.
+  return isRefused() && inTurn(change);
+}
+
+const readKnown = () => Storage.get<readonly string[]>(ITEM_ID, []);
+
+const getDigest = async (content: Blob) =>
+  toHex(await crypto.subtle.digest('SHA-256', await content.arrayBuffer()));
 
 async function excuseCurrent(): Promise<void> {
   if (knownBefore) {

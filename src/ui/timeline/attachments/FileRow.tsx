@@ -1,6 +1,6 @@
 /** A file that is no picture. A click saves it, or fetches it while it is missing. */
 import { styled } from 'styled-components';
-import { saveOrFetchAttachment } from '../../../messaging/actions/save-attachment';
+import { showOrSaveAttachment } from '../../../messaging/actions/show-attachment';
 import { getExtensionForDisplay } from '../../../messaging/attachments/names';
 import type { PropsForAttachment } from '../../../state/message-props';
 import { oneLine } from '../../kit/Text';
@@ -11,7 +11,7 @@ interface Props {
   readonly attachment: PropsForAttachment;
   /** Its place in the message. */
   readonly index: number;
-  readonly message: Parameters<typeof saveOrFetchAttachment>[0];
+  readonly message: Parameters<typeof showOrSaveAttachment>[0];
 }
 
 export function FileRow({ attachment, index, message }: Props) {
@@ -22,7 +22,7 @@ export function FileRow({ attachment, index, message }: Props) {
       data-attachmentindex={index}
       onClick={event => {
         event.stopPropagation();
-        saveOrFetchAttachment(message, index);
+        showOrSaveAttachment(message, index);
       }}
     >
       <FileIcon

@@ -5,7 +5,7 @@ import { makeAttachment } from '../../../../tests/support/pictures';
 import { makeConversation, makeMessage } from '../../../../tests/support/props';
 import { render } from '../../../../tests/support/render';
 import { createTestStore } from '../../../../tests/support/stage';
-import { saveOrFetchAttachment } from '../../../messaging/actions/save-attachment';
+import { showOrSaveAttachment } from '../../../messaging/actions/show-attachment';
 import { fetchFilesOfMessage } from '../../../messaging/actions/trust-sender';
 import { getLightBoxOptions } from '../../../state/conversation-list';
 import { conversationAdded, openConversationExternal } from '../../../state/conversations';
@@ -17,7 +17,7 @@ import { AudioPlayerProvider } from '../../media/AudioPlayer';
 import { IsMessageVisibleContext } from '../bubble/IsMessageVisibleContext';
 import { MessageAttachment } from './MessageAttachment';
 
-vi.mock('../../../messaging/actions/save-attachment');
+vi.mock('../../../messaging/actions/show-attachment');
 vi.mock('../../../messaging/actions/trust-sender');
 
 const MAREN = `c7${'a'.repeat(64)}`;
@@ -106,10 +106,7 @@ test('a picture that fails to load becomes a file, and a click saves that', () =
   show([{ ...photo, fileName: 'a.jpg' }]);
   fireEvent.error(screen.getByRole('presentation'));
   fireEvent.click(screen.getByText('a.jpg'));
-  expect(saveOrFetchAttachment).toHaveBeenCalledWith(
-    expect.objectContaining({ messageId: 'm' }),
-    0,
-  );
+  expect(showOrSaveAttachment).toHaveBeenCalledWith(expect.objectContaining({ messageId: 'm' }), 0);
 });
 
 test.each([
@@ -133,7 +130,7 @@ test('a recording that cannot be read becomes a file, which is not played', asyn
   const recording = { contentType: 'audio/amr', fileName: 'a.amr', url: 'blob:a', size: 9000 };
   show([recording]);
   fireEvent.click(await screen.findByText('a.amr'));
-  expect(saveOrFetchAttachment).toHaveBeenCalled();
+  expect(showOrSaveAttachment).toHaveBeenCalled();
   expect(screen.queryByRole('button', { name: 'Play' })).toBeNull();
 });
 

@@ -1,0 +1,34 @@
+/** What a click on a file does that shows neither a picture nor a player. */
+import { forgive } from '../attachments/decode-unasked';
+import { processNewAttachment } from '../attachments/new-attachment';
+import { deleteFilesOf, loadAttachmentData } from '../attachments/stored-files';
+import { getMessageById } from '../conversations/load-messages';
+import { saveOrFetchAttachment } from './save-attachment';
+
+/** Saves the file, or fetches it while it is missing. One that was not decoded because it may do harm is tried again first. */
+export async function showOrSaveAttachment(
+  message: Parameters<typeof saveOrFetchAttachment>[0],
+  index: number,
+): Promise<void> {
+  if (!(await tryAgain(message.messageId, index))) {
+    await saveOrFetchAttachment(message, index);
+  }
+}
+
+/** As if the file had just come: whatever shows it asks for it anew. */
+async function tryAgain(messageId: string, index: number): Promise<boolean> {
+  const message = await getMessageById(messageId);
+  const refused = message?.get('attachments')?.[index];
+  // Whoever saves a lost one hears of it.
+  const file = refused?.path && (await loadAttachmentData(refused).catch(() => undefined));
+  if (!message || !file || !(await forgive(new Blob([file.data as BlobPart])))) {
+    return false;
+  }
+  const anew = await processNewAttachment(file);
+  const isPlaced = await message.change(() => {
+    const { attachments = [] } = message.attributes;
+    message.set({ attachments: attachments.with(index, anew) });
+  });
+  await deleteFilesOf(isPlaced ? refused : anew);
+  return true;
+}
