@@ -1,5 +1,6 @@
 /** Puts a copy of an attachment where the user wants it. */
 import { log } from '../../core/log';
+import { allowOnlyOneAtATime } from '../../core/promises';
 import type { AttachmentRecord } from '../../data/message-record';
 import { saveFile } from '../../shell/page/file-dialogs';
 import type { PropsForAttachment } from '../../state/message-props';
@@ -17,8 +18,11 @@ interface AttachmentToSave {
   readonly conversationId: string;
 }
 
-/** The sender hears of it, unless the user changes their mind. */
-export async function saveAttachmentToDisk({
+/** The sender hears of it, unless the user changes their mind. Many click on a file twice. */
+export const saveAttachmentToDisk = (attachment: AttachmentToSave): Promise<void> =>
+  allowOnlyOneAtATime('saveAttachmentToDisk', () => save(attachment));
+
+async function save({
   attachment,
   messageTimestamp,
   messageSender,

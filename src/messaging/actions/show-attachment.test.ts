@@ -5,6 +5,8 @@ import { startUtilsWorker } from '../../core/worker/bridge';
 import { Data } from '../../data/data';
 import { Storage } from '../../data/item-store';
 import { getAllItems } from '../../data/items';
+import { saveFile } from '../../shell/page/file-dialogs';
+import type { PropsForAttachment } from '../../state/message-props';
 import { decodeUnasked } from '../attachments/decode-unasked';
 import { readAttachmentData, writeNewAttachmentData } from '../attachments/local-files';
 import { getMessageById } from '../conversations/load-messages';
@@ -12,7 +14,7 @@ import { MessageModel } from '../conversations/message';
 import { saveOrFetchAttachment } from './save-attachment';
 import { showOrSaveAttachment } from './show-attachment';
 
-vi.mock('./save-attachment');
+vi.mock('../../shell/page/file-dialogs');
 
 beforeAll(async () => {
   startUtilsWorker.fill(() => new InProcessWorker());
@@ -39,23 +41,28 @@ test('a file that is under suspicion comes again when the user asks for it, once
     attachments: [{ contentType: 'audio/mp3', path: await writeNewAttachmentData(CONTENT) }],
   });
   await message.commit();
-  const readPath = async () =>
-    (await getMessageById(message.id))?.get('attachments')?.[0]?.path ?? '';
-  const click = () =>
-    showOrSaveAttachment({ messageId: message.id, sender: alice, convoId: alice }, 0);
+  const readFiles = async () => (await getMessageById(message.id))?.get('attachments') ?? [];
+  const readPath = async () => (await readFiles())[0]?.path ?? '';
+  async function clickTwice(onClick = showOrSaveAttachment) {
+    const attachments = (await readFiles()) as PropsForAttachment[];
+    const shown = { messageId: message.id, sender: alice, convoId: alice, attachments };
+    await Promise.all([onClick(shown, 0), onClick(shown, 0)]);
+  }
 
   await endWhileDecoding();
   const firstPath = await readPath();
-  await click();
+  await clickTwice();
   const path = await readPath();
   expect(path).not.toBe(firstPath);
   expect(await readAttachmentData(path)).toEqual(CONTENT);
   await expect(readAttachmentData(firstPath)).rejects.toThrow();
-  expect(saveOrFetchAttachment).not.toHaveBeenCalled();
+  expect(saveFile).not.toHaveBeenCalled();
   expect(await decodeUnasked(new Blob([CONTENT]), async () => 'decoded')).toBe('decoded');
 
   await endWhileDecoding();
-  await click();
+  await clickTwice();
   expect(await readPath()).toBe(path);
-  expect(saveOrFetchAttachment).toHaveBeenCalledTimes(1);
+  expect(saveFile).toHaveBeenCalledTimes(1);
+  await clickTwice(saveOrFetchAttachment);
+  expect(saveFile).toHaveBeenCalledTimes(2);
 });

@@ -1,19 +1,22 @@
 /** What a click on a file does that shows neither a picture nor a player. */
+import { allowOnlyOneAtATime } from '../../core/promises';
 import { forgive } from '../attachments/decode-unasked';
 import { processNewAttachment } from '../attachments/new-attachment';
 import { deleteFilesOf, loadAttachmentData } from '../attachments/stored-files';
 import { getMessageById } from '../conversations/load-messages';
+import { replaceFile } from '../receiving/files-of-message';
 import { saveOrFetchAttachment } from './save-attachment';
 
 /** Saves the file, or fetches it while it is missing. One that was not decoded because it may do harm is tried again first. */
-export async function showOrSaveAttachment(
+export const showOrSaveAttachment = (
   message: Parameters<typeof saveOrFetchAttachment>[0],
   index: number,
-): Promise<void> {
-  if (!(await tryAgain(message.messageId, index))) {
-    await saveOrFetchAttachment(message, index);
-  }
-}
+): Promise<void> =>
+  allowOnlyOneAtATime(`showOrSaveAttachment ${message.messageId} ${index}`, async () => {
+    if (!(await tryAgain(message.messageId, index))) {
+      await saveOrFetchAttachment(message, index);
+    }
+  });
 
 /** As if the file had just come: whatever shows it asks for it anew. */
 async function tryAgain(messageId: string, index: number): Promise<boolean> {
@@ -25,10 +28,9 @@ async function tryAgain(messageId: string, index: number): Promise<boolean> {
     return false;
   }
   const anew = await processNewAttachment(file);
-  const isPlaced = await message.change(() => {
-    const { attachments = [] } = message.attributes;
-    message.set({ attachments: attachments.with(index, anew) });
-  });
+  const isPlaced = await message.change(() =>
+    message.set(replaceFile(message.attributes, { type: 'attachment', index }, anew)),
+  );
   await deleteFilesOf(isPlaced ? refused : anew);
   return true;
 }
