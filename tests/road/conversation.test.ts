@@ -135,7 +135,7 @@ test('by keyboard one comes to the messages, selects some, and leaves them', asy
   expect(await getFocused()).toBe('Message options');
   await keyboard.press('Enter');
   await page.locator('::-p-aria(Select)').wait();
-  for (const key of ['ArrowDown', 'ArrowDown', 'ArrowDown', 'Enter'] as const) {
+  for (const key of ['ArrowDown', 'ArrowDown', 'Enter'] as const) {
     await keyboard.press(key);
   }
   await page.locator('::-p-text(1 Selected)').wait();
