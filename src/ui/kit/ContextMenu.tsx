@@ -126,7 +126,7 @@ function drawEntries(entries: readonly MenuEntry[]): ReactElement[] {
 }
 
 function drawEntry(entry: MenuEntry, haveMarks: boolean): ReactElement[] {
-  const { label, color, onClick, entries, startsGroup, hint, isDisabled } = entry;
+  const { label, color, onClick, entries, startsGroup, hint, isDisabled, isChosen } = entry;
   const mark = drawMark(entry);
   const content = (
     <>
@@ -142,6 +142,8 @@ function drawEntry(entry: MenuEntry, haveMarks: boolean): ReactElement[] {
     entries ? (
       <Submenu
         key={label}
+        // Its entries would belong to its name.
+        aria-label={label}
         label={content}
         arrow={<MivraIcon iconType="chevron" iconSize="small" iconRotation={268} />}
       >
@@ -150,6 +152,7 @@ function drawEntry(entry: MenuEntry, haveMarks: boolean): ReactElement[] {
     ) : (
       <Item
         key={label}
+        aria-current={isChosen}
         disabled={isDisabled}
         onClick={() => {
           // By itself it would stay if the entry goes with what it does.
