@@ -1,4 +1,4 @@
-/** What a swarm keeps for one id in one namespace. Each poll asks one member, the same one for as long as it answers. */
+/** What a swarm keeps for one id in one namespace. Each poll asks one member, the same one for a while. */
 import { DURATION } from '../core/constants';
 import { TaskTimedOutError } from '../core/errors';
 import { log } from '../core/log';
@@ -16,6 +16,9 @@ import { getSwarmFor, requestSnodesForPubkey } from './swarms';
 /** Other mailboxes wait for a reply no longer than this. */
 const LONGEST_WAIT_MS = 10 * DURATION.SECONDS;
 
+/** One that withholds messages could else do so for as long as we run. A full mailbox comes in fewer answers. */
+const ANSWERS_IN_A_ROW = 100;
+
 export interface MailboxReply {
   readonly node: Snode;
   readonly messages: readonly RetrievedMessage[];
@@ -25,7 +28,7 @@ export class Mailbox {
   /** Grows while polls end without an answer: on a slow line, much that waits for us takes long. */
   private slowness = 1;
   private running: Promise<MailboxReply | undefined> | undefined;
-  private lastAsked: { readonly ed25519: string; isToBeAskedAgain: boolean } | undefined;
+  private lastAsked: { readonly ed25519: string; answersLeft: number } | undefined;
   /** By the member's Ed25519 key; spares the database a question at every poll. */
   private readonly lastHashes = new Map<string, string>();
 
@@ -94,9 +97,9 @@ export class Mailbox {
       const lastHashes = await Promise.all(swarm.map(node => this.getLastHash(node)));
       return pickRandom(swarm.filter((_, index) => lastHashes[index])) ?? pickRandom(swarm);
     }
-    const { ed25519, isToBeAskedAgain } = this.lastAsked;
+    const { ed25519, answersLeft } = this.lastAsked;
     const lastAsked = swarm.find(node => node.pubkey_ed25519 === ed25519);
-    if (lastAsked && isToBeAskedAgain) {
+    if (lastAsked && answersLeft > 0) {
       return lastAsked;
     }
     return pickRandom(swarm.filter(node => node !== lastAsked)) ?? lastAsked;
@@ -108,7 +111,8 @@ export class Mailbox {
     abortHandle: AbortSignal,
   ): Promise<RetrievedMessage[] | undefined> {
     // It may never answer. Then another member's turn comes.
-    const asked = { ed25519: node.pubkey_ed25519, isToBeAskedAgain: false };
+    const answersLeft = this.lastAsked?.answersLeft || ANSWERS_IN_A_ROW;
+    const asked = { ed25519: node.pubkey_ed25519, answersLeft: 0 };
     this.lastAsked = asked;
     const attempt = async () => {
       const lastHash = await this.getLastHash(node);
@@ -123,13 +127,13 @@ export class Mailbox {
             `retrieveNextMessages attempt #${attemptNumber} failed. ${retriesLeft} retries left... ${error.name}`,
           ),
       });
-      asked.isToBeAskedAgain = true;
+      asked.answersLeft = answersLeft - 1;
       return messages;
     } catch (error) {
       const { message } = error as Error;
       log.info(`pollNodeForKey failed with ${message}`);
       // A machine without network speaks against no node.
-      asked.isToBeAskedAgain = message === ERROR_CODE_NO_CONNECT;
+      asked.answersLeft = message === ERROR_CODE_NO_CONNECT ? answersLeft : 0;
       if (message === CLOCK_OUT_OF_SYNC_MESSAGE_ERROR) {
         // What we take for the network's time may come from one wrong clock. Any look-up tells it anew.
         await requestSnodesForPubkey(this.id);

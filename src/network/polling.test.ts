@@ -158,6 +158,24 @@ test('leaves a node that answers nonsense for another member of the swarm', asyn
   expect(countOf(envelope)).toBe(1);
 });
 
+test('another member brings what one withholds', async () => {
+  const polling = new SwarmPolling();
+  const before = network.log.length;
+  await polling.pollForAllKeys();
+  const [first] = retrievals(ourId, before);
+  const envelope = await send();
+  const nothing = JSON.stringify({ messages: [] });
+  network.setFaults(String(first?.node), { storageAnswer: { status: 200, body: nothing } });
+
+  let polls = 0;
+  while (countOf(envelope) === 0 && polls < 200) {
+    await polling.pollForAllKeys();
+    polls += 1;
+  }
+
+  expect(countOf(envelope)).toBe(1);
+});
+
 test('gives up on a node that never answers, and asks another member of the swarm', async () => {
   const polling = new SwarmPolling();
   const before = network.log.length;
