@@ -225,3 +225,22 @@ test('a server key that is none counts against no node', async () => {
   expect(post).not.toHaveBeenCalled();
   expect(countedNodes()).toBe(0);
 });
+
+test('a silent server changes no path', async () => {
+  const { guardNodes, onionPaths } = memory;
+  let requests = 0;
+  httpClient.fill(async request => {
+    requests += 1;
+    if (request.url.endsWith('/onion_req/v2') && requests === 1) {
+      throw connectionError('ETIMEDOUT');
+    }
+    return nodeHttpClient(request);
+  });
+
+  await ask('http://files.test/files');
+  await expect.poll(() => memory.suspectedGuards.size).toBe(0);
+
+  expect(memory.guardNodes).toBe(guardNodes);
+  expect(memory.onionPaths).toBe(onionPaths);
+  expect(countedNodes()).toBe(0);
+});
