@@ -6,6 +6,7 @@ import { Data } from '../data/data';
 import { hasSyncedInitialConfigurationItem, lastAvatarUploadTimestamp } from '../data/items';
 import { OpenGroupData } from '../data/open-groups';
 import { settings } from '../data/settings';
+import { returnToFirstGuards } from '../network/paths';
 import { getSwarmPollingInstance } from '../network/polling';
 import { forceRefreshRandomSnodePool } from '../network/pool-refresh';
 import { send } from '../shell/page/connection';
@@ -61,6 +62,7 @@ export function startMaintenance(store: MivraStore): () => void {
     setInterval(runAlone, DURATION.MINUTES, completeClosedGroupUpdates),
     setTimeout(runAlone, 5 * DURATION.MINUTES, forceRefreshRandomSnodePool),
     setInterval(runAlone, DURATION.HOURS, forceRefreshRandomSnodePool),
+    setInterval(runAlone, DURATION.HOURS, returnToFirstGuards),
     setInterval(runAlone, DURATION.DAYS, triggerAvatarReUploadIfNeeded),
     setInterval(runAlone, DURATION.HOURS, syncConfigurationOnceKnown),
   ];

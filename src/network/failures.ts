@@ -6,9 +6,10 @@ import { log } from '../core/log';
 import { allowOnlyOneAtATime, hasAlreadyOneAtaTimeMatching } from '../core/promises';
 import { AbortRetryError } from '../core/retry';
 import {
-  forgetGuard,
+  getKnownGuards,
   keepAnswering,
   leaveOutGuard,
+  putGuardLast,
   selectGuardNodes,
   testGuardNode,
 } from './guards';
@@ -18,7 +19,7 @@ import {
   dropPathStartingWithGuardNode,
   dropSnodeFromPath,
 } from './paths';
-import { dropSnodeFromSnodePool, fetchFromSeedWithRetriesAndWriteToDb } from './pool';
+import { dropSnodeFromSnodePool } from './pool';
 import { ed25519Str, type OnionPath, type Snode } from './snode';
 import { dropSnodeFromSwarmIfNeeded, getSwarmFromCacheOrDb, updateSwarmFor } from './swarm-cache';
 import { carriesRequests } from './try-path';
@@ -72,7 +73,15 @@ export async function findFault({
   }
   suspectedGuards.add(guard.pubkey_ed25519);
   try {
-    if (!(await carriesRequests(nodePath, destinationEd25519))) {
+    const answering = await allowOnlyOneAtATime('askGuards', () =>
+      keepAnswering(memory.guardNodes),
+    );
+    if (answering.length === 0) {
+      await allowOnlyOneAtATime('findGuards', findGuards);
+    } else if (!answering.includes(guard)) {
+      leaveOutGuard(guard);
+      dropPathStartingWithGuardNode(guard);
+    } else if (!(await carriesRequests(nodePath, destinationEd25519))) {
       await mendPath(guard);
     } else if (destinationEd25519) {
       await incrementBadSnodeCountOrDrop({ snodeEd25519: destinationEd25519, associatedWith });
@@ -85,22 +94,14 @@ export async function findFault({
 }
 
 async function mendPath(guard: Snode): Promise<void> {
-  const answering = await allowOnlyOneAtATime('askGuards', () => keepAnswering(memory.guardNodes));
-  if (answering.length === 0) {
-    await allowOnlyOneAtATime('findGuards', findGuards);
-  } else if (!answering.includes(guard)) {
-    leaveOutGuard(guard);
-    dropPathStartingWithGuardNode(guard);
-  } else if (!(await findRelays(guard)) && (await testGuardNode(guard))) {
+  if (!(await findRelays(guard)) && (await testGuardNode(guard))) {
     // It still answers, so the line has not gone down meanwhile.
-    await forgetGuard(guard);
+    await putGuardLast(guard);
     dropPathStartingWithGuardNode(guard);
   }
 }
 
-/** The line is down, as a rule. Or we were away for so long that the guards are gone, which the seeds know. */
 async function findGuards(): Promise<void> {
-  await fetchFromSeedWithRetriesAndWriteToDb();
   await selectGuardNodes();
   await buildNewOnionPathsOneAtATime();
 }
@@ -219,7 +220,7 @@ async function dropSnode(snodeEd25519: string, associatedWith: string | undefine
     await dropSnodeFromSwarmIfNeeded(associatedWith, snodeEd25519);
   }
   memory.snodeFailureCount.set(snodeEd25519, 0);
-  if (!memory.guardNodes.some(guard => guard.pubkey_ed25519 === snodeEd25519)) {
+  if (!(await getKnownGuards()).some(guard => guard.pubkey_ed25519 === snodeEd25519)) {
     await dropSnodeFromSnodePool(snodeEd25519);
     await dropSnodeFromPath(snodeEd25519);
   }

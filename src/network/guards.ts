@@ -5,13 +5,17 @@ import { DURATION } from '../core/constants';
 import { toHex } from '../core/encoding';
 import { log } from '../core/log';
 import { hasNetwork } from '../core/page-globals';
-import { allowOnlyOneAtATime } from '../core/promises';
+import { allowOnlyOneAtATime, firstTrue } from '../core/promises';
 import { getStoragePubKey } from '../core/pubkey';
 import { AbortRetryError, retry } from '../core/retry';
 import type { HttpResponse } from '../shell/http';
 import { encodeCall, postToNode } from './direct-requests';
 import { memory } from './memory';
-import { getSnodePoolFromDBOrFetchFromSeed, minSnodePoolCount } from './pool';
+import {
+  fetchFromSeedWithRetriesAndWriteToDb,
+  getSnodePoolFromDBOrFetchFromSeed,
+  minSnodePoolCount,
+} from './pool';
 import { shuffled } from './random';
 import { ed25519Str, type Snode } from './snode';
 import { showIsOnline } from './status-view';
@@ -30,7 +34,17 @@ const desiredGuardCount = 3;
 const MAX_TEST_ROUNDS = 6;
 const TEST_TIMEOUT_MS = 10_000;
 
-const LINE_PATIENCE = { retries: 20, minTimeoutMs: 10 * DURATION.SECONDS, factor: 1 };
+/**
+ * Whoever decides which of our connections succeed could else lead us from node to node until one is theirs. So these few are
+ * drawn once, and while they are in the pool no others learn our address.
+ */
+const MOST_CANDIDATES = 9;
+
+const LINE_PATIENCE = {
+  retries: 20,
+  minTimeoutMs: DURATION.SECONDS,
+  maxTimeoutMs: 10 * DURATION.SECONDS,
+};
 
 /** With a single one, one failing node would cut us off. While two are left, no other joins. */
 export const MINIMUM_GUARD_COUNT = 2;
@@ -48,15 +62,21 @@ export async function getGuardNodeOrSelectNewOnes(): Promise<void> {
   }
 }
 
-/** All that have served us and are still in the pool, the latest first. They have our address already. */
-async function getKnownGuards(): Promise<Snode[]> {
+/** The first three, and those that were drawn for the time when they fail, always in the same order. */
+export async function getKnownGuards(): Promise<Snode[]> {
   const pool = await getSnodePoolFromDBOrFetchFromSeed();
   return (await getStoredKeys()).flatMap(
     key => pool.find(snode => snode.pubkey_ed25519 === key) ?? [],
   );
 }
 
-/** Known guards that answer come first. Only where they are too few, others learn our address. */
+export async function areFirstGuardsServing(): Promise<boolean> {
+  const serving = memory.guardNodes.map(guard => guard.pubkey_ed25519);
+  const first = (await getKnownGuards()).slice(0, desiredGuardCount);
+  return first.every(guard => serving.includes(guard.pubkey_ed25519));
+}
+
+/** The first candidates that answer. */
 export function selectGuardNodes(): Promise<readonly Snode[]> {
   return allowOnlyOneAtATime('selectGuardNodes', selectFromPool);
 }
@@ -67,18 +87,9 @@ async function selectFromPool(): Promise<readonly Snode[]> {
   if (pool.length < minSnodePoolCount) {
     throw failure(`Could not select guard nodes. Not enough nodes in the pool: ${pool.length}`);
   }
-
-  const known = await getKnownGuards();
-  const candidates = shuffled(pool.filter(snode => !known.includes(snode)));
-  const passed = await waitForAnswers(known);
-  if (known.length > 0 && passed.length === 0) {
-    const next = await keepAnswering(candidates.splice(0, 1));
-    if (next.length === 0) {
-      throw failure('No guard answers');
-    }
-    // The line may be back only now. Then they all serve on.
-    passed.push(...(await keepAnswering(known)), ...next);
-  }
+  const isFirstSelection = (await getKnownGuards()).length === 0;
+  let candidates = isFirstSelection ? getFirstCandidates() : await getCandidates();
+  const passed: Snode[] = [];
   for (let round = 0; passed.length < desiredGuardCount; round += 1) {
     if (!hasNetwork()) {
       throw failure('selectedGuardNodes: offline');
@@ -89,25 +100,71 @@ async function selectFromPool(): Promise<readonly Snode[]> {
     log.info(`selectGuardNodes attempts: ${round}`);
     const missing = desiredGuardCount - passed.length;
     passed.push(...(await keepAnswering(candidates.splice(0, missing))));
+    if (round === 0 && passed.length === 0 && !isFirstSelection) {
+      await waitForLine();
+      candidates = await getCandidates();
+    }
   }
 
-  memory.guardNodes = passed.slice(0, desiredGuardCount);
-  const keys = [...passed, ...known].map(snode => snode.pubkey_ed25519);
-  await storeGuards([...new Set(keys)]);
-  return memory.guardNodes;
+  memory.guardNodes = passed;
+  if (isFirstSelection) {
+    await storeGuards(passed);
+  }
+  return passed;
 }
 
-/** When none answers, the line is down, as a rule. It gets some minutes before another node learns our address. */
-async function waitForAnswers(known: readonly Snode[]): Promise<Snode[]> {
+/** The network in which we start for the first time must not choose our guards either. */
+function getFirstCandidates(): Snode[] {
+  if (memory.firstCandidates.length === 0) {
+    const count = MAX_TEST_ROUNDS * desiredGuardCount;
+    memory.firstCandidates = shuffled(memory.snodePool).slice(0, count);
+  }
+  return [...memory.firstCandidates];
+}
+
+async function getCandidates(): Promise<Snode[]> {
+  const known = await getKnownGuards();
+  if (known.length >= MOST_CANDIDATES) {
+    return known;
+  }
+  const others = memory.snodePool.filter(snode => !known.includes(snode));
+  const candidates = [...known, ...shuffled(others)].slice(0, MOST_CANDIDATES);
+  await storeGuards(candidates);
+  return candidates;
+}
+
+/**
+ * When no guard answers, the line is down, as a rule, and may come back at any moment. Until then we ask only one other node,
+ * always the same: it tells when they are gone. The seeds tell, too, after a long absence.
+ */
+async function waitForLine(): Promise<void> {
   const attempt = async () => {
-    const answering = await keepAnswering(known);
-    if (answering.length === 0 && known.length > 0) {
+    const inUse = new Set(memory.guardNodes.map(guard => guard.pubkey_ed25519));
+    const asked = (await getCandidates()).filter(
+      ({ pubkey_ed25519 }, index) => index <= desiredGuardCount || inUse.has(pubkey_ed25519),
+    );
+    if (!(await doesAnyAnswer(asked))) {
       showIsOnline(false);
       throw new Error('No guard answers');
     }
-    return answering;
   };
-  return retry(attempt, LINE_PATIENCE).catch(() => []);
+  const onFailedAttempt = (_: Error, attemptNumber: number) => {
+    if (attemptNumber === 1) {
+      void fetchFromSeedWithRetriesAndWriteToDb();
+    }
+  };
+  try {
+    await retry(attempt, { ...LINE_PATIENCE, onFailedAttempt });
+  } catch (error) {
+    // Where the seeds are out of reach, all of these may be gone.
+    if (!(await doesAnyAnswer(shuffled(await getCandidates()).slice(0, 1)))) {
+      throw error;
+    }
+  }
+}
+
+function doesAnyAnswer(snodes: readonly Snode[]): Promise<boolean> {
+  return firstTrue(snodes.map(snode => testGuardNode(snode).catch(() => false)));
 }
 
 function failure(text: string): Error {
@@ -161,16 +218,20 @@ export function leaveOutGuard(guard: Snode): void {
   memory.guardNodes = memory.guardNodes.filter(other => other !== guard);
 }
 
-/** The node stays no guard, neither now nor after a restart. */
-export async function forgetGuard(guard: Snode): Promise<void> {
+/** All others come before it, also after a restart. */
+export async function putGuardLast(guard: Snode): Promise<void> {
   leaveOutGuard(guard);
-  await storeGuards((await getStoredKeys()).filter(key => key !== guard.pubkey_ed25519));
+  const others = (await getCandidates()).filter(
+    ({ pubkey_ed25519 }) => pubkey_ed25519 !== guard.pubkey_ed25519,
+  );
+  await storeGuards([...others, guard]);
 }
 
 async function getStoredKeys(): Promise<string[]> {
   return (await networkSurroundings.get().store.getGuardNodes()).map(guard => guard.ed25519PubKey);
 }
 
-function storeGuards(ed25519Keys: string[]): Promise<void> {
-  return networkSurroundings.get().store.updateGuardNodes(ed25519Keys);
+function storeGuards(guards: readonly Snode[]): Promise<void> {
+  const keys = guards.map(guard => guard.pubkey_ed25519);
+  return networkSurroundings.get().store.updateGuardNodes(keys);
 }

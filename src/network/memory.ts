@@ -12,6 +12,8 @@ interface NetworkMemory {
   swarms: Map<string, readonly string[]>;
   /** `guards.ts` */
   guardNodes: readonly Snode[];
+  /** `guards.ts`: those among whom we look for the first guards of all. */
+  firstCandidates: readonly Snode[];
   /** `paths.ts`: at most one path for each guard. */
   onionPaths: readonly OnionPath[];
   /** `failures.ts`: failures of each node, by its Ed25519 key. */
@@ -30,6 +32,7 @@ const emptyMemory = (): NetworkMemory => ({
   snodePool: [],
   swarms: new Map(),
   guardNodes: [],
+  firstCandidates: [],
   onionPaths: [],
   snodeFailureCount: new Map(),
   suspectedGuards: new Set(),

@@ -5,7 +5,12 @@
 import { log } from '../core/log';
 import { allowOnlyOneAtATime } from '../core/promises';
 import { retry } from '../core/retry';
-import { getGuardNodeOrSelectNewOnes, MINIMUM_GUARD_COUNT } from './guards';
+import {
+  areFirstGuardsServing,
+  getGuardNodeOrSelectNewOnes,
+  MINIMUM_GUARD_COUNT,
+  selectGuardNodes,
+} from './guards';
 import { memory } from './memory';
 import { getRandomSnode, getSnodePoolFromDBOrFetchFromSeed, minSnodePoolCount } from './pool';
 import { pickRandom, shuffled } from './random';
@@ -46,6 +51,14 @@ async function buildMissingPaths(): Promise<void> {
     log.info(
       `getOnionPath: Must have at least ${MINIMUM_GUARD_COUNT} good onion paths, actual: ${memory.onionPaths.length}, attempt #${builds}`,
     );
+    await buildNewOnionPathsOneAtATime();
+  }
+}
+
+/** Others serve while the first guards do not answer, perhaps only because of the network that we are in. */
+export async function returnToFirstGuards(): Promise<void> {
+  if (!(await areFirstGuardsServing())) {
+    await selectGuardNodes();
     await buildNewOnionPathsOneAtATime();
   }
 }

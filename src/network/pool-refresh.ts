@@ -1,6 +1,7 @@
 /** Keeps the pool fresh without the seed nodes: what three random nodes agree on replaces it. */
 import { log } from '../core/log';
 import { logFailedAttempt, retry } from '../core/retry';
+import { getKnownGuards } from './guards';
 import { memory } from './memory';
 import { handleTimestampOffset } from './network-time';
 import {
@@ -38,7 +39,7 @@ function tryToGetConsensusWithSnodesWithRetries(): Promise<void> {
   const attempt = async () => {
     const commonNodes = await getSnodePoolFromSnodes();
     log.info(`Got consensus: updating snode list with snode pool length: ${commonNodes.length}`);
-    await replaceSnodePool([...commonNodes, ...guardsOutside(commonNodes)]);
+    await replaceSnodePool([...commonNodes, ...(await guardsOutside(commonNodes))]);
   };
   return retry(attempt, {
     retries: 3,
@@ -49,9 +50,9 @@ function tryToGetConsensusWithSnodesWithRetries(): Promise<void> {
 }
 
 /** One list that lacks them shall not cost us our guards. They go when they don't answer. */
-function guardsOutside(snodes: readonly Snode[]): Snode[] {
+async function guardsOutside(snodes: readonly Snode[]): Promise<Snode[]> {
   const listed = new Set(snodes.map(snode => snode.pubkey_ed25519));
-  return memory.guardNodes.filter(guard => !listed.has(guard.pubkey_ed25519));
+  return (await getKnownGuards()).filter(guard => !listed.has(guard.pubkey_ed25519));
 }
 
 async function getSnodePoolFromSnodes(): Promise<Snode[]> {

@@ -10,9 +10,8 @@ const TRIAL_TIMEOUT_MS = 25_000;
 
 /** Whether a node drawn at random, but not the one that was asked, answers over the path. Only it can seal its reply. */
 export async function carriesRequests(path: OnionPath, askedEd25519?: string): Promise<boolean> {
-  const others = memory.snodePool.filter(
-    snode => !path.includes(snode) && snode.pubkey_ed25519 !== askedEd25519,
-  );
+  const busy = new Set([askedEd25519, ...path.map(snode => snode.pubkey_ed25519)]);
+  const others = memory.snodePool.filter(snode => !busy.has(snode.pubkey_ed25519));
   const snode = pickRandom(others) as Snode;
   const body = encodeCall('info', {});
   try {

@@ -68,7 +68,7 @@ export class SimulatedClock {
 }
 
 /** All that follows from a timer without waiting happens before the next one fires. */
-const nextTurn = () => new Promise<void>(resolve => setImmediate(resolve));
+const nextTurn = () => new Promise<void>(resolve => process.nextTick(resolve));
 
 /** Numbers from 0 to below 1. */
 export function seededRandom(seed: number): () => number {

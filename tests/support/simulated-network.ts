@@ -24,7 +24,8 @@ export interface SimulatedNode {
   readonly snode: Snode;
   readonly swarm: number;
   readonly isEnemy: boolean;
-  state: 'up' | 'down' | 'carries nothing';
+  /** Whoever controls our line may let nothing through to the node. */
+  state: 'up' | 'down' | 'carries nothing' | 'blocked';
 }
 
 export interface Call {
@@ -125,7 +126,7 @@ export class SimulatedNetwork {
     const node = this.nodes.find(({ snode }) => snode.ip === hostname);
     const isHeard = isSeed
       ? this.areSeedsReachable && this.line !== 'silent'
-      : this.line === 'up' && node?.state !== 'down' && node;
+      : this.line === 'up' && node && node.state !== 'down' && node.state !== 'blocked';
     let answer: Answer = 'silence';
     if (isSeed && isHeard) {
       answer = { status: 200, text: this.listNodes() };
@@ -223,8 +224,13 @@ export class SimulatedNetwork {
 
   private wait(ms: number, signal: AbortSignal | undefined): Promise<void> {
     return new Promise((resolve, reject) => {
-      signal?.addEventListener('abort', () => reject(ABORTED), { once: true });
-      this.clock.set(resolve, ms);
+      const abort = () => reject(ABORTED);
+      signal?.addEventListener('abort', abort);
+      const end = () => {
+        signal?.removeEventListener('abort', abort);
+        resolve();
+      };
+      this.clock.set(end, ms);
     });
   }
 }

@@ -24,11 +24,7 @@ export function MessageContentWithStatuses(props: Props) {
   const { message, isDetailView, cardDesignTag, children } = props;
   const isIncoming = message.direction === 'incoming';
   const isGlowing = useScrollAndGlow(message.id);
-  const state = (
-    <State id={isDetailView ? undefined : `state-${message.id}`}>
-      {drawState(message, isDetailView)}
-    </State>
-  );
+  const state = drawState(message, isDetailView);
   return (
     <StyledMessageContentContainer className={message.direction}>
       <div className={isDetailView ? 'band detail' : 'band'}>
@@ -82,10 +78,6 @@ function replyOnDoubleClick(event: MouseEvent, messageId: string): void {
     replyToMessage(messageId);
   }
 }
-
-const State = styled.span`
-  display: contents;
-`;
 
 const fade = keyframes`
   from { box-shadow: 0 0 10px 1px #00b504; }
