@@ -59,8 +59,6 @@ export function findInstallation(programPath: string): Installation | undefined 
   const ownName = path.basename(programPath);
   const isWritable = [folder, versions].every(canWrite);
   let next: string | undefined;
-  /** The launcher has done so. */
-  let isCounted = true;
 
   return {
     launcher: inFolder('mivra'),
@@ -106,10 +104,9 @@ export function findInstallation(programPath: string): Installation | undefined 
     },
 
     countStart(counts) {
-      if (counts === isCounted || !isWritable || !existsSync(trial)) {
+      if (!isWritable || !existsSync(trial)) {
         return;
       }
-      isCounted = counts;
       try {
         const starts = readFileSync(trial, 'utf8');
         if (counts) {
