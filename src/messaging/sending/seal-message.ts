@@ -50,11 +50,13 @@ export async function sealMessage({
 
 /**
  * Whoever joined while a change waited for the network takes it for one from before. Who comes and who goes keeps the time
- * of the decision all the same: an addition that waited must not undo a removal that was decided later.
+ * of the decision all the same: an addition that waited must not undo a removal that was decided later. Nor must a key pair
+ * for a single member, which names its group, take the place of one that the group got meanwhile.
  */
 function countsFromSending({ dataMessage }: OstrelService.Content): boolean {
-  const type = dataMessage?.closedGroupControlMessage?.type;
-  return type === NAME_CHANGE || type === MEMBER_LEFT || type === ENCRYPTION_KEY_PAIR;
+  const { type, publicKey } = dataMessage?.closedGroupControlMessage ?? {};
+  const isPairForAll = type === ENCRYPTION_KEY_PAIR && !publicKey?.length;
+  return type === NAME_CHANGE || type === MEMBER_LEFT || isPairForAll;
 }
 
 /**

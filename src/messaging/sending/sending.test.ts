@@ -35,9 +35,14 @@ import type { ConversationModel } from '../conversations/conversation';
 import { getMessageById } from '../conversations/load-messages';
 import { conversationsSurroundings } from '../conversations/surroundings';
 import { getMessageQueue, type MessageQueue } from './message-queue';
-import { ClosedGroupMemberLeftMessage } from './messages/closed-group-control';
+import {
+  ClosedGroupEncryptionPairReplyMessage,
+  ClosedGroupMemberLeftMessage,
+} from './messages/closed-group-control';
 import { VisibleMessage } from './messages/visible-message';
+import { MessageUtils } from './raw-message';
 import { resumeSending } from './resume-sending';
+import { sealMessage } from './seal-message';
 import { sendsOfConversations } from './sends-of-conversations';
 import { sendingSurroundings } from './surroundings';
 
@@ -171,6 +176,20 @@ test('a group hears that we leave, though its conversation is gone already, at t
   const { request } = WebSocketMessage.decode(fromBase64ToArray(reply?.messages[0]?.data ?? ''));
   // Whatever others changed meanwhile is older.
   expect(Envelope.decode(request?.body as Uint8Array).timestamp).toBeGreaterThan(timestamp + 1500);
+});
+
+test('a key pair for one member keeps its time, however late it is sent', async () => {
+  const timestamp = Date.now() - 5000;
+  const wrapper = { publicKey: new Uint8Array(33), encryptedKeyPair: new Uint8Array(9) };
+  const answer = new ClosedGroupEncryptionPairReplyMessage({
+    groupId: await generateClosedGroupPublicKey(),
+    timestamp,
+    encryptedKeyPairs: [wrapper],
+  });
+  const sealed = await sealMessage(
+    await MessageUtils.toRawMessage(new PubKey((await createPeer()).id), answer),
+  );
+  expect(sealed).toEqual({ wrappedEnvelope: expect.anything(), effectiveTimestamp: timestamp });
 });
 
 const timestamp = 1_700_000_000_000;
