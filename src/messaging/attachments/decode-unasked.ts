@@ -54,17 +54,17 @@ export function decodeUnasked<Result>(
 export async function forgive(content: Blob): Promise<boolean> {
   const digest = await getDigest(content);
   const forgiven = `${digest} forgiven`;
-  const isRefused = () => readKnown().includes(digest) && !readKnown().includes(forgiven);
-  const change = async () => {
-    const known = readKnown();
-    const isStillRefused = isRefused();
-    if (isStillRefused) {
-      await Storage.put(ITEM_ID, known.with(known.indexOf(digest), forgiven));
-    }
-    return isStillRefused;
-  };
-  // Files that nobody suspects need not wait for those that are being decoded.
-  return isRefused() && inTurn(change);
+  // Whoever saves another file need not wait for those that are being decoded.
+  if (!readKnown().includes(digest) || readKnown().includes(forgiven)) {
+    return false;
+  }
+  await inTurn(() =>
+    Storage.put(
+      ITEM_ID,
+      readKnown().map(it => (it === digest ? forgiven : it)),
+    ),
+  );
+  return true;
 }
 
 const readKnown = () => Storage.get<readonly string[]>(ITEM_ID, []);
