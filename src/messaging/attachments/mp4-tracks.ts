@@ -88,7 +88,9 @@ function* findTables(content: Uint8Array, names: RegExp) {
     const size = view.getUint32(box);
     // It has a longer number behind its name, or goes on to the end.
     const end = box + (size === 1 ? Number(view.getBigUint64(box + 8)) : size || content.length);
-    if (!/^[a-z0-9 ]{4}$/.test(kind) || end < box + 8) {
+    // Browsers pass over boxes of unknown names. Other kinds of files begin with one that would never end.
+    const isKnown = /^[a-z0-9 ]{4}$/.test(kind);
+    if (end < box + 8 || (!isKnown && end > content.length)) {
       return;
     }
     if (kind !== 'mdat') {

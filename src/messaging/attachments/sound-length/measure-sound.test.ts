@@ -104,6 +104,7 @@ test('a WAV lasts for as long as there are bytes, not as it claims', async () =>
 
 test.each([
   ['samples', makeMp4(80_000_000)],
+  ['samples behind a box of unknown name', concatUInt8Array(box('ABCD'), makeMp4(80_000_000))],
   ['parts of a film', makeMp4(0, box('trun', numbers(0, 80_000_000)))],
   [
     'samples for each chunk',
