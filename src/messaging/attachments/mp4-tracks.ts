@@ -39,9 +39,12 @@ export function readMp4Tracks(content: Uint8Array): readonly Mp4Track[] {
   const tracks: Mp4Track[] = [];
   // Tables that lie in one another could be read for hours.
   let wordsRead = 0;
+  /** Of the tracks before the last one. */
+  let earlierRooms = 0;
   for (const { name, start } of findTables(content, NAMES)) {
     const last = tracks.at(-1);
     if (name === 'trak') {
+      earlierRooms += countRooms(last);
       tracks.push({ samples: 0, chunks: 0, samplesPerChunk: 0, edits: 0, sounds: [] });
     } else if (name === 'mp4a') {
       last?.sounds.push(content.subarray(start));
@@ -53,7 +56,7 @@ export function readMp4Tracks(content: Uint8Array): readonly Mp4Track[] {
       };
       Object.assign(last, TABLES[name]?.(last, read));
     }
-    const rooms = Math.max(wordsRead, last ? countRooms(last) : 0);
+    const rooms = Math.max(wordsRead, earlierRooms + countRooms(tracks.at(-1)));
     // It may also be compressed, which no program does any more.
     if (name === 'cmov' || rooms > content.length) {
       throw new Error('An MP4 counts more samples than it has');
@@ -62,8 +65,10 @@ export function readMp4Tracks(content: Uint8Array): readonly Mp4Track[] {
   return tracks;
 }
 
-const countRooms = ({ samples, chunks, samplesPerChunk, edits }: Mp4Track): number =>
-  Math.max(samples * Math.max(1, edits), chunks * samplesPerChunk);
+const countRooms = (track: Mp4Track | undefined): number =>
+  track
+    ? Math.max(track.samples * Math.max(1, track.edits), track.chunks * track.samplesPerChunk)
+    : 0;
 
 /** Changes the file so that each track has one sample, and gives what is left of it. Fails for another kind of file. */
 export function keepFirstSamples(content: Uint8Array): Uint8Array {

@@ -110,6 +110,7 @@ test.each([
     'samples for each chunk',
     makeMp4(1, box('stsc', numbers(0, 1, 1, 2 ** 31, 1)), box('stco', numbers(0, 9))),
   ],
+  ['samples in several tracks', makeMp4(900, box('trak', box('stsz', numbers(0, 0, 900))))],
   ['repetitions', makeMp4(900, box('elst', numbers(0, 1000)))],
   [
     'chunks in tables that overlap',
