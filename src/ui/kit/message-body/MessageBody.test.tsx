@@ -17,9 +17,14 @@ function drawn(text: string, props: Partial<Parameters<typeof MessageBody>[0]> =
 
 const FENCE = '```';
 
-test('a text of many pages is shown as it was written', () => {
-  const text = '*bold* https://mivra.test\n'.repeat(1000);
-  expect(drawn(text)).toBe(text);
+test.each([
+  ['of many pages', '*bold* some more words\n'.repeat(1000)],
+  ['of hundreds of links', 'a.io '.repeat(600)],
+])('a text %s is shown as it was written', (_what, text) => expect(drawn(text)).toBe(text));
+
+test('a long block of code is one', () => {
+  const code = 'a_b.c *= 2;\n'.repeat(400);
+  expect(drawn(`${FENCE}\n${code}${FENCE}`)).toBe(`<pre>${code.trim()}</pre>`);
 });
 
 test.each([

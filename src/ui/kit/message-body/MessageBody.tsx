@@ -1,5 +1,5 @@
 /** Draws a message text with its markup, links, mentions and emoji. It is stored and sent as plain text. */
-import { Fragment } from 'react';
+import { type CSSProperties, Fragment } from 'react';
 import { styled } from 'styled-components';
 import { getEmojiSizeClass } from '../../../core/emoji';
 import { useDisableDrag } from '../../../state/view-hooks';
@@ -24,8 +24,28 @@ interface Props {
 /** The shortest stretches from one fence to the next. The line after one begins by itself. */
 const FENCED = /(```[\s\S]*?```)\n?/;
 
-/** Many pages. The page would stand still for seconds while it draws a longer one with thousands of links. */
+/** Many pages. */
 const MAX_FORMATTED_LENGTH = 20_000;
+/** Each may become an element. Anybody can send dozens of texts with thousands of them: the window would stand still. */
+const PIECES = /[\n*_~`]|\.\w/g;
+const MAX_PIECES = 500;
+
+/** Longer texts are laid out once they come into view. */
+const MAX_LENGTH_AHEAD = 2000;
+
+function isTooMuchToFormat(text: string): boolean {
+  if (text.length > MAX_FORMATTED_LENGTH) {
+    return true;
+  }
+  const outsideOfCode = text.split(FENCED).filter((_, index) => index % 2 === 0);
+  return (outsideOfCode.join('').match(PIECES)?.length ?? 0) > MAX_PIECES;
+}
+
+/** The height is a guess, until the browser knows it. */
+const layOutLate = ({ length }: string): CSSProperties | undefined =>
+  length > MAX_LENGTH_AHEAD
+    ? { contentVisibility: 'auto', containIntrinsicSize: `auto 500px auto ${length / 3}px` }
+    : undefined;
 
 export function MessageBody({
   text,
@@ -35,9 +55,14 @@ export function MessageBody({
   isConvoListItem,
 }: Props) {
   const disableDrag = useDisableDrag();
-  if (text.length > MAX_FORMATTED_LENGTH) {
+  if (isTooMuchToFormat(text)) {
     return (
-      <Body className="text-selectable unformatted" dir="auto" onDragStart={disableDrag}>
+      <Body
+        className="text-selectable unformatted"
+        dir="auto"
+        onDragStart={disableDrag}
+        style={layOutLate(text)}
+      >
         {text}
       </Body>
     );
@@ -59,6 +84,7 @@ export function MessageBody({
       className="text-selectable"
       dir="auto"
       onDragStart={disableDrag}
+      style={layOutLate(text)}
     >
       {segments.map((segment, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: the segments of a text have no other
