@@ -9,6 +9,7 @@ test.each([
   ['ц', { ctrlKey: true }, true],
   ['F4', { ctrlKey: true }, true],
   ['Escape', { shiftKey: true }, true],
+  ['F7', {}, true],
   ['w', {}, false],
   ['Escape', {}, false],
 ])('the key %s with %j is kept from the browser: %s', (key, modifiers, expected) => {
