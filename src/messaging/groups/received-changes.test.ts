@@ -1,5 +1,5 @@
 /** What others may do to a closed group of ours, from the door for polled envelopes on. */
-import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { openTestAccount, type TestAccount } from '../../../tests/support/account';
 import { fillPart } from '../../../tests/support/fill-part';
 import { createPeer, type Peer, writeEnvelope } from '../../../tests/support/peer';
@@ -16,6 +16,7 @@ import { OstrelService } from '../../core/schema';
 import { channels } from '../../data/channel';
 import { Data } from '../../data/data';
 import { getSwarmPollingInstance } from '../../network/polling';
+import { type NetworkStatusView, networkSurroundings } from '../../network/surroundings';
 import { initializeAttachmentLogic } from '../attachments/local-files';
 import { getConversationController } from '../conversations/controller';
 import { approveConvoAndSendResponse } from '../conversations/message-requests';
@@ -105,8 +106,6 @@ afterEach(async () => {
 async function receive(envelope: Uint8Array, isForGroup: boolean): Promise<void> {
   hashCount += 1;
   await handleRequest(envelope, isForGroup ? { conversationId: groupId } : {}, `hash${hashCount}`);
-  await whenHandled();
-  // What it brought back from the cache, too.
   await whenHandled();
 }
 
@@ -819,14 +818,38 @@ test('a device that was away gives the key pair to nobody who was removed since'
   await expect.poll(() => readAnswersToOthers()).toEqual([[climber.id, Type.ENCRYPTION_KEY_PAIR]]);
 });
 
-test('what is written after a while offline waits for news of the group', async () => {
+test.each([
+  ['comes', true],
+  ['does not come though there is a network', false],
+])('what is written offline waits for news of the group until it %s', async (_what, comes) => {
   await join();
+  const statusView = { isOnline: false } as NetworkStatusView;
+  fillPart(networkSurroundings, { statusView });
   const catchUp = comeBack();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => {
+    vi.useRealTimers();
+  });
   await writeToGroup('Where are you?');
+  await vi.advanceTimersByTimeAsync(DURATION.HOURS);
+  expect(readAnswers()).toEqual([]);
+  if (comes) {
+    catchUp();
+  }
+  fillPart(networkSurroundings, { statusView: { ...statusView, isOnline: true } });
+  await vi.advanceTimersByTimeAsync(20 * DURATION.SECONDS);
+  vi.useRealTimers();
+  await expect.poll(() => readAnswers()).toEqual([[groupId, undefined]]);
+});
+
+test('what a member writes right after a removal waits for the new key pair', async () => {
+  await join();
+  await change(creator, removed(member));
+  await writeToGroup('Without them');
   await sleepFor(20);
   expect(readAnswers()).toEqual([]);
-  catchUp();
-  await expect.poll(() => readAnswers()).toEqual([[groupId, undefined]]);
+  await change(creator, await wrap(us, creator));
+  await expect.poll(() => readAnswers(), { timeout: 3000 }).toEqual([[groupId, undefined]]);
 });
 
 test('nobody gets a new key pair before the group has it', async () => {

@@ -187,10 +187,14 @@ function queueTask(
     });
 }
 
-/** Completes when nothing that has come so far waits for anything any more. */
+/** Completes when nothing waits for its turn any more, also of what a new key pair has just opened. */
 export async function whenHandled(): Promise<void> {
-  await tail;
-  await whenStored();
+  let last: typeof tail;
+  do {
+    last = tail;
+    await last;
+    await whenStored();
+  } while (last !== tail);
 }
 
 async function handleDecryptedEnvelope(
