@@ -17,6 +17,8 @@ export interface EncryptResult {
   readonly cipherText: Uint8Array;
   /** Only in one-to-one messages. */
   readonly isVynHolder?: boolean;
+  /** The public part of a closed group's key pair. */
+  readonly sealedTo?: string;
 }
 
 /** Pads and seals an encoded `Content` for an account or a closed group. */
@@ -36,7 +38,7 @@ async function encrypt(
       throw new Error("Couldn't get key pair for closed group");
     }
     const cipherText = await encryptUsingMivraProtocol(new PubKey(keyPair.publicHex), padded);
-    return { envelopeType: CLOSED_GROUP_MESSAGE, cipherText };
+    return { envelopeType: CLOSED_GROUP_MESSAGE, cipherText, sealedTo: keyPair.publicHex };
   }
   const cipherText = await encryptUsingMivraProtocol(device, padded);
   const ownConversation = identitySources.get().getConversation(getOurPubKeyStrFromCache());

@@ -79,7 +79,8 @@ export class SwarmPolling {
     }
     const caughtUp = new Promise<void>(goOn => this.waitingToCatchUp.push({ id, goOn }));
     if (this.isStarted) {
-      // A new group would else wait for the next tick.
+      // A group would else wait until it is due.
+      this.forcePolledTimestamp(id, 0);
       this.pollForAllKeys().catch(error => log.warn('pollForAllKeys exception: ', error));
     }
     await caughtUp;

@@ -9,6 +9,9 @@ export function showIsOnline(isOnline: boolean): void {
   }
 }
 
+/** As far as the last requests tell. */
+export const isOnline = (): boolean => networkSurroundings.peek()?.statusView?.isOnline ?? true;
+
 /** The screens learn the addresses of the nodes and nothing else. */
 export function showPaths(paths: readonly OnionPath[]): void {
   const view = networkSurroundings.peek()?.statusView;

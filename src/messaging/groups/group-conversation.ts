@@ -146,8 +146,8 @@ const OLDEST_STATE_MS = 3 * DURATION.MINUTES;
  * first: whoever acted on them would give keys to people who were removed since, and remove those who are back. What
  * handles an envelope must not wait for it.
  */
-export async function whenUpToDate(groupId: string): Promise<void> {
-  await getSwarmPollingInstance().whenCaughtUp(OLDEST_STATE_MS, groupId);
+export async function whenUpToDate(groupId: string, maxAgeMs = OLDEST_STATE_MS): Promise<void> {
+  await getSwarmPollingInstance().whenCaughtUp(maxAgeMs, groupId);
   await whenHandled();
 }
 

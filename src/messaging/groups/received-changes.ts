@@ -318,7 +318,8 @@ async function handleClosedGroupMembersRemoved(
   const removedNow = removedMembers.filter(id => sentAt > getLastChange(group, id));
   const stayingMembers = members.filter(id => !removedNow.includes(id));
   const kickedMembers = members.filter(id => removedNow.includes(id));
-  expectKeyPair(group, [...kickedMembers, ...zombies.filter(id => removedNow.includes(id))]);
+  const formerMembers = [...kickedMembers, ...zombies.filter(id => removedNow.includes(id))];
+  expectKeyPair(group, formerMembers, sentAt);
   group.set({
     members: stayingMembers,
     // Who left meanwhile may not be known where somebody else was removed. Some day a new key pair is due for them.

@@ -6,10 +6,11 @@ import { DURATION } from '../../core/constants';
 import { toHex } from '../../core/encoding';
 import { log } from '../../core/log';
 import { getOurPubKeyStrFromCache } from '../../core/own-identity';
-import { timeout } from '../../core/promises';
+import { timeout, waitUntil } from '../../core/promises';
 import { PubKey } from '../../core/pubkey';
 import { OstrelService } from '../../core/schema';
 import { getNowWithNetworkOffset } from '../../network/network-time';
+import { isOnline } from '../../network/status-view';
 import { getConversationController } from '../conversations/controller';
 import type { ConversationModel } from '../conversations/conversation';
 import { addReceivedKeyPair } from '../receiving/closed-group-key-pairs';
@@ -18,6 +19,7 @@ import { ClosedGroupRemovedMembersMessage } from '../sending/messages/closed-gro
 import type { ClosedGroupMessageParams } from '../sending/messages/closed-group-message';
 import type { RawMessage } from '../sending/raw-message';
 import type { SendingSurroundings } from '../sending/surroundings';
+import { FutileSendError } from '../sending/swarm-delivery';
 import { getLastChange, isIn, splitByDecision, whenUpToDate } from './group-conversation';
 import {
   createKeyPairMessage,
@@ -36,8 +38,13 @@ import {
 const { CLOSED_GROUP_MESSAGE } = OstrelService.Envelope.Type;
 const { Type } = OstrelService.DataMessage.ClosedGroupControlMessage;
 
-/** Whoever can send can poll: this is for the case that nobody polls. */
+/** Whoever can send can poll: this is for a swarm that never comes to an end, or tells us nothing. */
 const LONGEST_WAIT_MS = 20 * DURATION.SECONDS;
+/** Polls of a group where somebody writes come every few seconds. */
+const OLDEST_NEWS_MS = 30 * DURATION.SECONDS;
+
+/** By group, the last removal of which we heard as a member. The new pair follows it, unless a program ended before. */
+const lastRemovals = new Map<string, { readonly sentAt: number; readonly heardAt: number }>();
 
 /** Does not save the conversation. */
 export function demandRemoval(group: ConversationModel, removedMembers: readonly string[]): void {
@@ -52,15 +59,21 @@ function demandKeyPair(group: ConversationModel, removedMembers: readonly string
 }
 
 /**
- * Another device of ours has removed them, and brings the new pair. Should it be gone before, this one makes it. Does not
- * save the conversation.
+ * Another device has removed them, and brings the new pair. Should it be gone before, one of the creator's makes it. Does
+ * not save the conversation.
  */
-export function expectKeyPair(group: ConversationModel, removedMembers: readonly string[]): void {
+export function expectKeyPair(
+  group: ConversationModel,
+  removedMembers: readonly string[],
+  sentAt: number,
+): void {
   if (group.isAdmin(getOurPubKeyStrFromCache())) {
     demandKeyPair(
       group,
       removedMembers.filter(id => !isLeftOut(group, id)),
     );
+  } else if (removedMembers.length > 0) {
+    lastRemovals.set(group.id, { sentAt, heardAt: Date.now() });
   }
 }
 
@@ -108,10 +121,8 @@ export const prepareMessage: SendingSurroundings['prepareMessage'] = async (mess
   if (!group) {
     return;
   }
-  // What was written offline goes out at once, and would be sealed to a pair that was replaced meanwhile.
-  await timeout(whenUpToDate(group.id), LONGEST_WAIT_MS).catch(() =>
-    log.warn('What is written to a group does not wait for news of it any longer'),
-  );
+  await whenNewsIsHere(group);
+  await whenNextPairIsHere(group);
   const isKeyPairDue = () => Boolean(group.get('keyRotationDueFor')?.length);
   if (!isKeyPairDue()) {
     return;
@@ -124,9 +135,30 @@ export const prepareMessage: SendingSurroundings['prepareMessage'] = async (mess
     }
   }
   if (findReaders(group, undefined).length > 0) {
-    throw new Error('Somebody who was removed could still read the message');
+    throw new FutileSendError('Somebody who was removed could still read the message');
   }
 };
+
+/** What was written offline would else be sealed to a pair that was replaced meanwhile. */
+async function whenNewsIsHere(group: ConversationModel): Promise<void> {
+  const news = whenUpToDate(group.id, OLDEST_NEWS_MS).then(() => true);
+  while (isIn(group) && !(await timeout(news, LONGEST_WAIT_MS).catch(() => false))) {
+    if (isOnline()) {
+      log.warn('What is written to a group does not wait for news of it any longer');
+      return;
+    }
+  }
+}
+
+async function whenNextPairIsHere(group: ConversationModel): Promise<void> {
+  const { sentAt, heardAt } = lastRemovals.get(group.id) ?? { sentAt: 0, heardAt: 0 };
+  const isHere = () => (group.get('newestKeyPairSentAt') ?? 0) >= sentAt;
+  if (!isHere()) {
+    await waitUntil(isHere, heardAt + LONGEST_WAIT_MS - Date.now()).catch(() =>
+      log.warn(`Nobody has made a new key pair for ${group.idForLogging()}`),
+    );
+  }
+}
 
 function isAboutMembers({ plainTextBuffer }: RawMessage): boolean {
   const type = readControlMessage(plainTextBuffer)?.type;

@@ -175,7 +175,7 @@ async function deliver(
   let sealed: SealedMessage;
   try {
     await prepare?.();
-    sealed = await MessageSender.send(message, ATTEMPTS, undefined, patienceMs);
+    sealed = await MessageSender.send(message, ATTEMPTS, undefined, patienceMs, prepare);
   } catch (error) {
     await logFailure(MessageSentHandler.handleMessageSentFailure(message, error));
     return false;

@@ -38,6 +38,7 @@ import { getMessageQueue, type MessageQueue } from './message-queue';
 import {
   ClosedGroupEncryptionPairReplyMessage,
   ClosedGroupMemberLeftMessage,
+  ClosedGroupRemovedMembersMessage,
 } from './messages/closed-group-control';
 import { VisibleMessage } from './messages/visible-message';
 import { MessageUtils } from './raw-message';
@@ -176,6 +177,29 @@ test('a group hears that we leave, though its conversation is gone already, at t
   const { request } = WebSocketMessage.decode(fromBase64ToArray(reply?.messages[0]?.data ?? ''));
   // Whatever others changed meanwhile is older.
   expect(Envelope.decode(request?.body as Uint8Array).timestamp).toBeGreaterThan(timestamp + 1500);
+});
+
+test('what waits for the network is sealed to the key pair that its group has by then', async () => {
+  const groupId = await generateClosedGroupPublicKey();
+  const changeKeyPair = async () => {
+    const keyPair = (await generateCurve25519KeyPairWithoutPrefix()) as ECKeyPair;
+    await channels.addClosedGroupEncryptionKeyPair(groupId, keyPair.toHexKeyPair());
+    return keyPair;
+  };
+  await changeKeyPair();
+  network.setGone(true);
+  const removedMembers = [stranger.key];
+  await getMessageQueue().sendToGroup(
+    new ClosedGroupRemovedMembersMessage({ timestamp, groupId, removedMembers }),
+  );
+  await sleepFor(1500);
+  const newest = await changeKeyPair();
+  network.setGone(false);
+  await whenAllAreFinished();
+  const reply = await new Mailbox(groupId, -10).poll();
+  const { request } = WebSocketMessage.decode(fromBase64ToArray(reply?.messages[0]?.data ?? ''));
+  const { content } = Envelope.decode(request?.body as Uint8Array);
+  expect((await openSealedPayload(content as Uint8Array, newest)).senderId).toBe(us.id);
 });
 
 test('a key pair for one member keeps its time, however late it is sent', async () => {

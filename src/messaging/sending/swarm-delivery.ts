@@ -13,7 +13,7 @@ import { ed25519Str, type Snode } from '../../network/snode';
 import { storeOnNode } from '../../network/storage-calls';
 import { getSwarmFor, requestSnodesForPubkey } from '../../network/swarms';
 import type { RawMessage } from './raw-message';
-import { type SealedMessage, sealMessage } from './seal-message';
+import { isSealedToOlder, type SealedMessage, sealMessage } from './seal-message';
 
 const { CLOSED_GROUP_MESSAGE } = OstrelService.Envelope.Type;
 
@@ -49,7 +49,7 @@ export class SwarmDelivery {
 
   constructor(
     private readonly message: RawMessage,
-    private readonly sealed: SealedMessage,
+    public sealed: SealedMessage,
     /** Asked each time before the message leaves. */
     private readonly isWanted: () => Promise<boolean>,
   ) {
@@ -69,9 +69,9 @@ export class SwarmDelivery {
       }
       const node = this.chooseMember(swarm);
       this.asked.add(node.pubkey_ed25519);
-      if (this.sealed.isOnlyForNow) {
-        const { wrappedEnvelope } = await sealMessage(this.message);
-        this.data = fromUInt8ArrayToBase64(wrappedEnvelope);
+      if (this.sealed.isOnlyForNow || (await isSealedToOlder(this.message, this.sealed))) {
+        this.sealed = await sealMessage(this.message);
+        this.data = fromUInt8ArrayToBase64(this.sealed.wrappedEnvelope);
       }
       const result = await this.ask(node);
       if (result !== false) {
