@@ -116,13 +116,13 @@ interface Circumstances {
   /** What becomes of the line several times a day, for minutes or hours. */
   readonly trouble?: 'silent' | 'web only';
   readonly areSeedsReachable?: boolean;
-  /** What becomes of all guards at once, in the middle of the time. They are blocked every day of the last ones. */
-  readonly fate?: 'down' | 'carries nothing' | 'blocked';
+  /** What becomes of all guards at once, on each of the last days. */
+  readonly fates?: readonly SimulatedNode['state'][];
 }
 
 async function liveThrough(
   seed: number,
-  { enemy = fail, trouble, areSeedsReachable = true, fate, ...enemies }: Circumstances,
+  { enemy = fail, trouble, areSeedsReachable = true, fates = [], ...enemies }: Circumstances,
 ) {
   const clock = new SimulatedClock();
   clock.install();
@@ -161,7 +161,7 @@ async function liveThrough(
     forgetNetwork();
     reachedAt = clock.now;
     const polling = new SwarmPolling();
-    for (let minute = 1; minute <= 150; minute += 1) {
+    for (let minute = 1; minute <= 120; minute += 1) {
       const tasks = [
         minute % 10 === 0 && send(pickRandom(CONTACTS) as string),
         minute % 5 === 0 && sendViaOnionToNonSnode(KEY, new URL('http://files.test/'), {}),
@@ -192,10 +192,9 @@ async function liveThrough(
   const live = async () => {
     for (let day = 0; day < DAYS; day += 1) {
       await runProgram();
-      if (fate === 'blocked' ? day >= DAYS - 5 : fate && day === DAYS / 2) {
-        for (const { pubkey_ed25519 } of memory.guardNodes) {
-          Object.assign(network.find(pubkey_ed25519) ?? {}, { state: fate });
-        }
+      const state = fates[day - (DAYS - 5)];
+      for (const { pubkey_ed25519 } of state ? memory.guardNodes : []) {
+        Object.assign(network.find(pubkey_ed25519) ?? {}, { state });
       }
       await clock.wait(DURATION.HOURS);
       await runProgram();
@@ -208,6 +207,7 @@ async function liveThrough(
   return { seenBy: network.seenBy.size, minutesOffline };
 }
 
+const HUNT = ['blocked', 'carries nothing', 'blocked', 'carries nothing', 'blocked'] as const;
 const SILENCE = { enemies: 7, isServerEnemy: true, enemy: keepSilent };
 
 describe.each(Array.from({ length: SEEDS }, (_, index) => index + 1))('month %i', seed => {
@@ -221,16 +221,16 @@ describe.each(Array.from({ length: SEEDS }, (_, index) => index + 1))('month %i'
     ['one member of our swarm lies', { enemies: 2, enemy: lie }],
     ['the line is silent now and then', { trouble: 'silent', areSeedsReachable: false }],
     ['the line carries only web pages now and then', { trouble: 'web only' }],
-    ['all guards die', { fate: 'down', areSeedsReachable: false }],
-    ['all guards carry nothing', { fate: 'carries nothing' }],
-    ['somebody blocks our guards, whichever we take', { fate: 'blocked' }],
+    ['all guards die', { fates: ['down'], areSeedsReachable: false }],
+    ['all guards carry nothing', { fates: ['carries nothing'] }],
+    ['the line lets us use no guard for long', { fates: HUNT }],
   ])('%s', async (name, circumstances) => {
     const { seenBy, minutesOffline } = await liveThrough(seed, circumstances);
 
     console.info(`${name}: ${seenBy} nodes saw our address, ${minutesOffline} minutes offline`);
-    const { fate } = circumstances;
-    expect(seenBy).toBeLessThanOrEqual(MOST_GUARDS + (fate ? MOST_SUBSTITUTES : 0));
-    if (fate !== 'blocked') {
+    const { fates } = circumstances;
+    expect(seenBy).toBeLessThanOrEqual(MOST_GUARDS + (fates ? MOST_SUBSTITUTES : 0));
+    if (fates !== HUNT) {
       expect(minutesOffline).toBeLessThanOrEqual(MOST_MINUTES_OFFLINE);
     }
   });

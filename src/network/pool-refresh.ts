@@ -39,7 +39,7 @@ function tryToGetConsensusWithSnodesWithRetries(): Promise<void> {
   const attempt = async () => {
     const commonNodes = await getSnodePoolFromSnodes();
     log.info(`Got consensus: updating snode list with snode pool length: ${commonNodes.length}`);
-    await replaceSnodePool([...commonNodes, ...(await guardsOutside(commonNodes))]);
+    await replaceSnodePool(commonNodes);
   };
   return retry(attempt, {
     retries: 3,
@@ -47,12 +47,6 @@ function tryToGetConsensusWithSnodesWithRetries(): Promise<void> {
     factor: 1,
     onFailedAttempt: logFailedAttempt('tryToGetConsensusWithSnodesWithRetries'),
   });
-}
-
-/** One list that lacks them shall not cost us our guards. They go when they don't answer. */
-async function guardsOutside(snodes: readonly Snode[]): Promise<Snode[]> {
-  const listed = new Set(snodes.map(snode => snode.pubkey_ed25519));
-  return (await getKnownGuards()).filter(guard => !listed.has(guard.pubkey_ed25519));
 }
 
 async function getSnodePoolFromSnodes(): Promise<Snode[]> {
@@ -63,7 +57,21 @@ async function getSnodePoolFromSnodes(): Promise<Snode[]> {
     throw new Error(shortage);
   }
   const lists = await Promise.all(shuffled(pool).slice(0, 3).map(getSnodePoolFromSnode));
-  return agreeOnNodes(lists, pool);
+  const commonNodes = agreeOnNodes(lists, pool);
+  return [...commonNodes, ...(await getGuardsOutside(commonNodes, lists.flat()))];
+}
+
+/** One list that lacks them shall not cost us our guards. They go when none names them. */
+async function getGuardsOutside(
+  commonNodes: readonly Snode[],
+  named: readonly Snode[],
+): Promise<Snode[]> {
+  const keysOf = (snodes: readonly Snode[]) => new Set(snodes.map(snode => snode.pubkey_ed25519));
+  const common = keysOf(commonNodes);
+  const all = keysOf(named);
+  return (await getKnownGuards()).filter(
+    ({ pubkey_ed25519 }) => all.has(pubkey_ed25519) && !common.has(pubkey_ed25519),
+  );
 }
 
 /**
