@@ -224,7 +224,7 @@ test('a chat opens at its newest message, however many lines its draft has', asy
   expect(await isAtEnd()).toBe(true);
 });
 
-test('what arrives takes nothing away that the user reads, or has yet to see', async () => {
+test('a chat goes on with what arrives, but takes nothing away that the user reads', async () => {
   const chat = `c7${'f'.repeat(64)}`;
   const receive = (body: string) =>
     user.program.run(page, ({ chats }, ...message) => chats.receive(...message), chat, body);
@@ -239,12 +239,14 @@ test('what arrives takes nothing away that the user reads, or has yet to see', a
 
   await page.locator('::-p-aria(Scroll to the newest message)').click();
   await expect.poll(isAtEnd).toBe(true);
+  // As on a second screen, and almost at the end.
   await page.evaluate(() => Object.assign(document, { hasFocus: () => false }));
-  const first = await receive('Anybody there?');
+  await page.$eval('#messages-container', list => list.scrollBy(0, -10));
+  let newest = '';
   for (let count = 0; count < 20; count += 1) {
-    await receive('Ahoy');
+    newest = await receive('Ahoy');
   }
-  expect(await findShown()).toMatchObject({ [first]: 'whole' });
+  expect(await findShown()).toMatchObject({ [newest]: 'whole' });
   await page.evaluate(() => Reflect.deleteProperty(document, 'hasFocus'));
 });
 

@@ -22,7 +22,7 @@ import { MivraMessagesList } from './MivraMessagesList';
 import { OneTabStop } from './OneTabStop';
 import {
   END_SPACE,
-  followNewest,
+  isFarBelow,
   messageContainerDomID,
   scrollToRow,
   stayAtEnd,
@@ -59,14 +59,8 @@ export function MivraMessagesListContainer({ conversationKey, messageContainerRe
       if (!messages.some(({ propsForMessage }) => propsForMessage.id === messageId)) {
         throw new Error('this message is not loaded');
       }
-      if (reason === 'go-to-bottom') {
-        // Nobody reads along without the focus.
-        const unseen = document.hasFocus()
-          ? undefined
-          : messages.findLast(({ propsForMessage }) => propsForMessage.isUnread);
-        if (!followNewest(messageId, unseen?.propsForMessage.id)) {
-          dispatch(showScrollToBottomButton(true));
-        }
+      if (reason === 'go-to-bottom' && isFarBelow(messageId)) {
+        dispatch(showScrollToBottomButton(true));
         return;
       }
       scrollToRow(messageId, reason);

@@ -33,27 +33,11 @@ export function scrollToRow(messageId: string, reason: ScrollToMessageReason): v
   }
 }
 
-/**
- * Goes on to a message that has just come. Gives false where the user would miss something: who reads far above it stays
- * there, and what is still to be seen stays in view.
- */
-export function followNewest(messageId: string, unseenId: string | undefined): boolean {
-  const list = document.getElementById(messageContainerDomID);
-  const newest = document.getElementById(`msg-${messageId}`);
-  const unseen = document.getElementById(`msg-${unseenId}`);
-  if (!list || !newest) {
-    return true;
-  }
-  const { top, bottom, height } = list.getBoundingClientRect();
-  if (topOf(newest) > bottom + height / 4) {
-    return false;
-  }
-  scrollToRow(messageId, 'go-to-bottom');
-  if (unseenId && unseen && topOf(unseen) < top) {
-    scrollToRow(unseenId, 'quote-or-search-result');
-    return false;
-  }
-  return true;
+/** The user reads the beginning of a message that is taller than the list. */
+export function isFarBelow(messageId: string): boolean {
+  const row = document.getElementById(`msg-${messageId}`);
+  const list = document.getElementById(messageContainerDomID)?.getBoundingClientRect();
+  return row !== null && list !== undefined && topOf(row) > list.bottom + list.height / 4;
 }
 
 export const topOf = (element: Element): number => element.getBoundingClientRect().top;

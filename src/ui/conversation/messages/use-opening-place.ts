@@ -19,29 +19,26 @@ export function useOpeningPlace(
     if (!list || !messageId) {
       return;
     }
-    let isFirst = true;
+    const reason = animateQuotedMessageId ? 'quote-or-search-result' : 'unread-indicator';
+    const ended = new AbortController();
     // It reports before the first frame, when the draft has made the composer as high as it is, and whenever the window
     // or the composer takes room or gives it back.
     const observer = new ResizeObserver(() => {
-      // At the end the browser keeps the newest messages in view.
-      if (isFirst || list.scrollTop < 0) {
-        scrollToRow(
-          messageId,
-          animateQuotedMessageId ? 'quote-or-search-result' : 'unread-indicator',
-        );
+      scrollToRow(messageId, reason);
+      if (list.scrollTop === 0) {
+        // There the browser keeps the newest messages in view.
+        end();
+        if (reason === 'unread-indicator' && document.hasFocus()) {
+          // The line above what is new would go with the next frame, and move what is older.
+          dispatch(markConversationFullyRead(conversationKey));
+        }
       }
-      if (isFirst && !animateQuotedMessageId && list.scrollTop === 0 && document.hasFocus()) {
-        // All that is new is in view. The line above it would go with the next frame, and move what is older.
-        dispatch(markConversationFullyRead(conversationKey));
-      }
-      isFirst = false;
     });
     observer.observe(list);
-    const ended = new AbortController();
-    const end = () => {
+    function end() {
       observer.disconnect();
       ended.abort();
-    };
+    }
     for (const input of INPUTS) {
       addEventListener(input, end, { capture: true, passive: true, signal: ended.signal });
     }
