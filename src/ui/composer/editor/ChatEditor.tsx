@@ -12,7 +12,12 @@ import {
 import { useLayoutEffect, useRef } from 'react';
 import { styled } from 'styled-components';
 import { log } from '../../../core/log';
-import { codeBlockLook, inlineCodeLook, quoteLook } from '../../kit/message-body/markup-look';
+import {
+  codeBlockLook,
+  inlineCodeLook,
+  listLook,
+  quoteLook,
+} from '../../kit/message-body/markup-look';
 import { oneLine } from '../../kit/Text';
 import { registerDraft } from './draft';
 import { MentionPlugin } from './MentionPlugin';
@@ -109,8 +114,6 @@ const Text = styled.div`
   }
 
   p,
-  ul,
-  ol,
   blockquote {
     margin: 0;
   }
@@ -120,7 +123,7 @@ const Text = styled.div`
   }
   ul,
   ol {
-    padding-inline-start: 22px;
+    ${listLook}
   }
   blockquote {
     ${quoteLook}

@@ -6,7 +6,7 @@ const FENCE = '```';
 const TEXT = `Plain, *bold*, _italic_, ~struck~ and \`code\`
 - one thing
 - another
-2. numbered
+2026. numbered
 > quoted
 See https://example.com/a?b=c
 ${FENCE}

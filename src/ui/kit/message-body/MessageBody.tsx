@@ -8,7 +8,7 @@ import { renderNewLines } from './AddNewLines';
 import { FENCE, renderMarkdownBlocks } from './block-markup';
 import { Emojify } from './Emojify';
 import { Linkify } from './Linkify';
-import { codeBlockLook, inlineCodeLook, quoteLook } from './markup-look';
+import { codeBlockLook, inlineCodeLook, listLook, quoteLook } from './markup-look';
 import type { TextRenderer } from './text-renderer';
 
 interface Props {
@@ -127,8 +127,7 @@ const Body = styled.div`
   }
 
   .markdown-list {
-    margin: 0;
-    padding-inline-start: 22px;
+    ${listLook}
   }
 
   .markdown-quote {

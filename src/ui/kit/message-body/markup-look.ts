@@ -20,3 +20,10 @@ export const inlineCodeLook = css`
   font-family: var(--font-mono), monospace;
   font-size: 0.93em;
 `;
+
+/** Its numbers stand in the room before the text, which grows with the digits of the first. */
+export const listLook = css`
+  margin: 0;
+  padding-inline-start: 22px;
+  padding-inline-start: max(22px, (log(attr(start type(<number>), 1), 10) + 1.3) * 1ch);
+`;
