@@ -250,7 +250,7 @@ test('a chat goes on with what arrives, but takes nothing away that the user rea
   await page.evaluate(() => Reflect.deleteProperty(document, 'hasFocus'));
 });
 
-test('a toast does not lie on the newest message', async () => {
+test('a toast does not lie on the newest message, nor on the way there', async () => {
   const chat = `c7${'8'.repeat(64)}`;
   await user.program.run(page, ({ chats }, id) => chats.fill(id, 20, { from: 5000 }), chat);
   await open(chat);
@@ -262,6 +262,10 @@ test('a toast does not lie on the newest message', async () => {
   await expect
     .poll(async () => ((await toast?.boundingBox())?.y ?? 0) - (await rowBottom()))
     .toBeGreaterThan(0);
+  await page.$eval('#messages-container', list => list.scrollBy(0, -1000));
+  await page.locator('::-p-aria(Scroll to the newest message)').click();
+  await expect.poll(isAtEnd).toBe(true);
+  expect(await toast?.isVisible()).toBe(true);
 });
 
 test('who reacted can be read, however little room there is', async () => {

@@ -94,7 +94,7 @@ function CloseButton({ onClick }: { readonly onClick: () => void }) {
 
 const Stack = styled.div`
   /* Above whatever the open conversation is answered with, or where that would be, and beside the switches of settings. */
-  bottom: calc(anchor(--answer top, 76px) + 12px);
+  bottom: anchor(--answer top, 76px);
   inset-inline-end: calc(anchor(--switch start, 8px) + 12px);
   display: flex;
   flex-direction: column;
@@ -104,6 +104,10 @@ const Stack = styled.div`
   position: fixed;
   width: 380px;
   z-index: 200;
+
+  &:not(:empty) {
+    padding-bottom: 12px;
+  }
 `;
 
 const comeIn = keyframes`

@@ -122,8 +122,8 @@ const Messages = styled.div`
     flex: none;
     height: var(--call-height, 0);
   }
-  /* Below the newest message, which toasts must not cover. */
-  &::before {
+  /* Below the newest message, which toasts must not cover. Further up it would scroll the list, which closes menus. */
+  &[aria-live='polite']::before {
     content: '';
     flex: none;
     height: var(--toasts-height, 0);

@@ -33,7 +33,7 @@ export function MivraScrollButton({ onClickScrollBottom, unreadCount }: Props) {
 
 const Place = styled.div`
   align-items: center;
-  bottom: 0;
+  bottom: var(--toasts-height, 0);
   display: flex;
   gap: 8px;
   /* Beside the scroll bar. */
