@@ -8,7 +8,7 @@ import { renderNewLines } from './AddNewLines';
 import { FENCE, renderMarkdownBlocks } from './block-markup';
 import { Emojify } from './Emojify';
 import { Linkify } from './Linkify';
-import { codeBlockLook, inlineCodeLook, listLook, quoteLook } from './markup-look';
+import { codeBlockLook, inlineCodeLook, inlineItemLook, listLook, quoteLook } from './markup-look';
 import type { TextRenderer } from './text-renderer';
 
 interface Props {
@@ -164,8 +164,6 @@ const Body = styled.div`
       list-style: none;
       padding: 0;
     }
-    li::before {
-      content: ' ';
-    }
+    ${inlineItemLook}
   }
 `;

@@ -27,3 +27,16 @@ export const listLook = css`
   padding-inline-start: 22px;
   padding-inline-start: max(22px, (log(attr(start type(<number>), 1), 10) + 1.3) * 1ch);
 `;
+
+/** Where a list stands on one line, its numbers are text like the rest: they may be years. */
+export const inlineItemLook = css`
+  li::before {
+    content: ' ';
+  }
+  ol li {
+    counter-increment: list-item;
+  }
+  ol li::before {
+    content: ' ' counter(list-item) '. ';
+  }
+`;

@@ -7,6 +7,7 @@ import type { PropsForQuote } from '../../../state/message-props';
 import { MivraIcon } from '../../icons';
 import { ContactName } from '../../kit/ContactName';
 import { MessageBody } from '../../kit/message-body/MessageBody';
+import { inlineItemLook } from '../../kit/message-body/markup-look';
 import { oneLine } from '../../kit/Text';
 import { QuoteEndPicture, QuoteIcon } from './QuoteEndPicture';
 import { describeAttachment } from './quoted-attachment';
@@ -177,6 +178,7 @@ const Line = styled.span`
     padding: 0;
     white-space: nowrap;
   }
+  ${inlineItemLook}
 `;
 
 const QuoteReferenceWarning = styled.div`
