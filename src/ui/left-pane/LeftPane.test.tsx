@@ -10,6 +10,7 @@ import { startChat } from '../../messaging/actions/start-chat';
 import { openConversationToSpecificMessage } from '../../messaging/conversations/open-conversation';
 import { updateCallhistory } from '../../state/call-history';
 import { conversationAdded, openConversationExternal } from '../../state/conversations';
+import { updateDefaultRooms } from '../../state/default-rooms';
 import { updateIsOnline, updateOnionPaths } from '../../state/network-status';
 import { updateSearchTerm } from '../../state/search';
 import { SectionType, setOverlayMode } from '../../state/section';
@@ -160,4 +161,18 @@ test('the window says whether it is connected', async () => {
   fireEvent(window, new Event('offline'));
   await waitFor(() => expect(screen.getByText(/You are not connected/)).toBeTruthy());
   expect(screen.getByLabelText('Offline').style.background).toContain('destructive');
+});
+
+test('the rooms to choose from are one step on the way from an address to the button', async () => {
+  const makeRoom = (name: string) => ({ id: name, name, completeUrl: '', base64Data: 'AA==' });
+  store.dispatch(updateDefaultRooms(['one', 'two', 'three', 'four', 'five'].map(makeRoom)));
+  store.dispatch(setOverlayMode('open-group'));
+  show();
+  await userEvent.type(screen.getByRole('textbox'), 'http://rooms.test/six');
+  const focused: (string | null | undefined)[] = [];
+  for (const keys of ['{Tab}', '{ArrowRight}', '{ArrowDown}', '{ArrowDown}', '{Tab}']) {
+    await userEvent.keyboard(keys);
+    focused.push(document.activeElement?.textContent);
+  }
+  expect(focused).toEqual(['one', 'two', 'five', 'five', 'Next']);
 });

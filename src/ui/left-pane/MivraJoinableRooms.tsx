@@ -1,17 +1,19 @@
-/** The rooms of the default server, one tile each. */
-import { useEffect } from 'react';
+/** The rooms of the default server, one tile each. They are one stop of the Tab key; the arrow keys lead along them. */
+import { type KeyboardEvent, useEffect, useState } from 'react';
 import { useSelector } from 'react-redux';
 import { styled } from 'styled-components';
 import { joinDefaultRoom } from '../../messaging/actions/join-social-group';
 import { loadDefaultRooms } from '../../messaging/rooms/load-default-rooms';
 import { getDefaultRooms } from '../../state/default-rooms';
 import { MivraJoinableRoomAvatar } from '../kit/MivraJoinableRoomAvatar';
+import { findStep } from '../kit/reading-direction';
 import { oneLine } from '../kit/Text';
 import { PillContainerHoverable } from './Pill';
 
 /** `onRoomClicked` is called when the join of a chosen room begins. */
 export function MivraJoinableRooms({ onRoomClicked }: { readonly onRoomClicked: () => void }) {
   const { rooms, inProgress } = useSelector(getDefaultRooms);
+  const [stop, setStop] = useState(0);
   const isEmpty = !inProgress && rooms.length === 0;
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each look at the screen
   useEffect(() => {
@@ -26,12 +28,14 @@ export function MivraJoinableRooms({ onRoomClicked }: { readonly onRoomClicked: 
   return (
     <>
       <h3>{i18n('orJoinOneOfThese')}</h3>
-      <Grid>
+      <Grid role="toolbar" aria-label={i18n('orJoinOneOfThese')} onKeyDown={moveAlong}>
         {!inProgress &&
-          rooms.map(room => (
+          rooms.map((room, index) => (
             <PillContainerHoverable
               key={room.id}
               title={room.name}
+              tabIndex={index === stop ? 0 : -1}
+              onFocus={() => setStop(index)}
               onClick={() => joinDefaultRoom(room, onRoomClicked)}
             >
               <span aria-hidden>
@@ -45,10 +49,22 @@ export function MivraJoinableRooms({ onRoomClicked }: { readonly onRoomClicked: 
   );
 }
 
+const COLUMNS = 3;
+
+function moveAlong(event: KeyboardEvent<HTMLElement>): void {
+  const rows = { ArrowUp: -COLUMNS, ArrowDown: COLUMNS }[event.key];
+  const tiles = [...event.currentTarget.children];
+  const tile = tiles[tiles.indexOf(event.target as Element) + (rows ?? findStep(event.key))];
+  if (tile instanceof HTMLElement && tile !== event.target) {
+    event.preventDefault();
+    tile.focus();
+  }
+}
+
 const Grid = styled.div`
   display: grid;
   gap: 8px;
-  grid-template-columns: repeat(3, minmax(0, 1fr));
+  grid-template-columns: repeat(${COLUMNS}, minmax(0, 1fr));
   margin-top: 12px;
   padding-bottom: 10px;
 `;
