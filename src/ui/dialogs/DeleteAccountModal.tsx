@@ -39,6 +39,7 @@ export function DeleteAccountModal({ onClose }: Closable) {
   return (
     <Dialog
       showHeader={false}
+      aria-label={i18n('clearAllData')}
       isloading={isBusy}
       okButton={{ text: i18n('close'), onClickOkHandler: onClose }}
     >

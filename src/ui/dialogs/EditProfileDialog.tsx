@@ -75,6 +75,7 @@ export function EditProfileDialog({ onClose }: Closable) {
   return (
     <Dialog
       showHeader={false}
+      aria-label={savedName}
       isloading={isBusy}
       onClose={onClose}
       okButton={{

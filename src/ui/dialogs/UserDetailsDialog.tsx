@@ -21,6 +21,7 @@ export function UserDetailsDialog({
   return (
     <MivraWrapperModal
       showHeader={false}
+      aria-label={userName}
       onClose={onClose}
       okButton={{ onClickOkHandler: onClose }}
     >

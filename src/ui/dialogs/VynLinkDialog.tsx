@@ -32,6 +32,7 @@ export function VynLinkDialog({ onClose }: Closable) {
   return (
     <MivraWrapperModal
       showHeader={false}
+      aria-label={i18n(isLinked ? 'vynLinkedSuccessfully' : 'linkVYN')}
       isloading={isBusy}
       onClose={goBack}
       okButton={{

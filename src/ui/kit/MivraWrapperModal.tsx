@@ -26,6 +26,8 @@ export interface HeaderIconButton {
 interface Props {
   readonly title?: ReactNode;
   readonly showHeader?: boolean;
+  /** Without a header. By itself all that the dialog says is its name. */
+  readonly 'aria-label'?: string;
   readonly showExitIcon?: boolean;
   readonly headerIconButtons?: readonly HeaderIconButton[];
   /** A dialog's own look, on its box. `styled(MivraWrapperModal)` does the same. */
@@ -50,6 +52,7 @@ interface Props {
 export function MivraWrapperModal({
   title,
   showHeader = true,
+  'aria-label': label,
   showExitIcon,
   headerIconButtons = [],
   additionalClassName,
@@ -79,7 +82,8 @@ export function MivraWrapperModal({
     <Layer ref={leaveSlowly}>
       <Box
         {...dialog}
-        aria-labelledby={showHeader && title ? `${id}-title` : `${id}-body`}
+        aria-label={label}
+        aria-labelledby={label ? undefined : `${id}-${showHeader && title ? 'title' : 'body'}`}
         aria-busy={isloading}
         className={[additionalClassName, className].filter(Boolean).join(' ')}
       >
