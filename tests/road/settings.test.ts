@@ -178,7 +178,8 @@ test('the recovery phrase asks for the password each time, and so does its remov
   await page.locator('::-p-text(Incorrect password)').wait();
   await fill('Enter your password', PASSWORD);
   await press(page, 'Remove');
-  await page.locator('::-p-aria(Set Password)').wait();
+  // The button that began it is gone.
+  await page.waitForFunction(() => document.activeElement?.textContent === 'Set Password');
 });
 
 test('from the list of requests one comes to what somebody wrote', async () => {

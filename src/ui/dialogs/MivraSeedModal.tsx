@@ -6,10 +6,12 @@ import type { Closable } from '../../state/modals';
 import { MivraButtonColor } from '../kit/MivraButton';
 import { MivraWrapperModal } from '../kit/MivraWrapperModal';
 import { SecretPage, ThemePicture } from '../kit/SecretPage';
+import { NewHeading } from '../kit/Text';
 
 export const MivraSeedModal = ({ onClose }: Closable) => (
   <MivraWrapperModal
     showHeader={false}
+    aria-label={i18n('recoveryPhrase')}
     okButton={{
       text: i18n('editMenuCopy'),
       color: MivraButtonColor.Primary,
@@ -29,7 +31,7 @@ export const MivraSeedModal = ({ onClose }: Closable) => (
 
 export const RecoveryPhrase = () => (
   <>
-    <h3>{i18n('recoveryPhrase')}</h3>
+    <NewHeading>{i18n('recoveryPhrase')}</NewHeading>
     <ThemePicture dark="recovery_seed_dark.svg" light="recovery_seed_white.svg" />
     <Words>{getCurrentRecoveryPhrase()}</Words>
     <Advice>

@@ -1,5 +1,5 @@
 /** Finds the way back to where the focus is now, also when that row of a list has gone meanwhile. */
-const LISTS = 'ul, [role="log"]';
+const LISTS = 'ul, [role="log"], [role="group"]';
 const REACHABLE = 'button, [tabindex="0"]';
 
 export function rememberFocus(): () => void {

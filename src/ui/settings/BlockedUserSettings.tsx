@@ -102,6 +102,7 @@ function BlockedMemberList(props: RowProps) {
         buttonType={MivraButtonType.Brand}
         buttonColor={MivraButtonColor.Danger}
         text={i18n('unblockUser')}
+        aria-label={`${i18n('unblockUser')}: ${name}`}
         onClick={onUnblock}
       />
     </Person>

@@ -77,12 +77,14 @@ const MemoMessageRequestListSetting = memo(function MessageRequestListSetting(
           buttonType={MivraButtonType.Brand}
           buttonColor={MivraButtonColor.Danger}
           text={i18n('decline')}
+          aria-label={`${i18n('decline')}: ${userName}`}
           onClick={() => declineConversationWithConfirm(id)}
         />
         <MivraButton
           buttonType={MivraButtonType.Brand}
           buttonColor={MivraButtonColor.Primary}
           text={i18n('accept')}
+          aria-label={`${i18n('accept')}: ${userName}`}
           onClick={() => acceptMessageRequest(id)}
         />
       </Answers>

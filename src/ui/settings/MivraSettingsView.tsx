@@ -93,7 +93,9 @@ export function MivraSettingsView({ category }: { readonly category: MivraSettin
     <>
       <SettingsHeader category={category} categoryTitle={getTitles()[category]} />
       {/* Another page begins at its top. */}
-      <Page key={category}>{hasPassword !== undefined && showPage()}</Page>
+      <Page key={category} role="group">
+        {hasPassword !== undefined && showPage()}
+      </Page>
     </>
   );
 }
