@@ -141,6 +141,12 @@ test('a call is placed, taken, shown and ended on the screens', async () => {
 
   await press(bob.page, 'Camera');
   await eventually(async () => expect((await playOf(alice)).width).toBeGreaterThan(0));
+  await press(bob.page, 'Larger');
+  // The keyboard comes to nothing that it covers.
+  const isVisible = await bob.page.$eval('[role="textbox"]', field =>
+    field.checkVisibility({ visibilityProperty: true }),
+  );
+  expect(isVisible).toBe(false);
   await press(alice.page, 'Full screen');
   // Far more than the panel over the messages has.
   await eventually(async () => expect((await playOf(alice)).width).toBeGreaterThan(800));

@@ -14,7 +14,7 @@ export function RingingLabel({ isOutSideInConvo }: { readonly isOutSideInConvo?:
   const text = i18n('ringing');
   return (
     useSelector(getCallWithFocusedConvoIsOffering) && (
-      <Label>{isOutSideInConvo ? text : <ComingDots text={text} />}</Label>
+      <Label role="status">{isOutSideInConvo ? text : <ComingDots text={text} />}</Label>
     )
   );
 }
@@ -22,7 +22,7 @@ export function RingingLabel({ isOutSideInConvo }: { readonly isOutSideInConvo?:
 export function ConnectingLabel() {
   return (
     useSelector(getCallWithFocusedConvosIsConnecting) && (
-      <Label>
+      <Label role="status">
         <ComingDots text={i18n('establishingConnection')} />
       </Label>
     )
@@ -56,9 +56,12 @@ function formatDuration(seconds: number): string {
 export function ComingDots({ text }: { readonly text: string }) {
   const shown = useModuloWithTripleDots(text, 3, 1000);
   return (
-    <bdi>
-      {shown}
-      <span style={{ visibility: 'hidden' }}>{text.slice(shown.length)}</span>
+    // Read out once, not with each dot.
+    <bdi role="img" aria-label={text}>
+      <span aria-hidden>
+        {shown}
+        <span style={{ visibility: 'hidden' }}>{text.slice(shown.length)}</span>
+      </span>
     </bdi>
   );
 }

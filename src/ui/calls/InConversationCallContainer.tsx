@@ -96,6 +96,11 @@ const Panel = styled.section`
     max-height: none;
     inset-inline-end: 2%;
     width: 96%;
+
+    /* Nor does the keyboard lead to what it covers. */
+    ~ * {
+      visibility: hidden;
+    }
   }
 `;
 
