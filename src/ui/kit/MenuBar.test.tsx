@@ -1,4 +1,5 @@
 import { fireEvent, screen, waitFor } from '@testing-library/react';
+import userEvent from '@testing-library/user-event';
 import { expect, test, vi } from 'vitest';
 import { render } from '../../../tests/support/render';
 import type { DrawnMenuItem } from '../../shell/menu';
@@ -39,4 +40,13 @@ test('the arrow keys lead from menu to menu, and the field has its focus back be
   expect(runMenuItem).toHaveBeenCalledExactlyOnceWith(menus[1]?.items[1]);
   expect(focused).toEqual([field]);
   await waitFor(() => expect(screen.queryByRole('menubar')).toBeNull());
+});
+
+test('from the bar the arrow key leads to the first entry of a menu', async () => {
+  const items = [item('Show Log'), item('Quit')];
+  render(<MenuBar menus={[{ label: '&File', items }]}>{null}</MenuBar>);
+  await userEvent.keyboard('{Alt}');
+  await waitFor(() => expect(document.activeElement?.textContent).toBe('File'));
+  await userEvent.keyboard('{ArrowDown}');
+  expect(document.activeElement?.textContent).toBe('Show Log');
 });

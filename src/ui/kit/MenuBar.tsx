@@ -97,6 +97,8 @@ export function MenuBar({ menus, children }: Props) {
     if (step && index >= 0 && openIndex === undefined) {
       buttonAt(index + step)?.focus();
     } else if (event.key === 'ArrowDown' && index >= 0) {
+      // The menu opens at its first entry, and would take the key for a step to the next one.
+      event.stopPropagation();
       buttonAt(index)?.click();
     } else if (event.key === 'Escape') {
       dismiss();
