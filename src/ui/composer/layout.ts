@@ -18,6 +18,9 @@ export const InputArea = styled.div`
   :root[data-theme='light'] & {
     box-shadow: var(--color-mivra-shadow);
   }
+  @media (forced-colors: active) {
+    outline: 1px solid;
+  }
 `;
 
 /** Beside it, for the one large button. */

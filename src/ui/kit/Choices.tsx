@@ -62,5 +62,9 @@ const Group = styled.div`
   input:checked {
     background: #128b17 content-box;
     border-color: #128b17;
+
+    @media (forced-colors: active) {
+      background: SelectedItem content-box;
+    }
   }
 `;

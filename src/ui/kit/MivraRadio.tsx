@@ -106,6 +106,12 @@ const Label = styled.label`
     background: var(--color-accent);
   }
 
+  @media (forced-colors: active) {
+    input:checked + &::before {
+      background: SelectedItem;
+    }
+  }
+
   input:focus-visible + & {
     outline: var(--focus-ring);
   }

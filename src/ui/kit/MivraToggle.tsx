@@ -83,6 +83,13 @@ const Knob = styled.span`
     translate: -20px;
   }
 
+  @media (forced-colors: active) {
+    background: ButtonText;
+
+    [aria-pressed='true'] > & {
+      background: SelectedItemText;
+    }
+  }
   @media (prefers-reduced-motion: reduce) {
     transition-property: background-color;
   }

@@ -6,6 +6,9 @@ export const fieldLook = css`
   border-radius: 16px;
   transition: box-shadow var(--default-duration);
 
+  @media (forced-colors: active) {
+    outline: 1px solid;
+  }
   &:hover {
     box-shadow: inset 0 0 0 1px var(--color-mivra-border);
   }

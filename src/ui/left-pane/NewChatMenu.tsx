@@ -130,6 +130,10 @@ const Box = styled.div`
   margin-inline-start: -1px;
   padding: 8px;
 
+  @media (forced-colors: active) {
+    outline: 1px solid;
+  }
+
   button {
     align-items: center;
     background: none;

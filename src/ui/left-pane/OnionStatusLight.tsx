@@ -28,6 +28,7 @@ export function OnionStatusLight() {
 const Light = styled.span`
   border: 3px solid var(--color-inbox-background);
   border-radius: 50%;
+  forced-color-adjust: none;
   height: 18px;
   position: absolute;
   inset-inline-end: -6px;
