@@ -135,13 +135,15 @@ test('by keyboard one comes to the messages, selects some, and leaves them', asy
   expect(await getFocused()).toBe('Message options');
   await keyboard.press('Enter');
   await page.locator('::-p-aria(Select)').wait();
-  for (const key of ['ArrowDown', 'ArrowDown', 'ArrowDown', 'Enter'] as const) {
+  for (const key of ['ArrowDown', 'ArrowDown', 'Enter'] as const) {
     await keyboard.press(key);
   }
   await page.locator('::-p-text(1 Selected)').wait();
   await tab(false);
+  expect(await getFocused()).toBe('Select');
   await keyboard.press('Escape');
   await page.waitForSelector('::-p-text(1 Selected)', { hidden: true });
+  expect(await getFocused()).toBe(`msg-m${COUNT - 2}`);
   const onTheWay = ['React', 'Message options', 'Attachment', 'Emoji', 'Type a message...'];
   for (const name of onTheWay) {
     await tab(false);

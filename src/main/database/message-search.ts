@@ -7,6 +7,12 @@ import { readRecord } from './stored-records';
 const DEFAULT_LIMIT_IN_CONVERSATION = 100;
 
 /**
+ * In characters. The engine's own snippets take time by the square of the matches, and anybody can send a text that holds
+ * one word thousands of times: nobody else would get an answer for minutes.
+ */
+const LONGEST_FOR_SNIPPET = 5000;
+
+/**
  * The newest matches are chosen first, so that only they are read and have their snippet made. The plus sign keeps the
  * index from running the query anew for each of them.
  */
@@ -20,7 +26,9 @@ function searchStatement(condition: string, snippetTokens: number): string {
     )
     SELECT
       messages.json,
-      snippet(messages_fts, 1, '<<left>>', '<<right>>', '...', ${snippetTokens}) AS snippet
+      CASE WHEN length(messages.body) <= ${LONGEST_FOR_SNIPPET}
+        THEN snippet(messages_fts, 1, '<<left>>', '<<right>>', '...', ${snippetTokens})
+      END AS snippet
     FROM messages_fts
       JOIN newest ON newest.message = +messages_fts.rowid
       CROSS JOIN messages ON messages.rowid = newest.message
@@ -37,7 +45,7 @@ export function searchMessages(query: string, limit: number): SearchHit[] {
   }
   const match = toMatch(query);
   orderAllMessages();
-  return match ? search(SEARCH, match, limit, match) : [];
+  return match ? search(SEARCH, match, limit) : [];
 }
 
 export function searchMessagesInConversation(
@@ -48,13 +56,7 @@ export function searchMessagesInConversation(
   const match = toMatch(query);
   orderConversation(conversationId);
   return match
-    ? search(
-        SEARCH_IN_CONVERSATION,
-        match,
-        conversationId,
-        limit || DEFAULT_LIMIT_IN_CONVERSATION,
-        match,
-      )
+    ? search(SEARCH_IN_CONVERSATION, match, conversationId, limit || DEFAULT_LIMIT_IN_CONVERSATION)
     : [];
 }
 
@@ -69,11 +71,24 @@ function toMatch(query: string): string {
     .trim();
 }
 
-function search(sql: string, ...values: unknown[]): SearchHit[] {
-  return prepare<{ json: string; snippet: string }>(sql)
-    .all(...values)
+function search(sql: string, match: string, ...values: unknown[]): SearchHit[] {
+  return prepare<{ json: string; snippet: string | null }>(sql)
+    .all(match, ...values, match)
     .flatMap(({ json, snippet }) => {
       const message = readRecord<MessageAttributes>(json);
-      return message ? { ...message, snippet } : [];
+      return message
+        ? { ...message, snippet: snippet ?? cutExcerpt(message.body ?? '', match) }
+        : [];
     });
+}
+
+/** Some words around the first match, or the beginning of a text that has it with other accents only. */
+function cutExcerpt(text: string, match: string): string {
+  const words = match.match(/[\p{L}\p{N}]+/gu) ?? [];
+  const pattern = `(?<![\\p{L}\\p{N}])(?:${words.join('|')})[\\p{L}\\p{N}]{0,30}`;
+  const { 0: hit, index } = new RegExp(pattern, 'iu').exec(text) ?? { 0: '', index: 0 };
+  const end = index + hit.length;
+  const before = text.slice(Math.max(0, index - 20), index).replace(/^\S*/, '');
+  const after = text.slice(end, end + 60).replace(/\S*$/, '');
+  return `${index > 0 ? '...' : ''}${before}${hit && `<<left>>${hit}<<right>>`}${after}...`;
 }

@@ -265,6 +265,17 @@ describe('search', () => {
     expect(ids(searchMessagesInConversation('seven*', ALICE))).toEqual(['m1']);
   });
 
+  test('a text that says one word thousands of times keeps nobody waiting', () => {
+    save('m1', { body: `${'hay '.repeat(40_000)}(Needles) lay there` });
+    const start = performance.now();
+    expect(searchMessages('hay*', 10)[0]?.snippet).toMatch(/^<<left>>hay<<right>> (hay )+\.\.\.$/);
+    expect(searchMessages('needle* nowhere*', 10)).toEqual([]);
+    expect(searchMessages('needle*', 10)[0]?.snippet).toBe(
+      '... hay hay hay hay (<<left>>Needles<<right>>) lay ...',
+    );
+    expect(performance.now() - start).toBeLessThan(2000);
+  });
+
   test.each([
     ['nowhere*', []],
     ['it* s*', ['m1']],

@@ -33,6 +33,8 @@ export function MivraConversation({ conversationKey }: { readonly conversationKe
   const dispatch = useDispatch();
   const list = useRef<HTMLDivElement>(null);
   const content = useRef<HTMLDivElement>(null);
+  /** The message that the keyboard was at last. */
+  const row = useRef<HTMLElement>(null);
   const isSelecting = useSelector(isMessageSelectionMode);
   const unreadCount = useSelector(
     (state: StoreState) => getSelectedConversation(state)?.unreadCount,
@@ -45,7 +47,8 @@ export function MivraConversation({ conversationKey }: { readonly conversationKe
   // There Escape ends the selection. Its bar goes with it, and so may the question that deleted what was selected.
   useEffect(() => {
     if (isSelecting) {
-      const focus = () => content.current?.focus({ preventScroll: true });
+      const focus = () =>
+        (row.current?.isConnected ? row : content).current?.focus({ preventScroll: true });
       focus();
       return () => {
         if (document.activeElement?.matches('body, [role="dialog"], [role="dialog"] *')) {
@@ -76,6 +79,9 @@ export function MivraConversation({ conversationKey }: { readonly conversationKe
         <Content
           ref={content}
           tabIndex={-1}
+          onFocus={({ target }) => {
+            row.current = target.closest<HTMLElement>('[id^="msg-"]');
+          }}
           onKeyDown={({ nativeEvent, target }) => {
             const isWriting = (target as HTMLElement).isContentEditable;
             if (isSelecting && isEscape(nativeEvent) && !isWriting) {

@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import { render } from '../../../tests/support/render';
 import { ContextMenu, showContextMenu } from './ContextMenu';
 
-test('the focus is back where it was when a menu closes, and before what it does', async () => {
+test('by keyboard a menu opens at its first entry, and leads back when it closes, before anything happens', async () => {
   const focused: (Element | null)[] = [];
   const entries = [{ label: 'Delete', onClick: () => focused.push(document.activeElement) }];
   render(
@@ -23,14 +23,14 @@ test('the focus is back where it was when a menu closes, and before what it does
     await screen.findByRole('menu');
     // The other menu hears of a closing a moment later.
     await new Promise(resolve => setTimeout(resolve));
-    fireEvent.keyDown(window, { key: 'ArrowDown' });
     expect(document.activeElement).toBe(screen.getByRole('menuitem'));
   };
   await openByKeyboard();
   fireEvent.keyDown(window, { key: 'Escape' });
   await waitFor(() => expect(document.activeElement).toBe(opener));
   await openByKeyboard();
-  fireEvent.keyDown(screen.getByRole('menuitem'), { key: 'Enter' });
+  // Else the browser would click what has the focus by then.
+  expect(fireEvent.keyDown(screen.getByRole('menuitem'), { key: 'Enter' })).toBe(false);
   expect(focused).toEqual([opener]);
 });
 

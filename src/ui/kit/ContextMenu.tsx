@@ -44,6 +44,8 @@ export function ContextMenu({ id, entries, isAbove, onClose }: Props) {
       onMouseLeave={isAbove ? hideContextMenus : undefined}
       // What was selected stays so.
       onMouseDown={event => event.preventDefault()}
+      // What has the focus back by now would take Enter for itself, and Tab would leave the menu open.
+      onKeyDownCapture={event => event.preventDefault()}
       onVisibilityChange={isVisible => {
         // Each menu hears of every closing.
         if (!isVisible && id === lastShown?.id) {
@@ -78,7 +80,14 @@ export function showContextMenu(
   if (isMirrored()) {
     turnSubmenus();
   }
+  if (isByKeyboard(event)) {
+    // To its first entry: who only hears the window would not know that it is there.
+    dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowDown' }));
+  }
 }
+
+const isByKeyboard = ({ type, detail, button }: MouseEvent | globalThis.MouseEvent) =>
+  type === 'click' ? detail === 0 : button === -1;
 
 /** By themselves they open on the right wherever there is room. */
 function turnSubmenus(): void {
@@ -88,7 +97,7 @@ function turnSubmenus(): void {
 }
 
 function findPlace(event: MouseEvent | globalThis.MouseEvent) {
-  if (event.type === 'click' && event.detail === 0 && event.currentTarget instanceof Element) {
+  if (event.type === 'click' && isByKeyboard(event) && event.currentTarget instanceof Element) {
     return findPlaceBelow(event.currentTarget);
   }
   return { x: event.clientX, y: event.clientY };
@@ -117,7 +126,7 @@ function drawEntries(entries: readonly MenuEntry[]): ReactElement[] {
 }
 
 function drawEntry(entry: MenuEntry, haveMarks: boolean): ReactElement[] {
-  const { label, color, onClick, entries, startsGroup, hint, isDisabled } = entry;
+  const { label, color, onClick, entries, startsGroup, hint, isDisabled, isChosen } = entry;
   const mark = drawMark(entry);
   const content = (
     <>
@@ -133,6 +142,8 @@ function drawEntry(entry: MenuEntry, haveMarks: boolean): ReactElement[] {
     entries ? (
       <Submenu
         key={label}
+        // Its entries would belong to its name.
+        aria-label={label}
         label={content}
         arrow={<MivraIcon iconType="chevron" iconSize="small" iconRotation={268} />}
       >
@@ -141,6 +152,7 @@ function drawEntry(entry: MenuEntry, haveMarks: boolean): ReactElement[] {
     ) : (
       <Item
         key={label}
+        aria-current={isChosen}
         disabled={isDisabled}
         onClick={() => {
           // By itself it would stay if the entry goes with what it does.

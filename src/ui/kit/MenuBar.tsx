@@ -1,5 +1,5 @@
 /** The application menu above a window's content. Alt brings it while it is hidden, and takes it away again. */
-import { type KeyboardEvent, type ReactNode, useRef, useState } from 'react';
+import { type KeyboardEvent, type MouseEvent, type ReactNode, useRef, useState } from 'react';
 import { styled } from 'styled-components';
 import { settings } from '../../data/settings';
 import type { DrawnMenu, DrawnMenuItem } from '../../shell/menu';
@@ -50,6 +50,12 @@ export function MenuBar({ menus, children }: Props) {
         buttonAt(index)?.click();
       }
     });
+  }
+
+  function open(index: number, event: MouseEvent): void {
+    rememberFocus();
+    setOpenIndex(index);
+    showContextMenu(idOf(index), event, findPlaceBelow(event.currentTarget));
   }
 
   function dismiss(): void {
@@ -128,12 +134,8 @@ export function MenuBar({ menus, children }: Props) {
               aria-haspopup="menu"
               aria-expanded={openIndex === index}
               aria-keyshortcuts={`Alt+${accessKeyOf(menu.label)}`}
-              onClick={event => {
-                rememberFocus();
-                setOpenIndex(index);
-                showContextMenu(idOf(index), event, findPlaceBelow(event.currentTarget));
-              }}
-              onMouseEnter={event => openIndex !== undefined && event.currentTarget.click()}
+              onClick={event => open(index, event)}
+              onMouseEnter={event => openIndex !== undefined && open(index, event)}
             >
               {drawLabel(menu.label)}
             </button>

@@ -2,19 +2,21 @@
 import { Tooltip } from 'react-tooltip';
 import { styled } from 'styled-components';
 
-const TOOLTIP_ID = 'mivra-tooltip';
 const SHOW_DELAY_MS = 500;
 
 /** Properties for the element that the tooltip belongs to. The content is text, whatever stands in it. */
-export const tooltip = (content: string) => ({
-  'data-tooltip-id': TOOLTIP_ID,
-  'data-tooltip-content': content,
-});
+export const tooltip = (content: string) => ({ 'data-tooltip-content': content });
 
 export function TooltipHost() {
   return (
     <Place>
-      <StyledTooltip id={TOOLTIP_ID} delayShow={SHOW_DELAY_MS} opacity={1} noArrow />
+      <StyledTooltip
+        // With an id it would be read out after the name, which it repeats.
+        anchorSelect="[data-tooltip-content]"
+        delayShow={SHOW_DELAY_MS}
+        opacity={1}
+        noArrow
+      />
     </Place>
   );
 }

@@ -86,17 +86,24 @@ function focusTopDialog(): void {
 
 /** From the last element to the first one and back; the browser makes all steps between them. */
 function moveFocus(box: HTMLElement, event: KeyboardEvent): void {
-  const reachable = [...box.querySelectorAll<HTMLElement>(REACHABLE)].filter(isReachable);
+  const reachable = findReachable(box);
   const first = reachable[0] ?? box;
   const last = reachable.at(-1) ?? box;
-  const current = document.activeElement;
-  const isInside = box.contains(current);
+  const host = document.activeElement;
+  const current = host?.shadowRoot?.activeElement ?? host;
+  const isInside = box.contains(host);
   const isAtEnd = event.shiftKey ? current === first || current === box : current === last;
   if (!isInside || isAtEnd) {
     event.preventDefault();
     (event.shiftKey ? last : first).focus();
   }
 }
+
+/** What the emoji picker holds stands in a shadow tree. */
+const findReachable = (root: ParentNode): HTMLElement[] =>
+  [...root.querySelectorAll<HTMLElement>(`${REACHABLE}, em-emoji-picker`)]
+    .flatMap(element => (element.shadowRoot ? findReachable(element.shadowRoot) : element))
+    .filter(isReachable);
 
 const isReachable = (element: HTMLElement) =>
   element.tabIndex >= 0 && !element.matches(':disabled, [inert] *') && isDrawn(element);

@@ -3,7 +3,7 @@ import { type MouseEvent, type ReactNode, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { useDispatch, useSelector } from 'react-redux';
 import { styled } from 'styled-components';
-import { formatDateTime } from '../../core/time-text';
+import { formatDate } from '../../core/time-text';
 import type { MessageSubject } from '../../messaging/actions/message-operations';
 import { toggleSelectedMessageId } from '../../state/conversations';
 import { useConversationUsernameOrShorten } from '../../state/hooks';
@@ -75,8 +75,8 @@ export function GenericReadableMessage(props: Props) {
         isUnread={Boolean(message.isUnread)}
         className={classes.filter(Boolean).join(' ')}
         tabIndex={isDetailView ? undefined : 0}
-        aria-label={`${direction === 'outgoing' ? i18n('you') : author}, ${formatDateTime(message.timestamp)}`}
-        aria-describedby={isDetailView ? undefined : `content-${id}`}
+        aria-label={`${direction === 'outgoing' ? i18n('you') : author}, ${formatDate(message.timestamp)}`}
+        aria-describedby={isDetailView ? undefined : `content-${id} state-${id}`}
         onContextMenu={handleContextMenu}
         onClickCapture={selection === 'none' ? undefined : toggleSelection}
         {...attention.listeners}

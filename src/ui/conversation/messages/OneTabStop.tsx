@@ -44,11 +44,16 @@ function findNewestInView(list: HTMLElement): HTMLElement | undefined {
   );
 }
 
-const Whole = styled.div`
-  display: contents;
-`;
-
 const Edge = styled.span`
   outline: 0;
   position: absolute;
+`;
+
+const Whole = styled.div`
+  display: contents;
+
+  /* Nobody stops where nothing but notices stands. */
+  &:not(:has(> * > [tabindex])) > ${Edge} {
+    display: none;
+  }
 `;

@@ -41,7 +41,13 @@ export function HoverButtons({ message, isHidden, onHandleContextMenu, ...reacti
           onShowAll={reactions.onShowAll}
         />
       )}
-      <HoverButton type="button" aria-label={i18n('messageOptions')} onClick={onHandleContextMenu}>
+      <HoverButton
+        type="button"
+        aria-label={i18n('messageOptions')}
+        // The open bar lies over it.
+        onFocus={() => reactions.setRecentEmoji(false)}
+        onClick={onHandleContextMenu}
+      >
         <MivraIcon iconType="filledThreeDots" iconSize={20} />
       </HoverButton>
     </Place>

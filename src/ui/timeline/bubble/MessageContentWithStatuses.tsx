@@ -24,7 +24,11 @@ export function MessageContentWithStatuses(props: Props) {
   const { message, isDetailView, cardDesignTag, children } = props;
   const isIncoming = message.direction === 'incoming';
   const isGlowing = useScrollAndGlow(message.id);
-  const state = drawState(message, isDetailView);
+  const state = (
+    <State id={isDetailView ? undefined : `state-${message.id}`}>
+      {drawState(message, isDetailView)}
+    </State>
+  );
   return (
     <StyledMessageContentContainer className={message.direction}>
       <div className={isDetailView ? 'band detail' : 'band'}>
@@ -78,6 +82,10 @@ function replyOnDoubleClick(event: MouseEvent, messageId: string): void {
     replyToMessage(messageId);
   }
 }
+
+const State = styled.span`
+  display: contents;
+`;
 
 const fade = keyframes`
   from { box-shadow: 0 0 10px 1px #00b504; }

@@ -5,6 +5,7 @@ import { nativeEmojiData } from '../../../core/emoji';
 import { getRecentReactions } from '../../../data/item-store';
 import { MivraIcon } from '../../icons';
 import { grow } from '../../kit/motion';
+import { useFocusReturn } from '../../kit/use-focus-return';
 
 interface Props {
   readonly isIncoming: boolean;
@@ -14,6 +15,7 @@ interface Props {
 }
 
 export function MessageReactBar({ isIncoming, action, additionalAction }: Props) {
+  useFocusReturn();
   // What is chosen meanwhile must not move the others under the pointer.
   const [recent] = useState(getRecentReactions);
   const bar = useRef<HTMLDivElement>(null);
