@@ -2,6 +2,7 @@
  * A network whose nodes live in memory. They restart, leave and are replaced as honest ones do, and those of an enemy may do
  * with a request whatever a real one could.
  */
+import { setMaxListeners } from 'node:events';
 import type { OnionLayer } from '../../src/core/worker/onion-layers';
 import type { Snode } from '../../src/network/snode';
 import type { HttpRequest, HttpResponse } from '../../src/shell/http';
@@ -223,6 +224,10 @@ export class SimulatedNetwork {
   }
 
   private wait(ms: number, signal: AbortSignal | undefined): Promise<void> {
+    if (signal) {
+      // One poll may ask a dozen silent nodes.
+      setMaxListeners(0, signal);
+    }
     return new Promise((resolve, reject) => {
       const abort = () => reject(ABORTED);
       signal?.addEventListener('abort', abort);
