@@ -3,6 +3,7 @@ import { setTimeout } from 'node:timers/promises';
 import type { Page } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { createAccount, startUser, type User } from './support/accounts';
+import { openDetails } from './support/chat-screens';
 import { endPrograms } from './support/program';
 
 const CONTACT = `c7${'a'.repeat(64)}`;
@@ -388,3 +389,22 @@ test('a chat opens with what is new or sought in view, and only what was seen co
     await open(CONTACT);
   }
 });
+
+test.each([
+  [900, false],
+  [1500, true],
+])(
+  'in a window %d px wide the keyboard reaches the chat beside its details: %s',
+  async (width, isReached) => {
+    await page.evaluate(() => document.documentElement.style.removeProperty('zoom'));
+    await page.setViewport({ width, height: 700 });
+    await openDetails(page);
+    await page.locator('aside:focus').wait();
+    const isVisible = () =>
+      page.$eval('[role="textbox"]', field => field.checkVisibility({ visibilityProperty: true }));
+    // The window takes a moment to get its size.
+    await expect.poll(isVisible).toBe(isReached);
+    await page.keyboard.press('Escape');
+    await page.locator('header button:focus').wait();
+  },
+);

@@ -130,6 +130,13 @@ const Column = styled.div`
   flex: 1;
   flex-direction: column;
   min-width: 0;
+
+  /* The panel lies over it there: the keyboard must not lead to what nobody sees. */
+  @container (width < 1100px) {
+    &:has(~ aside) {
+      visibility: hidden;
+    }
+  }
 `;
 
 /** Toasts keep above it. */
