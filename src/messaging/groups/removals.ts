@@ -153,7 +153,7 @@ async function whenNewsIsHere(group: ConversationModel): Promise<void> {
 async function whenNextPairIsHere(group: ConversationModel): Promise<void> {
   const { sentAt, heardAt } = lastRemovals.get(group.id) ?? { sentAt: 0, heardAt: 0 };
   const isHere = () => (group.get('newestKeyPairSentAt') ?? 0) >= sentAt;
-  if (!isHere()) {
+  if (isIn(group) && !isHere()) {
     await waitUntil(isHere, heardAt + LONGEST_WAIT_MS - Date.now()).catch(() =>
       log.warn(`Nobody has made a new key pair for ${group.idForLogging()}`),
     );

@@ -202,6 +202,19 @@ test('what waits for the network is sealed to the key pair that its group has by
   expect((await openSealedPayload(content as Uint8Array, newest)).senderId).toBe(us.id);
 });
 
+test('nothing waits for ever for a group that we are out of', async () => {
+  const groupId = await generateClosedGroupPublicKey();
+  const keyPair = (await generateCurve25519KeyPairWithoutPrefix()) as ECKeyPair;
+  await channels.addClosedGroupEncryptionKeyPair(groupId, keyPair.toHexKeyPair());
+  network.setGone(true);
+  await getMessageQueue().sendToGroup(new ClosedGroupMemberLeftMessage({ timestamp, groupId }));
+  await sleepFor(500);
+  await channels.removeAllClosedGroupEncryptionKeyPairs(groupId);
+  network.setGone(false);
+  await whenAllAreFinished();
+  expect(network.log.filter(({ method, id }) => method === 'store' && id === groupId)).toEqual([]);
+});
+
 test('a key pair for one member keeps its time, however late it is sent', async () => {
   const timestamp = Date.now() - 5000;
   const wrapper = { publicKey: new Uint8Array(33), encryptedKeyPair: new Uint8Array(9) };

@@ -70,7 +70,7 @@ export class SwarmDelivery {
       const node = this.chooseMember(swarm);
       this.asked.add(node.pubkey_ed25519);
       if (this.sealed.isOnlyForNow || (await isSealedToOlder(this.message, this.sealed))) {
-        this.sealed = await sealMessage(this.message);
+        this.sealed = await this.sealAnew();
         this.data = fromUInt8ArrayToBase64(this.sealed.wrappedEnvelope);
       }
       const result = await this.ask(node);
@@ -84,6 +84,15 @@ export class SwarmDelivery {
       }
       log.warn(`${ed25519Str(node.pubkey_ed25519)} refused a message for ${ed25519Str(device)}`);
       this.refusing.add(node.pubkey_ed25519);
+    }
+  }
+
+  /** Without the group's keys nobody ever can: we are out of it. */
+  private async sealAnew(): Promise<SealedMessage> {
+    try {
+      return await sealMessage(this.message);
+    } catch (error) {
+      throw new FutileSendError('The message cannot be sealed any more', { cause: error });
     }
   }
 
