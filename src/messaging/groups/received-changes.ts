@@ -325,7 +325,10 @@ async function handleClosedGroupMembersRemoved(
     // Who left meanwhile may not be known where somebody else was removed. Some day a new key pair is due for them.
     zombies: zombies.filter(id => !removedNow.includes(id)),
   });
-  noteMemberChanges(group, removedNow, sentAt);
+  // Somebody who was removed before we joined may have been let in again before, too: of that we hear nothing.
+  const isBeforeUs = sentAt <= group.get('lastJoinedTimestamp');
+  const isAdmin = group.isAdmin(getOurPubKeyStrFromCache());
+  noteMemberChanges(group, isBeforeUs && !isAdmin ? formerMembers : removedNow, sentAt);
   if (kickedMembers.includes(getOurPubKeyStrFromCache())) {
     await endGroup(change, { kickedMembers });
   } else if (kickedMembers.length > 0) {

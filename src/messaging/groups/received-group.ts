@@ -93,13 +93,20 @@ async function stayInGroup(
   const hasNewKey =
     (isOurs || group.isAdmin(sender)) && (await addReceivedKeyPair(group, keyPair, sentAt));
   if (hasNewKey) {
-    // We were out for a while, and cannot read who else came back meanwhile.
-    const present = members.filter(id => sentAt > getLastChange(group, id));
+    // We were out for a while, and cannot read who else came back meanwhile, or was removed.
+    const isOlder = (id: string) => sentAt > getLastChange(group, id);
+    const present = members.filter(isOlder);
+    const missing = isOurs
+      ? []
+      : group.get('members').filter(id => isOlder(id) && !members.includes(id));
+    const known = group.get('members').filter(id => !missing.includes(id));
     group.set({
-      members: [...new Set([...group.get('members'), ...present])],
+      members: [...new Set([...known, ...present])],
       zombies: group.get('zombies').filter(id => !present.includes(id)),
     });
     noteMemberChanges(group, present, sentAt);
+    // The creator may not have heard of somebody yet: whoever has the newest key pair is a member all the same.
+    noteMemberChanges(group, missing, 0);
     await group.commit();
   }
   if (!isOurs) {
