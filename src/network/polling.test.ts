@@ -282,7 +282,10 @@ test('finds its messages while a third of the nodes are down', async () => {
   await new SwarmPolling().pollForAllKeys();
   const polling = new SwarmPolling();
   const envelope = await send();
-  for (const node of network.nodes.filter((_, index) => index % 3 === 0)) {
+  // Without any guard the next message waits for a minute.
+  const [livingGuard] = store.guardKeys;
+  const others = network.nodes.filter(node => node.pubkey_ed25519 !== livingGuard);
+  for (const node of others.filter((_, index) => index % 3 === 0)) {
     network.setFaults(node.pubkey_ed25519, { drop: true });
   }
 
