@@ -48,14 +48,19 @@ export async function placeCall(recipient: string): Promise<void> {
     log.warn('There is another call already');
     return;
   }
+  let peerConnection: RTCPeerConnection;
+  try {
+    peerConnection = createPeerConnection();
+  } catch (error) {
+    // Some browsers have none. Nothing rings yet, so there is nothing to hang up.
+    log.error('The call could not be set up:', error);
+    ToastUtils.pushCallFailed();
+    return;
+  }
   globalThis.inboxStore?.dispatch(startingCallWith({ pubkey: recipient }));
   const startedAt = getNowWithNetworkOffset();
-  const call = startCall({
-    peer: recipient,
-    uuid: crypto.randomUUID(),
-    weAreCaller: true,
-    peerConnection: createPeerConnection(),
-  });
+  const uuid = crypto.randomUUID();
+  const call = startCall({ peer: recipient, uuid, weAreCaller: true, peerConnection });
   await logFailure(addStartedCallMessage(recipient, startedAt));
   void logFailure(approveConvoAndSendResponse(recipient, true));
   await runOrHangUp(call, [

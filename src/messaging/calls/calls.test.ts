@@ -430,6 +430,14 @@ test.each<[string, string, () => Promise<void>]>([
     },
   ],
   [
+    'the browser makes no connections',
+    'callFailed',
+    async () => {
+      vi.stubGlobal('RTCPeerConnection', undefined);
+      await CallManager.USER_callRecipient(alice);
+    },
+  ],
+  [
     'the offer is of no use',
     'callFailed',
     async () => {
