@@ -89,7 +89,9 @@ function ContactList({ tabIndex, ...call }: CallHistoryEntry & { readonly tabInd
             {text}
             {count > 1 && ` (${count})`}
           </span>
-          <time>- {formatMessageTime(received_at)}</time>
+          <small>
+            - <time>{formatMessageTime(received_at)}</time>
+          </small>
         </span>
       </Words>
       <MivraIconButton
@@ -157,15 +159,13 @@ const Words = styled.div`
     > span {
       margin-inline-end: 8px;
     }
-    > time {
+    > small {
+      color: var(--color-text-subtle);
       font-size: 11px;
       margin-inline-start: -8px;
     }
   }
   .missed-call {
     color: var(--red-word);
-  }
-  time {
-    color: var(--color-text-subtle);
   }
 `;
