@@ -73,7 +73,7 @@ test("a message to a closed group is sealed to the group's latest key pair", asy
       CONTENT,
       CLOSED_GROUP_MESSAGE,
     );
-    expect(rest).toEqual({ envelopeType: CLOSED_GROUP_MESSAGE });
+    expect(rest).toEqual({ envelopeType: CLOSED_GROUP_MESSAGE, sealedTo: storedHex });
     const { body } = await openSealedPayload(cipherText, keyPair);
     expect(removeMessagePadding(body)).toEqual(CONTENT);
   }
