@@ -5,15 +5,19 @@ import { log } from '../../core/log';
 import { getOurPubKeyStrFromCache } from '../../core/own-identity';
 import { allowOnlyOneAtATime, sleepFor } from '../../core/promises';
 import { throttle } from '../../core/rate-limits';
+import { Data } from '../../data/data';
 import { getNowWithNetworkOffset } from '../../network/network-time';
-import { askToConfirm } from '../../state/confirmation';
+import { askToConfirm, closeConfirmation } from '../../state/confirmation';
 import { MivraButtonColor } from '../../state/look';
-import { ToastUtils } from '../../state/toasts';
+import { closeToast, ToastUtils } from '../../state/toasts';
 import { getConversationController } from '../conversations/controller';
 import { openCallHistory } from './open-call-history';
 
 /** So long a caller waits for an answer. */
 const FRESH_MS = DURATION.MINUTES;
+
+/** No other question has it. */
+const QUESTION_ICON = 'callMissedConfirm';
 
 export const isFresh = (timestamp: number): boolean =>
   getNowWithNetworkOffset() - timestamp <= FRESH_MS;
@@ -79,6 +83,25 @@ export async function handleMissedCall(
   await addMissedCallMessage(caller, offeredAt);
 }
 
+/** Another device of ours has taken or declined the call meanwhile. */
+export async function takeBackMissedCall(caller: string, offeredAt: number): Promise<void> {
+  const notices = await Data.getCallMessagesByConversation(caller);
+  const notice = notices.find(
+    it => it.callNotificationType === 'missed-call' && it.sent_at === offeredAt,
+  );
+  if (!notice) {
+    return;
+  }
+  closeToast('missedCallPermission');
+  if (globalThis.inboxStore?.getState().modals.confirmModal?.mivraIcon === QUESTION_ICON) {
+    closeConfirmation();
+  }
+  const conversation = getConversationController().getOrThrow(caller);
+  await conversation.removeMessage(notice.id);
+  await conversation.updateUnread();
+  showInHistory();
+}
+
 /** Whoever knows our id can call as often as he likes, under ever new names: nobody could block him. */
 function tellOfStranger(name: string): void {
   void allowOnlyOneAtATime('tellOfStranger', async () => {
@@ -98,7 +121,7 @@ function askForPermission(callerName: string): void {
     okTheme: MivraButtonColor.Primary,
     onClickOk: ToastUtils.openPrivacySettings,
     iconShow: true,
-    mivraIcon: 'callMissedConfirm',
+    mivraIcon: QUESTION_ICON,
     iconSize: 30,
   });
 }
