@@ -3,6 +3,9 @@ import { Data } from '../../data/data';
 import { computePeaks, measureLoudness } from './waveforms';
 
 vi.mock('../../data/data');
+vi.mock('./decode-unasked', () => ({
+  decodeUnasked: (_content: Blob, decode: () => Promise<unknown>) => decode(),
+}));
 
 const record = (...channels: number[][]) => ({
   length: channels[0]?.length ?? 0,
@@ -20,6 +23,36 @@ test.each([
   const measured = await measureLoudness(audio, 2);
   expect(measured.map(peak => Math.fround(peak))).toEqual(peaks.map(Math.fround));
 });
+
+test.each([
+  ['a minute', 60, [1]],
+  ['hours', 7200, [0]],
+])(
+  'of a recording that lasts for %s, and tells of a second, only a short one is decoded',
+  async (name, seconds, peaks) => {
+    vi.mocked(Data.getLRUCache).mockResolvedValue(null);
+    vi.stubGlobal('document', {
+      createElement: () => ({
+        duration: 1,
+        set src(_url: string) {
+          queueMicrotask(() =>
+            (this as unknown as HTMLAudioElement).onloadedmetadata?.(new Event('')),
+          );
+        },
+      }),
+    });
+    vi.stubGlobal(
+      'OfflineAudioContext',
+      class {
+        decodeAudioData = async () => record([0.5]);
+      },
+    );
+    // A thousand bytes a second.
+    const frame = Uint8Array.from({ length: 72 }, (_, index) => [0xff, 0xe3, 0x18, 0][index] ?? 0);
+    const url = URL.createObjectURL(new Blob(Array(Math.round(seconds / 0.072)).fill(frame)));
+    expect((await computePeaks(url, 1, name)).peaks).toEqual(peaks);
+  },
+);
 
 test('a chat full of recordings is measured a few at a time, each of them once', async () => {
   const lookUps: ((waveform: object) => void)[] = [];

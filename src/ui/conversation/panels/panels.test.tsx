@@ -15,6 +15,7 @@ import {
   openConversationExternal,
 } from '../../../state/conversations';
 import { ConversationHeaderWithDetails } from '../header/ConversationHeader';
+import { MivraContactListPanel } from './MivraContactListPanel';
 import { ProfileInfo } from './ProfileInfo';
 
 vi.mock('../../../messaging/actions/conversation-settings');
@@ -197,4 +198,31 @@ test('an admin can shut out those who left by themselves, though nobody else is 
   press('Remove');
   await act(confirm);
   expect(removeMembers).toHaveBeenLastCalledWith(ID, []);
+});
+
+test('contacts are shared with nobody who was blocked meanwhile', async () => {
+  const store = createTestStore();
+  const [friend, other] = [maren, emil].map(id =>
+    makeConversation({ id, isPrivate: true, isApproved: true, activeAt: 1 }),
+  ) as [ConversationModelProps, ConversationModelProps];
+  for (const data of [friend, other]) {
+    store.dispatch(conversationAdded({ id: data.id, data }));
+  }
+  store.dispatch(
+    openConversationExternal({
+      ...{ conversationKey: maren, firstUnreadIdOnOpen: undefined },
+      ...{ mostRecentMessageIdOnOpen: null, initialMessages: [] },
+    }),
+  );
+  const sendMessage = vi.fn();
+  render(<MivraContactListPanel sendMessage={sendMessage} />, store);
+  fireEvent.click(screen.getAllByRole('checkbox')[0] as HTMLElement);
+  const setBlocked = (isBlocked: boolean) =>
+    act(() => void store.dispatch(conversationsChanged([{ ...friend, isBlocked }])));
+  setBlocked(true);
+  press('Send');
+  expect(sendMessage).not.toHaveBeenCalled();
+  setBlocked(false);
+  press('Send');
+  expect(sendMessage).toHaveBeenCalledOnce();
 });
