@@ -230,3 +230,13 @@ test('a call ends when the other program is gone', async () => {
   await talk(bob, alice);
   await eventually(async () => expect(await hears(bob)).toBe(true));
 });
+
+test('nobody is called any more by a program that was closed', async () => {
+  await hangUp(bob);
+  await expectEnd(alice, bob);
+  await ring(bob, alice);
+  await bob.program.quit();
+  await eventually(async () =>
+    expect(await at(alice, ({ calls }) => calls.fetchStatus())).toBe('none'),
+  );
+});

@@ -58,7 +58,7 @@ test('an account outlives a kill right after sign-up, and comes back on another 
   expect(await readOwnName(otherPage, id)).toBe('Ana');
 });
 
-test('conversations that cannot be read end in advice, and a full disk hides none', async () => {
+test('a table that cannot be read ends in advice, and a full disk hides no conversation', async () => {
   const { home, id, userDataPath } = await createAccount();
   const change = (statements: string) => {
     const { key } = JSON.parse(readFileSync(path.join(userDataPath, 'config.json'), 'utf8'));
@@ -67,7 +67,7 @@ test('conversations that cannot be read end in advice, and a full disk hides non
     database.exec(statements);
     database.close();
   };
-  change("UPDATE conversations SET json = replace(json, '{', '<')");
+  change('ALTER TABLE openGroupRoomsV2 RENAME TO lost');
   const broken = await Program.start(home);
   const advice = await broken.page('main');
   await advice.locator('::-p-text(Mivra cannot go on)').wait();
@@ -76,7 +76,7 @@ test('conversations that cannot be read end in advice, and a full disk hides non
   await broken.quit();
 
   change(`
-    UPDATE conversations SET json = replace(json, '<', '{');
+    ALTER TABLE lost RENAME TO openGroupRoomsV2;
     CREATE TRIGGER full BEFORE INSERT ON items BEGIN SELECT RAISE(FAIL, 'disk full'); END;
   `);
   const mended = await Program.start(home);
