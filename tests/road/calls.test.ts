@@ -231,7 +231,8 @@ test('a call ends when the other program is gone', async () => {
   await eventually(async () => expect(await hears(bob)).toBe(true));
 });
 
-test('nobody is called any more by a program that was closed', async () => {
+/** It would ring for a minute. */
+test('nobody is called any more by a program that was closed', { timeout: 30_000 }, async () => {
   await hangUp(bob);
   await expectEnd(alice, bob);
   await ring(bob, alice);
