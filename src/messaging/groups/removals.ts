@@ -6,7 +6,7 @@ import { DURATION } from '../../core/constants';
 import { toHex } from '../../core/encoding';
 import { log } from '../../core/log';
 import { getOurPubKeyStrFromCache } from '../../core/own-identity';
-import { timeout, waitUntil } from '../../core/promises';
+import { sleepFor, waitUntil } from '../../core/promises';
 import { PubKey } from '../../core/pubkey';
 import { OstrelService } from '../../core/schema';
 import { getNowWithNetworkOffset } from '../../network/network-time';
@@ -142,7 +142,7 @@ export const prepareMessage: SendingSurroundings['prepareMessage'] = async (mess
 /** What was written offline would else be sealed to a pair that was replaced meanwhile. */
 async function whenNewsIsHere(group: ConversationModel): Promise<void> {
   const news = whenUpToDate(group.id, OLDEST_NEWS_MS).then(() => true);
-  while (isIn(group) && !(await timeout(news, LONGEST_WAIT_MS).catch(() => false))) {
+  while (isIn(group) && !(await Promise.race([news, sleepFor(LONGEST_WAIT_MS)]))) {
     if (isOnline()) {
       log.warn('What is written to a group does not wait for news of it any longer');
       return;
