@@ -103,7 +103,12 @@ async function openMainWindow(shell: Shell, locale: Locale): Promise<void> {
   const window = await openWindow(shell, 'main', name, {
     async onCloseRequest(main) {
       const mayHide = process.platform === 'darwin' || (await hidesInTray(shell, messages));
-      await (mayHide ? main.hide() : quit(shell));
+      if (mayHide) {
+        main.push('closed');
+        await main.hide();
+      } else {
+        await quit(shell);
+      }
     },
     onClosed: hasCrashed => mainWindowGone(shell, hasCrashed),
   });
