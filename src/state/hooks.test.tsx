@@ -131,7 +131,6 @@ test('the three dots come one by one', () => {
     act(() => vi.advanceTimersByTime(1000));
     return text;
   });
-  vi.useRealTimers();
   expect(texts).toEqual(['Ringing', 'Ringing.', 'Ringing..', 'Ringing...', 'Ringing']);
 });
 

@@ -15,7 +15,6 @@ afterEach(() => {
   for (const { id } of getToasts()) {
     closeToast(id);
   }
-  vi.useRealTimers();
 });
 
 test.each([

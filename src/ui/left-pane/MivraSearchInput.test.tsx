@@ -1,5 +1,5 @@
 import { fireEvent, screen } from '@testing-library/react';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { render } from '../../../tests/support/render';
 import { createTestStore } from '../../../tests/support/stage';
 import type { ConversationModelProps } from '../../state/conversation-props';
@@ -13,9 +13,6 @@ const type = (value: string) =>
 beforeEach(() => {
   vi.useFakeTimers();
   search.mockClear();
-});
-afterEach(() => {
-  vi.useRealTimers();
 });
 
 function renderBox() {

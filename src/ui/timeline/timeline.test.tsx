@@ -50,7 +50,6 @@ beforeEach(() => {
   vi.mocked(markMessageRead).mockResolvedValue();
 });
 afterEach(() => {
-  vi.useRealTimers();
   vi.clearAllMocks();
 });
 

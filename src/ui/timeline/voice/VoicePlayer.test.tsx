@@ -31,7 +31,6 @@ beforeEach(() => {
   ) {
     this.dispatchEvent(new Event('play'));
   });
-  return () => vi.useRealTimers();
 });
 
 /** Oldest first. */
