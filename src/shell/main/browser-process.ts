@@ -4,9 +4,10 @@ import type { Readable, Writable } from 'node:stream';
 import { type BrowserConnection, connectToBrowser } from './browser-connection';
 import {
   dumpsPath,
-  forgetWindowPlaces,
+  forgetPasswords,
   keepMemoryOffDisk,
   keepPagesOffDisk,
+  prepareSettings,
 } from './browser-files';
 
 /** The `code` of the error when another browser has the profile. */
@@ -93,7 +94,8 @@ export async function startBrowser(
   await Promise.all([
     keepPagesOffDisk(profilePath),
     keepMemoryOffDisk(),
-    forgetWindowPlaces(profilePath),
+    forgetPasswords(profilePath),
+    prepareSettings(profilePath),
   ]);
   const child = spawn(
     executable,
