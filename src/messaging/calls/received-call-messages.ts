@@ -9,6 +9,7 @@ import { settings } from '../../data/settings';
 import { getNowWithNetworkOffset } from '../../network/network-time';
 import { answerCall, getHasIncomingCall, incomingCall } from '../../state/calls';
 import { getConversationController } from '../conversations/controller';
+import { dealWithOnce } from '../receiving/dealt-with';
 import type { ReceivedEnvelope } from '../receiving/envelope';
 import { removeFromCache } from '../receiving/envelope-cache';
 import { whenHandled } from '../receiving/intake';
@@ -62,14 +63,19 @@ export async function handleCallMessage(
   envelope: ReceivedEnvelope,
   message: OstrelService.CallMessage,
 ): Promise<void> {
-  // Somebody waits to be heard, so this goes on meanwhile.
-  const removal = removeFromCache(envelope);
+  // Somebody waits to be heard meanwhile.
+  await Promise.all([removeFromCache(envelope), hear(envelope, message)]);
+}
+
+async function hear(envelope: ReceivedEnvelope, message: OstrelService.CallMessage): Promise<void> {
+  const { source, timestamp } = envelope;
   if (envelope.senderIdentity) {
     log.warn('Dropping a call message that came through a group: it would ring at all its members');
+  } else if (message.type === OFFER) {
+    await dealWithOnce(envelope, async () => sift(source, message, timestamp));
   } else {
-    sift(envelope.source, message, envelope.timestamp);
+    sift(source, message, timestamp);
   }
-  await removal;
 }
 
 /** Everybody's messages wait until it is through, so it waits neither for the browser nor for the network. */

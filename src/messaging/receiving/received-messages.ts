@@ -16,6 +16,7 @@ import { handleMessageReaction } from '../conversations/reactions';
 import { getConversationUnsafe } from '../conversations/registry';
 import { wereRemoved } from '../conversations/remove-messages';
 import { queueAttachmentDownloads } from './attachment-downloads';
+import { dealWithOnce } from './dealt-with';
 import type { ReceivedEnvelope } from './envelope';
 import { forgetContents, removeFromCache } from './envelope-cache';
 import { listFiles } from './files-of-message';
@@ -71,12 +72,12 @@ async function handleMessages(
     await storeMessages(conversation, next);
   };
   for (const received of messages) {
-    const { reaction } = received.message;
+    const { envelope, message } = received;
     // In rooms a reaction is a message like others.
-    if (reaction && received.envelope) {
+    if (message.reaction && envelope) {
       // It may be for one of those before it.
       await storeTogether();
-      await handleReaction(conversation, received, reaction);
+      await handleReaction(conversation, { ...received, envelope }, message.reaction);
     } else {
       together.push(received);
       if (together.length === MOST_AT_ONCE) {
@@ -87,31 +88,41 @@ async function handleMessages(
   await storeTogether();
 }
 
-/** A reaction is no message: it changes the one that it is for. */
 async function handleReaction(
+  conversation: ConversationModel,
+  received: ReceivedMessage & { readonly envelope: ReceivedEnvelope },
+  reaction: OstrelService.DataMessage.Reaction,
+): Promise<void> {
+  const { model, envelope } = received;
+  try {
+    // One that was taken back must not return.
+    await dealWithOnce(envelope, () => applyReaction(conversation, received, reaction));
+    await removeFromCache(envelope);
+  } catch (error) {
+    log.error(`The reaction ${model.idForLogging()} stays cached:`, error);
+  }
+}
+
+/** A reaction is no message: it changes the one that it is for. */
+async function applyReaction(
   conversation: ConversationModel,
   { model, sender, envelope }: ReceivedMessage,
   { id, author, emoji = '', action }: OstrelService.DataMessage.Reaction,
 ): Promise<void> {
   const reaction = { id, author, emoji, action };
-  try {
-    const reacted =
-      emoji.length <= MAX_EMOJI_LENGTH &&
-      isEmoji(emoji) &&
-      (await handleMessageReaction(
-        reaction,
-        sender.id,
-        false,
-        envelope?.messageHash,
-        conversation.id,
-      ));
-    if (reacted && action === REACT && conversation.isPrivate() && model.isUnread()) {
-      model.set({ reaction });
-      conversation.throttledNotify(model);
-    }
-    await removeEnvelope(envelope);
-  } catch (error) {
-    log.error(`The reaction ${model.idForLogging()} stays cached:`, error);
+  const isChanged =
+    emoji.length <= MAX_EMOJI_LENGTH &&
+    isEmoji(emoji) &&
+    (await handleMessageReaction(
+      reaction,
+      sender.id,
+      false,
+      envelope?.messageHash,
+      conversation.id,
+    ));
+  if (isChanged && action === REACT && conversation.isPrivate() && model.isUnread()) {
+    model.set({ reaction });
+    conversation.throttledNotify(model);
   }
 }
 
