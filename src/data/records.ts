@@ -52,6 +52,8 @@ export interface UnprocessedRecord {
   attempts: number;
   /** Base64. */
   envelope: string;
+  /** The closed group that it was polled for. */
+  source?: string;
   senderIdentity?: string | null;
   messageHash?: string;
 }

@@ -168,6 +168,29 @@ test('a cached envelope comes back with what decryption added', () => {
   );
 });
 
+test('room is made in the fullest mailboxes, and only there', () => {
+  const save = (id: string, length: number, others = {}) =>
+    envelopes.saveUnprocessed({
+      ...{ id, timestamp: 1, version: 2, attempts: 1, envelope: 'A'.repeat(length), ...others },
+    });
+  const toGroup = (source: string) => ({ source, senderIdentity: 'whoever' });
+  save('opened', 10);
+  envelopes.updateUnprocessedWithData('opened', { source: 'contact', decrypted: 'A' });
+  save('new', 10);
+  for (let index = 0; index < 5; index += 1) {
+    save(`flood ${index}`, 20, toGroup('flooded'));
+    save(`quiet ${index}`, 1, toGroup('quiet'));
+  }
+  const trim = (mostBytes: number) => {
+    envelopes.trimUnprocessed(mostBytes, 2);
+    return envelopes.getAllUnprocessed().map(({ id }) => id.replace(/ .*/, ''));
+  };
+  const quiet = Array(5).fill('quiet');
+  expect(trim(131).sort()).toEqual([...Array(5).fill('flood'), 'new', 'opened', ...quiet]);
+  expect(trim(60).sort()).toEqual(['flood', 'new', 'opened', ...quiet]);
+  expect(trim(25).sort()).toEqual(['new', ...quiet]);
+});
+
 test('an envelope that is cached already is not cached again', () => {
   const envelope = { timestamp: 2, version: 2, attempts: 1, envelope: 'AAAA' };
   const first = { ...envelope, id: 'first', messageHash: 'hash' };
