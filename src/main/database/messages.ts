@@ -233,8 +233,8 @@ export function getNextExpiringMessage(): MessageAttributes[] {
 
 export function getUnsentMessages(source: string, sentAfter: number): MessageAttributes[] {
   return getRecords(
-    `SELECT json FROM messages WHERE source = ? AND sent_at > ? AND type = 'outgoing' AND json_valid(json)
-      AND json_extract(json, '$.sent') IS NOT 1 AND json_extract(json, '$.errors') IS NULL
+    `SELECT json FROM messages WHERE source = ? AND sent_at > ? AND type = 'outgoing' AND sent IS NOT 1 AND json_valid(json)
+      AND json_extract(json, '$.errors') IS NULL
       ORDER BY sent_at`,
     source,
     sentAfter,

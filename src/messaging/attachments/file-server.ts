@@ -1,13 +1,19 @@
 /** The server that keeps the encrypted files of chats and secret groups, and knows the latest release. */
+import { DURATION } from '../../core/constants';
 import { log } from '../../core/log';
 import { hasNetwork } from '../../core/page-globals';
+import { allowOnlyOneAtATime, sleepFor } from '../../core/promises';
 import { callUtilsWorker } from '../../core/worker/bridge';
 import { spare } from '../../core/worker/transfer';
+import type { OnionReply } from '../../network/onion-requests';
 import { sendViaOnionToNonSnode } from '../../network/server-requests';
 import { attachmentsSurroundings, type RemoteFile } from './surroundings';
 
 const FILES_ENDPOINT = 'files';
-const RELEASE_ENDPOINT = 'mivra_version';
+const RELEASE_ENDPOINT = 'mivra_version?platform=desktop';
+
+const FIRST_PAUSE_MS = DURATION.SECONDS;
+const LONGEST_PAUSE_MS = 30 * DURATION.SECONDS;
 
 /** Takes the bytes over. Gives nothing when the server did not take the file. */
 export async function uploadFileToFsV2(content: Uint8Array): Promise<RemoteFile | undefined> {
@@ -36,20 +42,40 @@ export async function downloadFileFromFSv2(
   return file ? callUtilsWorker('fromBase64ToArrayBuffer', file) : undefined;
 }
 
-export const getLatestDesktopReleaseFileToFsV2 = () => ask(`${RELEASE_ENDPOINT}?platform=desktop`);
+export const getLatestDesktopReleaseFileToFsV2 = () => ask(RELEASE_ENDPOINT);
+
+/**
+ * Completes once the server answers a small question, in whatever way. Tells whether that took more than one. All who wait
+ * ask together.
+ */
+export const waitForFileServer = (): Promise<boolean> =>
+  allowOnlyOneAtATime('waitForFileServer', async () => {
+    let pauseMs: number = FIRST_PAUSE_MS;
+    while (!(hasNetwork() && (await request(RELEASE_ENDPOINT, { isOnce: true })))) {
+      await sleepFor(pauseMs);
+      pauseMs = Math.min(2 * pauseMs, LONGEST_PAUSE_MS);
+    }
+    return pauseMs > FIRST_PAUSE_MS;
+  });
 
 const getFilesUrl = () => `${attachmentsSurroundings.get().fileServer.url}/${FILES_ENDPOINT}/`;
 
 /** Gives the reply's result, or nothing when there is none. */
-async function ask(endpoint: string, method = 'GET', body = ''): Promise<string | undefined> {
+async function ask(endpoint: string, method?: string, body?: string): Promise<string | undefined> {
   if (!hasNetwork()) {
     throw new Error('Network is not available');
   }
-  const { url, publicKey } = attachmentsSurroundings.get().fileServer;
-  const reply = await sendViaOnionToNonSnode(publicKey, new URL(`${url}/${endpoint}`), {
-    method,
-    body,
-  });
-  const { status_code: status, result } = reply?.result ?? {};
+  const { status_code: status, result } = (await request(endpoint, { method, body })) ?? {};
   return status === 200 && result ? String(result) : undefined;
+}
+
+/** Gives nothing when no reply came. */
+async function request(
+  endpoint: string,
+  { isOnce, ...options }: { method?: string; body?: string; isOnce?: boolean },
+): Promise<OnionReply | undefined> {
+  const { url, publicKey } = attachmentsSurroundings.get().fileServer;
+  const target = new URL(`${url}/${endpoint}`);
+  const reply = await sendViaOnionToNonSnode(publicKey, target, options, { isOnce });
+  return reply?.result;
 }

@@ -4,6 +4,7 @@ import { type LocalNetwork, startLocalNetwork } from '../../../localnet';
 import { joinNetwork } from '../../../tests/support/network-client';
 import { makeIdentity } from '../../../tests/support/peer';
 import { fromUInt8ArrayToBase64 } from '../../core/encoding';
+import { sleepFor } from '../../core/promises';
 import type { AttachmentRecord } from '../../data/message-record';
 import { downloadAttachment, downloadAttachmentOpenGroupV2 } from './download';
 import { downloadFileFromFSv2, uploadFileToFsV2 } from './file-server';
@@ -121,6 +122,22 @@ test('the error of an upload, which the log keeps, does not name the file', asyn
   network.setFaults('files.test');
   expect(error).toContain('failed');
   expect(error).not.toContain('diagnosis');
+});
+
+test('a file waits for the network, unless it is deleted meanwhile', async () => {
+  files.kept = files.deleted = CONTENT;
+  vi.stubGlobal('getGlobalOnlineStatus', () => false);
+  const [sent, deleted] = ['kept', 'deleted'].map(path =>
+    uploadFiles({ ...noFiles, attachments: [{ ...note, path }] }, undefined),
+  );
+  const failure = expect(deleted).rejects.toThrow('ENOENT');
+  await sleepFor(200);
+  delete files.deleted;
+  vi.unstubAllGlobals();
+  const { attachments } = (await sent) ?? noFiles;
+  const { data } = await downloadAttachment(receive(attachments[0] as UploadPointer));
+  expect(data).toEqual(CONTENT);
+  await failure;
 });
 
 test('nothing is sent for nothing, and nothing without a network', async () => {

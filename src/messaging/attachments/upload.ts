@@ -12,10 +12,13 @@ import type {
   QuotedAttachmentRecord,
   QuoteRecord,
 } from '../../data/message-record';
-import { uploadFileToFsV2 } from './file-server';
+import { uploadFileToFsV2, waitForFileServer } from './file-server';
 import type { AttachmentWithData } from './new-attachment';
 import { loadAttachmentData } from './stored-files';
 import { attachmentsSurroundings, type RoomLocation } from './surroundings';
+
+/** The server may have come back while the first one failed. */
+const ATTEMPTS = 2;
 
 export type UploadPointer = OstrelService.AttachmentPointer.Properties;
 
@@ -64,10 +67,10 @@ export async function uploadFiles(
         })),
     ),
     Promise.all(
-      (quote?.attachments ?? []).map(async file => {
-        const thumbnail = await loadThumbnail(file);
-        return { ...file, thumbnail: thumbnail && (await upload(thumbnail)) };
-      }),
+      (quote?.attachments ?? []).map(async file => ({
+        ...file,
+        thumbnail: await uploadThumbnail(file, upload),
+      })),
     ),
   ]);
   return {
@@ -77,37 +80,49 @@ export async function uploadFiles(
   };
 }
 
-/** It may be gone, together with the quoted message: the reply goes without it. */
-async function loadThumbnail({
-  thumbnail,
-}: QuotedAttachmentRecord): Promise<AttachmentWithData | undefined> {
+/** It may be gone, together with the quoted message, also while this waits: the reply goes without it. */
+async function uploadThumbnail(
+  { thumbnail }: QuotedAttachmentRecord,
+  upload: (file: AttachmentWithData) => Promise<UploadPointer>,
+): Promise<UploadPointer | undefined> {
   if (!thumbnail?.path) {
     return undefined;
   }
   try {
     const loaded = await loadAttachmentData(thumbnail);
-    return loaded.data.length > 0 ? loaded : undefined;
+    return loaded.data.length > 0 ? await upload(loaded) : undefined;
   } catch (error) {
     log.warn('A reply goes without the thumbnail that it quotes:', error);
     return undefined;
   }
 }
 
+/**
+ * While there is no way to the server, the file waits, as texts do. What fails although small questions are answered is
+ * too much for the line, or refused.
+ */
 export async function uploadToFileServer(
   file: AttachmentWithData,
   shouldPad: boolean,
 ): Promise<UploadPointer> {
-  const { key, digest, ciphertext } = await callUtilsWorker(
-    'sealAttachment',
-    spare(file.data),
-    shouldPad,
-  );
-  const remote = await uploadFileToFsV2(ciphertext);
-  if (!remote) {
-    // The log keeps it, and nobody shall read there what our files are called.
-    throw new Error('upload to file server v2 failed');
+  for (let failures = 0; failures < ATTEMPTS; ) {
+    const { key, digest, ciphertext } = await callUtilsWorker(
+      'sealAttachment',
+      spare(file.data),
+      shouldPad,
+    );
+    const remote = await uploadFileToFsV2(ciphertext).catch(error =>
+      log.warn('A file is not on the file server yet:', error),
+    );
+    if (remote) {
+      return { ...describe(file), key, digest, id: remote.fileId, url: remote.fileUrl };
+    }
+    failures += (await waitForFileServer()) ? 0 : 1;
+    // Its message may have been deleted, and the file with it: then it goes nowhere any more.
+    file = await loadAttachmentData(file);
   }
-  return { ...describe(file), key, digest, id: remote.fileId, url: remote.fileUrl };
+  // The log keeps it, and nobody shall read there what our files are called.
+  throw new Error('upload to file server v2 failed');
 }
 
 async function uploadToRoom(file: AttachmentWithData, room: RoomLocation): Promise<UploadPointer> {

@@ -1,5 +1,5 @@
 /** Goes on with what an earlier run left unsent. */
-import { TTL_DEFAULT } from '../../core/constants';
+import { DURATION } from '../../core/constants';
 import { log } from '../../core/log';
 import { getOurPubKeyStrFromCache } from '../../core/own-identity';
 import { channels } from '../../data/channel';
@@ -11,12 +11,15 @@ import { MessageModel } from '../conversations/message';
 import { uploadAndSend } from '../conversations/send-messages';
 import { getMessageQueue } from './message-queue';
 
+/** Texts wait among the pending messages, however long the program is closed. */
+const LONGEST_ABSENCE_MS = 90 * DURATION.DAYS;
+
 /** The conversations must be loaded. Completes when everything has its place in a queue. */
 export async function resumeSending(): Promise<void> {
   await getMessageQueue().processAllPending();
   const unsent = await channels.getUnsentMessages(
     getOurPubKeyStrFromCache(),
-    Date.now() - TTL_DEFAULT.TTL_MAX,
+    Date.now() - LONGEST_ABSENCE_MS,
   );
   for (const message of unsent.filter(isForOthers).map(record => new MessageModel(record))) {
     const conversation = message.getConversation();
