@@ -335,6 +335,21 @@ test('what is deleted on the server goes, and only moderators moderate', async (
   expect(getBanned()).toEqual([]);
 });
 
+test('a server that names a crowd of moderators does not fill the disk', async () => {
+  const room = await join('crowded');
+  const ids = Array.from(
+    { length: 200_000 },
+    (_, number) => `c7${String(number).padStart(64, '0')}`,
+  );
+  const news = { room_id: 'crowded', status_code: 200, messages: [], deletions: [] };
+  const moderators = ['x'.repeat(1_000_000), ...ids];
+  network.setFaults('rooms.test', {
+    serverReply: { status_code: 200, results: [{ ...news, moderators }] },
+  });
+  await pollAgain();
+  await expect.poll(() => room.getGroupAdmins()).toEqual(ids.slice(0, 1000));
+});
+
 const FAULTS = [
   { refuseTokens: true },
   { delay: 300, drop: true },
