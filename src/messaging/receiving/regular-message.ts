@@ -68,12 +68,16 @@ export function toRegularMessage(message: OstrelService.DataMessage): RegularMes
   };
 }
 
+/** In characters. No chat takes as much; a room's server does, and the search for links in it would hold up the window. */
+const LONGEST_WITH_PREVIEW = 100_000;
+
 /** A preview must show a link that the reader sees, too. */
 function cleanPreviews(
   previews: OstrelService.DataMessage.Preview[],
   body: string,
 ): LinkPreviewRecord[] {
-  const links = new Set(previews.length > 0 ? findLinks(body) : []);
+  const mayHaveOne = previews.length > 0 && body.length <= LONGEST_WITH_PREVIEW;
+  const links = new Set(mayHaveOne ? findLinks(body) : []);
   return previews
     .filter(({ url, title, image }) => links.has(url) && (title || image))
     .map(({ url, title, image }) => ({
