@@ -1,7 +1,11 @@
 /** Carries over what a received message says, to the stored message and to its conversation. */
 import { log } from '../../core/log';
 import { getOurPubKeyStrFromCache } from '../../core/own-identity';
-import type { QuotedAttachmentRecord, QuoteRecord } from '../../data/message-record';
+import type {
+  AttachmentRecord,
+  QuotedAttachmentRecord,
+  QuoteRecord,
+} from '../../data/message-record';
 import { getNowWithNetworkOffset } from '../../network/network-time';
 import { isImageTypeSupported, isVideoTypeSupported } from '../attachments/kinds';
 import type { ConversationModel } from '../conversations/conversation';
@@ -24,8 +28,9 @@ export async function fillMessage(
   const { payment, openGroupInvitation, sharedContact } = message;
   model.set({
     body: message.body,
-    attachments: message.attachments,
-    preview: message.preview,
+    attachments: withoutRepeats(message.attachments),
+    // Nobody sees more than one.
+    preview: message.preview.slice(0, 1),
     errors: [],
     ...(message.quote && { quote: await copyFromQuotedMessage(message.quote) }),
     ...(payment && { payment }),
@@ -66,11 +71,16 @@ function changeExpireTimer(
 const hasPicture = ({ contentType }: QuotedAttachmentRecord) =>
   isImageTypeSupported(contentType) || isVideoTypeSupported(contentType);
 
-/** The thumbnail of a quoted picture that we have need not be fetched again. */
+/** Each entry is a download of its own: a few bytes could have us fetch a large file many times. */
+function withoutRepeats(files: readonly AttachmentRecord[]): AttachmentRecord[] {
+  return [...new Map(files.map(file => [file.id ?? file.url, file])).values()];
+}
+
+/** Only the first file shows. The thumbnail of a quoted picture that we have need not be fetched again. */
 async function copyFromQuotedMessage(quote: QuoteRecord): Promise<QuoteRecord> {
-  const [first, ...others] = quote.attachments ?? [];
+  const [first] = quote.attachments ?? [];
   if (!first || !hasPicture(first)) {
-    return quote;
+    return { ...quote, attachments: first && [first] };
   }
   const quoted = (await getMessagesBySentAt(Number(quote.id))).find(
     message => message.getSource() === quote.author,
@@ -83,7 +93,7 @@ async function copyFromQuotedMessage(quote: QuoteRecord): Promise<QuoteRecord> {
       image => image?.path,
     ) ?? null;
   const copy = thumbnail && { ...thumbnail, copied: true };
-  return { ...quote, attachments: [{ ...first, thumbnail: copy }, ...others] };
+  return { ...quote, attachments: [{ ...first, thumbnail: copy }] };
 }
 
 async function changeConversation(

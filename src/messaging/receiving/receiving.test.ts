@@ -471,6 +471,18 @@ test('only previews of links that the text shows are kept', async () => {
   expect(message?.preview).toEqual([preview[0]]);
 });
 
+test('no file comes twice with a message, however often that names it', async () => {
+  const url = 'https://mivra.test';
+  const image = { id: '3' };
+  const attachments = ['1', '1', '2', '1'].map(id => ({ id }));
+  const preview = Array(9).fill({ url, title: 'Mivra', image });
+  const quote = { id: 1, author: us.id, attachments: Array(9).fill({ thumbnail: image }) };
+  await receive({ dataMessage: { body: url, attachments, preview, quote } });
+  const [message] = await channels.getMessagesByConversation(peer.id);
+  expect(message?.attachments?.map(({ id }) => id)).toEqual(['1', '2']);
+  expect([message?.preview, message?.quote?.attachments]).toMatchObject([[{}], [{}]]);
+});
+
 test('a quoted picture that we have is not fetched again', async () => {
   const contact = await getConversationController().getOrCreateAndWait(peer.id, 'private');
   contact.set({ isTrustedForAttachmentDownload: true });
