@@ -21,15 +21,14 @@ async function submitForClosedGroup(
   ids: readonly string[],
 ): Promise<void> {
   const { members, zombies } = group.attributes;
-  const newMembers = ids.filter(id => !members.includes(id));
-  if (newMembers.length === 0) {
+  if (ids.every(id => members.includes(id))) {
     return;
   }
-  if (newMembers.length + members.length + zombies.length > VALIDATION.CLOSED_GROUP_SIZE_LIMIT) {
+  if (new Set([...members, ...zombies, ...ids]).size > VALIDATION.CLOSED_GROUP_SIZE_LIMIT) {
     ToastUtils.pushTooManyMembers();
     return;
   }
-  await changeMembers(group, [...new Set([...members, ...newMembers, getOurPubKeyStrFromCache()])]);
+  await changeMembers(group, [...new Set([...members, ...ids, getOurPubKeyStrFromCache()])]);
 }
 
 /** Sends each of them a message that lets them join the room. */

@@ -356,6 +356,21 @@ test('who left by themselves is removed with the next change', async () => {
   expect(getGroup().get('zombies')).toEqual([]);
 });
 
+test('who left by themselves can be let in again, with a new key pair for all', async () => {
+  await createGroup();
+  getGroup().set({ members: [bob.id, us.id], zombies: [carol.id] });
+  await keep(bob, us, carol);
+  await isAllSent();
+  const find = (type: number) =>
+    sent.find(({ update }) => update.type === type) ?? expect.unreachable(`No ${Type[type]}`);
+  expect(typesSent().slice(0, 1)).toEqual([Type.MEMBERS_ADDED]);
+  const { to, update } = find(Type.NEW);
+  expect(to).toBe(carol.id);
+  const newKey = await openWrapper(find(Type.ENCRYPTION_KEY_PAIR).update, bob);
+  expect(toHex(update.encryptionKeyPair?.publicKey as Uint8Array)).toBe(newKey);
+  expect(getGroup().attributes).toMatchObject({ members: [bob.id, us.id, carol.id], zombies: [] });
+});
+
 test('we cannot remove ourselves, and nothing changes then', async () => {
   await createGroup();
   await expect(keep(bob)).rejects.toThrow('Cannot remove members and leave');

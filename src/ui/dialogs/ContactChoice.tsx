@@ -12,12 +12,10 @@ interface Props {
 }
 
 export function ContactChoice({ groupId, chosen }: Props) {
-  const { isPublic, members = [], zombies = [] } = useConversationPropsById(groupId) ?? {};
+  const { isPublic, members = [] } = useConversationPropsById(groupId) ?? {};
   const contacts = useSelector(getPrivateContactsPubkeys);
   // A room has no list of its members.
-  const candidates = isPublic
-    ? contacts
-    : contacts.filter(id => !members.includes(id) && !zombies.includes(id));
+  const candidates = isPublic ? contacts : contacts.filter(id => !members.includes(id));
   if (candidates.length === 0) {
     return <None>{i18n('noContactsToAdd')}</None>;
   }
