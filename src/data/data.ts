@@ -33,6 +33,7 @@ type AskedElsewhere =
   | 'getExpiredMessages'
   | 'getNextExpiringMessage'
   | 'getUnsentMessages'
+  | 'forgetServerIds'
   | 'removeConversation';
 
 const jobs: Omit<typeof channels, AskedElsewhere> = channels;

@@ -73,6 +73,8 @@ export interface MessageOperations {
     serverIds: readonly (number | string)[],
     conversationId: string,
   ): string[];
+  /** The room's server numbers its messages anew. */
+  forgetServerIds(conversationId: string): void;
   /** Those that are not stored yet, in the given conversation if there is one. */
   filterAlreadyFetchedOpengroupMessage<T extends { sender: string; serverTimestamp: number }>(
     messages: readonly T[],
@@ -271,6 +273,7 @@ const PAGE_OPERATIONS: Record<PageOperationName, true> = {
   getMessagesWithFileAttachments: true,
   getPubkeysInPublicConversation: true,
   getMessageIdsFromServerIds: true,
+  forgetServerIds: true,
   filterAlreadyFetchedOpengroupMessage: true,
 
   searchMessages: true,

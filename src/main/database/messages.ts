@@ -298,6 +298,13 @@ export function getMessageIdsFromServerIds(
     .map(String);
 }
 
+export function forgetServerIds(conversationId: string): void {
+  prepare(
+    `UPDATE messages SET serverId = NULL, json = json_remove(json, '$.serverId', '$.copyServerIds')
+      WHERE conversationId = ? AND serverId IS NOT NULL AND json_valid(json)`,
+  ).run(conversationId);
+}
+
 /** One query for all: a sender's messages are read once, however many of theirs are asked about. */
 export function filterAlreadyFetchedOpengroupMessage<
   T extends { sender: string; serverTimestamp: number },

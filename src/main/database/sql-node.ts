@@ -51,6 +51,7 @@ export const pageOperations: PageOperations = {
   getMessagesWithFileAttachments: messages.getMessagesWithFileAttachments,
   getPubkeysInPublicConversation: messages.getPubkeysInPublicConversation,
   getMessageIdsFromServerIds: messages.getMessageIdsFromServerIds,
+  forgetServerIds: messages.forgetServerIds,
   filterAlreadyFetchedOpengroupMessage: messages.filterAlreadyFetchedOpengroupMessage,
 
   getMessagesByConversation: pages.getMessagesByConversation,

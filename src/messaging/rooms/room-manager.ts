@@ -2,6 +2,7 @@
 import { log } from '../../core/log';
 import { allowOnlyOneAtATime } from '../../core/promises';
 import { getOpenGroupV2ConversationId } from '../../core/room-id';
+import { channels } from '../../data/channel';
 import { OpenGroupData } from '../../data/open-groups';
 import type { OpenGroupV2Room } from '../../data/records';
 import type { RoomLocation } from '../attachments/surroundings';
@@ -98,6 +99,35 @@ export class OpenGroupManagerV2 {
       return undefined;
     }
   }
+}
+
+/**
+ * A server that was set up anew has another key, and answers to the one that we know no longer. Then all our rooms there
+ * begin anew, too, with what we have of them. Gives false while it still answers to that, and fails when it answers to
+ * neither.
+ */
+export async function takeNewServerKey(
+  { serverUrl, roomId, serverPublicKey: oldKey }: OpenGroupV2Room,
+  serverPublicKey: string,
+): Promise<boolean> {
+  if (await openGroupV2GetRoomInfo({ serverUrl, roomId, serverPublicKey: oldKey })) {
+    return false;
+  }
+  if (!(await openGroupV2GetRoomInfo({ serverUrl, roomId, serverPublicKey }))) {
+    throw new Error('The server answers neither to its old key nor to the new one');
+  }
+  for (const [conversationId, room] of await OpenGroupData.getAllV2OpenGroupRooms()) {
+    if (room.serverUrl === serverUrl && room.serverPublicKey === oldKey) {
+      // By its old numbers we would delete other messages, there and here.
+      await channels.forgetServerIds(conversationId);
+      const { roomName, imageID } = room;
+      await OpenGroupData.saveV2OpenGroupRoom({
+        ...{ serverUrl, roomId: room.roomId, conversationId, serverPublicKey },
+        ...{ roomName, imageID },
+      });
+    }
+  }
+  return true;
 }
 
 /** Of rooms whose conversation is gone. */

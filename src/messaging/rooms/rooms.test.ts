@@ -431,6 +431,43 @@ test('polls without news are noted once an hour, those of all rooms in one step'
   expect(getNoted()).toEqual([ids, [locate('silence')]]);
 });
 
+test('a server that was set up anew is said to be silent, until the user joins by its new address', async () => {
+  const rooms = [await join('reborn'), await join('sister')] as const;
+  const [{ id }] = rooms;
+  network.changeRoom('reborn', 'message', await write('before'));
+  await pollAgain();
+  await expect.poll(() => getProgress('reborn')).toBe(1);
+  getOpenGroupManager().stopPolling();
+  // As if we had joined while it had another key, and more posts.
+  const serverPublicKey = (await createPeer()).id.slice(2);
+  for (const room of rooms) {
+    const record = (await OpenGroupData.getV2OpenGroupRoom(room.id)) as OpenGroupV2Room;
+    const old = { serverPublicKey, lastMessageFetchedServerID: 5000 };
+    await OpenGroupData.saveV2OpenGroupRoom({ ...record, ...old });
+  }
+  await rooms[0].sendAgain(
+    await rooms[0].addSingleOutgoingMessage({ body: 'ours', sent_at: Date.now() }),
+  );
+  const [failed] = await channels.getMessagesByConversation(id);
+  expect(failed?.errors).toMatchObject([{ message: getToasts().at(-1)?.title }]);
+  expect(getToasts().at(-1)?.id).toBe('roomIsSilent');
+
+  expect(await joinOpenGroupV2WithUIEvents(getAddress('reborn'), true, false)).toBe(true);
+  // There it is the number of another message.
+  expect(await channels.getMessageIdsFromServerIds([1], id)).toEqual([]);
+  network.changeRoom('reborn', 'message', await write('after'));
+  network.changeRoom('sister', 'message', await write('also here'));
+  await pollAgain();
+  await expect
+    .poll(() => read('reborn'))
+    .toEqual([
+      [peer.id, 'before'],
+      [us.id, 'ours'],
+      [peer.id, 'after'],
+    ]);
+  await expect.poll(() => read('sister')).toEqual([[peer.id, 'also here']]);
+}, 60_000);
+
 test('a join that broke off can be tried again', async () => {
   await join('broken');
   getOpenGroupManager().stopPolling();
