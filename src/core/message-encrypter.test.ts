@@ -32,15 +32,12 @@ beforeAll(async () => {
   identitySources.fill({
     getItemById: async () => ({ value: us }),
     getNumber: () => toHex(us.pubKey),
-    getSetting: () => undefined,
+    getSetting: key => (key === 'userAddress' ? walletAddress : undefined),
     getConversation: id => (id === toHex(us.pubKey) ? { isVynHolder: 1 } : undefined),
     getLatestClosedGroupEncryptionKeyPair: async id =>
       id === groupId.key ? groupKeyPair : undefined,
   });
   startUtilsWorker.fill(() => new InProcessWorker());
-  vi.stubGlobal('localStorage', {
-    getItem: (key: string) => (key === 'userAddress' ? walletAddress : null),
-  });
 });
 beforeEach(() => {
   vi.stubGlobal('networkType', 'mainnet');

@@ -2,7 +2,6 @@
 import { encode } from './encoding';
 import { log } from './log';
 import { getIdentityKeyPair, getOurPubKeyStrFromCache, identitySources } from './own-identity';
-import { getOwnWalletAddress } from './own-wallet-address';
 import { addMessagePadding } from './padding';
 import { PubKey } from './pubkey';
 import { OstrelService } from './schema';
@@ -64,7 +63,8 @@ async function encryptUsingMivraProtocol(
 
 /** With an address of another length nobody could read the message. */
 function readWalletAddress(): Uint8Array {
-  const address = new Uint8Array(encode(getOwnWalletAddress(), 'utf8'));
+  const stored = identitySources.get().getSetting('userAddress') ?? '';
+  const address = new Uint8Array(encode(String(stored), 'utf8'));
   const expected = getWalletAddressLength();
   if (address.length !== expected) {
     throw new Error(

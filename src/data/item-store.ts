@@ -88,6 +88,11 @@ export const getCurrentRecoveryPhrase = () => get<string>('mnemonic');
 
 export const saveRecoveryPhrase = (mnemonic: string) => put('mnemonic', mnemonic);
 
+/** It stands in every message that we seal. Empty when there is none. */
+export const getOwnWalletAddress = () => get('userAddress', '');
+
+export const saveWalletAddress = (address: string) => put('userAddress', address);
+
 export function getRecentReactions(): readonly string[] {
   const reactions = get<string>('recent_reactions');
   return reactions ? reactions.split(' ') : DEFAULT_RECENT_REACTS;

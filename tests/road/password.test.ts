@@ -79,7 +79,7 @@ test('who has forgotten the password can start over with an empty account', asyn
   const first = await start();
   const page = await first.page('main');
   await first.run(page, async ({ windowCalls }) => {
-    localStorage.setItem('userAddress', 'old');
+    localStorage.setItem('mark', 'old');
     await windowCalls.setPassword('forgotten');
   });
   await first.quit();
@@ -106,7 +106,7 @@ test('who has forgotten the password can start over with an empty account', asyn
   // The program has started itself again.
   const browser = await inspectBrowser(locked.userDataPath);
   const fresh = await findPage(browser, 'main.html');
-  expect(await fresh.evaluate(() => localStorage.getItem('userAddress'))).toBeNull();
+  expect(await fresh.evaluate(() => localStorage.getItem('mark'))).toBeNull();
   await clickCloseButton(fresh);
   await eventually(async () => expect(await locked.readLog()).toContain('the windows are closed'));
 });

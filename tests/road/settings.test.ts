@@ -224,7 +224,7 @@ function findTraces(words: readonly string[]): string[] {
 }
 
 test('an account is deleted once all nodes have deleted it, and nothing is left on the disk', async () => {
-  const address = await page.evaluate(() => localStorage.getItem('userAddress') ?? '');
+  const address = await program.run(page, ({ Storage }) => Storage.get('userAddress', ''));
   const words = [alice.id, alice.id.slice(2), address, 'Alice', TEXT];
   await program.run(page, ({ messenger }, id, text) => messenger.send(id, text), FRIEND, TEXT);
   expect(findTraces(words)).not.toEqual([]);

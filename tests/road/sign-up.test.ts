@@ -22,8 +22,11 @@ test('an account outlives a kill right after sign-up, and comes back on another 
   const program = await Program.start(home);
   const page = await program.page('main');
   const { id, recoveryPhrase } = await signUp(page, 'Ana María');
-  // As when the browser had no time to write it.
-  await page.evaluate(() => localStorage.removeItem('userAddress'));
+  // As earlier versions kept it, where no password protects it.
+  await program.run(page, async ({ Storage }) => {
+    localStorage.setItem('userAddress', Storage.get('userAddress', ''));
+    await Storage.remove('userAddress');
+  });
   await program.killBrowser();
   await program.ended;
 
@@ -31,9 +34,11 @@ test('an account outlives a kill right after sign-up, and comes back on another 
   const nextPage = await next.page('main');
   expect(await findOwnId(nextPage)).toBe(id);
   expect(await readOwnName(nextPage, id)).toBe('AnaMara');
-  expect(await nextPage.evaluate(() => localStorage.getItem('userAddress'))).toBe(
-    await getWalletAddress(recoveryPhrase, 'mainnet'),
-  );
+  const addresses = await next.run(nextPage, ({ Storage }) => [
+    Storage.get('userAddress'),
+    localStorage.getItem('userAddress'),
+  ]);
+  expect(addresses).toEqual([await getWalletAddress(recoveryPhrase, 'mainnet'), null]);
   await next.quit();
 
   const elsewhere = await Program.start(await createHome());

@@ -4,7 +4,7 @@ import { setLogOutput } from '../../src/core/log';
 import type { NetworkFile } from '../../src/core/network-file';
 import { startUtilsWorker } from '../../src/core/worker/bridge';
 import { initData } from '../../src/data/channel';
-import { getNumber, Storage, setLocalPubKey } from '../../src/data/item-store';
+import { getNumber, Storage, saveWalletAddress, setLocalPubKey } from '../../src/data/item-store';
 import { initializeSql } from '../../src/main/database/start';
 import { connectMessaging } from '../../src/messaging/connect';
 import { getConversationController } from '../../src/messaging/conversations/controller';
@@ -25,7 +25,6 @@ export async function openAccountIn(
   Object.assign(globalThis, {
     i18n: (key: string) => key,
     networkType: 'mainnet',
-    localStorage: { getItem: () => 'z'.repeat(97) },
   });
   initializeSql({ configDir, key: DATABASE_KEY });
   initData(connection);
@@ -36,6 +35,7 @@ export async function openAccountIn(
     const identity = await getIdentity();
     await Storage.put('identityKey', identity);
     await setLocalPubKey(toHex(identity.pubKey));
+    await saveWalletAddress('z'.repeat(97));
   }
   await getConversationController().load();
 }

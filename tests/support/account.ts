@@ -4,7 +4,7 @@ import { identitySources } from '../../src/core/own-identity';
 import { startUtilsWorker } from '../../src/core/worker/bridge';
 import { initData } from '../../src/data/channel';
 import { Data } from '../../src/data/data';
-import { Storage } from '../../src/data/item-store';
+import { Storage, saveWalletAddress } from '../../src/data/item-store';
 import { getConversationController } from '../../src/messaging/conversations/controller';
 import { getConversationUnsafe } from '../../src/messaging/conversations/registry';
 import { openTestDatabase, type TestDatabase } from './database';
@@ -30,6 +30,7 @@ export async function openTestAccount(given?: Peer): Promise<TestAccount> {
     getLatestClosedGroupEncryptionKeyPair: Data.getLatestClosedGroupEncryptionKeyPair,
   });
   await Storage.fetch();
+  await saveWalletAddress('z'.repeat(97));
   getConversationController().reset();
   await getConversationController().load();
   return { ...peer, database };

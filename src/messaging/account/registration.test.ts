@@ -8,7 +8,7 @@ import {
 } from '../../core/own-identity';
 import { createWallet } from '../../core/wallet';
 import { Data } from '../../data/data';
-import { getNumber, Storage } from '../../data/item-store';
+import { getNumber, getOwnWalletAddress, Storage } from '../../data/item-store';
 import { hasSyncedInitialConfigurationItem } from '../../data/items';
 import { Registration } from '../../data/registration';
 import { setOpengroupPruning } from '../../shell/page/window-calls';
@@ -20,7 +20,6 @@ import { signInWithRecovery, signUp } from './registration';
 vi.mock('../../shell/page/window-calls', () => ({ setOpengroupPruning: vi.fn(async () => {}) }));
 
 let account: TestAccount;
-const localStorage = new Map<string, string>();
 
 beforeEach(async () => {
   account = await openTestAccount();
@@ -30,7 +29,6 @@ beforeEach(async () => {
     getNumber,
   });
   vi.stubGlobal('i18n', (key: string) => key);
-  vi.stubGlobal('localStorage', { setItem: localStorage.set.bind(localStorage) });
 });
 afterEach(() => {
   vi.unstubAllGlobals();
@@ -55,7 +53,7 @@ test('each attempt begins without the data and the keys of the one before', asyn
   const id = toHex(pubKey);
   expect((await getIdentityKeyPair())?.pubKey).toEqual(pubKey);
   expect(getOurPubKeyStrFromCache()).toBe(id);
-  expect(localStorage.get('userAddress')).toBe(created.address);
+  expect(getOwnWalletAddress()).toBe(created.address);
   expect(Registration.isDone()).toBe(true);
   expect(await Data.getItemById(hasSyncedInitialConfigurationItem)).toMatchObject({ value: true });
   const [ourselves] = getConversationController().getConversations();

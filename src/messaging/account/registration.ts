@@ -3,16 +3,15 @@ import { toHex } from '../../core/encoding';
 import { eventBus } from '../../core/events';
 import { log } from '../../core/log';
 import { oneAfterAnother } from '../../core/promises';
-import { createWallet } from '../../core/wallet';
+import { createWallet, getWalletAddress } from '../../core/wallet';
 import { Data } from '../../data/data';
-import { Storage, setSignWithRecoveryPhrase } from '../../data/item-store';
+import { Storage, saveWalletAddress, setSignWithRecoveryPhrase } from '../../data/item-store';
 import { hasSyncedInitialConfigurationItem } from '../../data/items';
 import { getNowWithNetworkOffset } from '../../network/network-time';
 import { closeToast, ToastUtils } from '../../state/toasts';
 import { BlockedNumberController } from '../conversations/blocked-contacts';
 import { getConversationController } from '../conversations/controller';
 import { generateKeypair, registerSingleDevice } from './account-manager';
-import { storeWalletAddressOf } from './wallet-address';
 
 const LANGUAGE = 'english';
 
@@ -87,8 +86,10 @@ async function register(
   }
   closeRegistrationErrors();
   try {
-    await storeWalletAddressOf(recoveryPhrase);
+    // Fails when the phrase is none, before anything is deleted.
+    const walletAddress = await getWalletAddress(recoveryPhrase, 'mainnet');
     await resetRegistration();
+    await saveWalletAddress(walletAddress);
     await registerSingleDevice(recoveryPhrase, LANGUAGE, name);
     await finish();
     eventBus.peek()?.trigger('openInbox');

@@ -50,7 +50,6 @@ let networkIsThere: Promise<void>;
 
 beforeEach(async () => {
   vi.stubGlobal('i18n', (key: string) => key);
-  vi.stubGlobal('localStorage', { getItem: () => 'z'.repeat(97) });
   us = await openTestAccount();
   [bob, carol] = await Promise.all([createPeer(), createPeer()]);
   fillPart(conversationsSurroundings, {

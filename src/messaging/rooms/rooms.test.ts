@@ -49,7 +49,6 @@ let peer: Peer;
 
 beforeAll(async () => {
   vi.stubGlobal('i18n', setupi18n('en', messages));
-  vi.stubGlobal('localStorage', { getItem: () => 'z'.repeat(97) });
   network = await startLocalNetwork();
   connectMessaging(network.configuration);
   joinNetwork(network, (await createPeer()).identity);

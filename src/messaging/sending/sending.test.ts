@@ -54,7 +54,6 @@ let us: TestAccount;
 
 beforeAll(async () => {
   vi.stubGlobal('i18n', (key: string) => key);
-  vi.stubGlobal('localStorage', { getItem: () => 'z'.repeat(97) });
   network = await startLocalNetwork();
   joinNetwork(network, (await createPeer()).identity);
   us = await openTestAccount();

@@ -2,7 +2,7 @@
 import { useState } from 'react';
 import { useSelector } from 'react-redux';
 import { styled } from 'styled-components';
-import { getOwnWalletAddress } from '../../core/own-wallet-address';
+import { getOwnWalletAddress } from '../../data/item-store';
 import { commitProfileEdits, removeOurAvatar } from '../../messaging/actions/own-profile';
 import { pickFileForAvatar } from '../../messaging/attachments/avatars';
 import { askToConfirm } from '../../state/confirmation';

@@ -2,8 +2,8 @@
 import { useState } from 'react';
 import { useSelector } from 'react-redux';
 import { styled } from 'styled-components';
-import { getOwnWalletAddress } from '../../core/own-wallet-address';
 import { PubKey } from '../../core/pubkey';
+import { getOwnWalletAddress } from '../../data/item-store';
 import { isVynName, startChat } from '../../messaging/actions/start-chat';
 import { useConversationPropsById } from '../../state/hooks';
 import { getOurNumber } from '../../state/user';
