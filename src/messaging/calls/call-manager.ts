@@ -1,7 +1,5 @@
 /** Calls as the screens see them: what the user does with a call and its devices. There is one call at a time. */
 import { log } from '../../core/log';
-import { OstrelService } from '../../core/schema';
-import { getNowWithNetworkOffset } from '../../network/network-time';
 import {
   selectAudioInputByDeviceId,
   selectAudioOutputByDeviceId,
@@ -12,17 +10,10 @@ import {
   DEVICE_DISABLED_DEVICE_ID,
   removeVideoEventsListener,
 } from './call-media';
-import { findLastMessageTypeFromSender, rejectCall, sendEndOfCall } from './call-messages';
-import { addMissedCallMessage } from './call-notices';
-import { acceptCall, placeCall } from './call-set-up';
-import { closeVideoCall, getCurrentCall, getPeer, hangUp, isRingingFrom } from './current-call';
+import { acceptCall, declineCall, placeCall } from './call-set-up';
+import { getCurrentCall, getPeer, hangUp, isRingingFrom } from './current-call';
 import { callTimeoutMs } from './peer-connection';
 import { onTurnedOnCallMediaPermissions } from './received-call-messages';
-
-const { OFFER } = OstrelService.CallMessage.Type;
-
-/** A busy machine declines so much later than it should. */
-const DECLINE_DELAY_MS = 5000;
 
 export const CallManager = {
   callTimeoutMs,
@@ -31,7 +22,7 @@ export const CallManager = {
   // These five take the other one's account id.
   USER_callRecipient: placeCall,
   USER_acceptIncomingCallRequest: acceptCall,
-  USER_rejectIncomingCallRequest,
+  USER_rejectIncomingCallRequest: declineCall,
   USER_hangup,
   endAnyCallWith,
 
@@ -46,24 +37,6 @@ export const CallManager = {
   onTurnedOnCallMediaPermissions,
 };
 
-async function USER_rejectIncomingCallRequest(caller: string): Promise<void> {
-  if (!isRingingFrom(caller)) {
-    log.info('There is nothing to decline: the call is over, or was just accepted');
-    return;
-  }
-  closeVideoCall();
-  const offer = findLastMessageTypeFromSender(caller, OFFER);
-  if (offer) {
-    const { uuid } = offer;
-    rejectCall(uuid);
-    // After a sleep another device of ours may long have taken the call, and this would end it.
-    if (Date.now() - offer.receivedAt < callTimeoutMs + DECLINE_DELAY_MS) {
-      sendEndOfCall(caller, uuid, true);
-    }
-  }
-  await addMissedCallMessage(caller, getNowWithNetworkOffset());
-}
-
 async function USER_hangup(peer: string): Promise<void> {
   const call = getCurrentCall();
   if (call?.peer === peer) {
@@ -76,7 +49,7 @@ async function USER_hangup(peer: string): Promise<void> {
 /** For a contact who is about to be deleted: no screen shows a call without its conversation. */
 async function endAnyCallWith(peer: string): Promise<void> {
   if (isRingingFrom(peer)) {
-    await USER_rejectIncomingCallRequest(peer);
+    await declineCall(peer);
   } else if (getCurrentCall()?.peer === peer) {
     await USER_hangup(peer);
   }

@@ -17,10 +17,17 @@ import {
   type CachedCallMessage,
   createCallMessage,
   findLastMessageTypeFromSender,
+  rejectCall,
+  sendEndOfCall,
 } from './call-messages';
-import { addAnsweredCallMessage, addStartedCallMessage } from './call-notices';
+import {
+  addAnsweredCallMessage,
+  addMissedCallMessage,
+  addStartedCallMessage,
+} from './call-notices';
 import {
   type CurrentCall,
+  closeVideoCall,
   endHere,
   getCurrentCall,
   getPeer,
@@ -38,6 +45,9 @@ import {
 import { createPeerConnection, takeConnection } from './ringing-connection';
 
 const { OFFER, PRE_OFFER } = OstrelService.CallMessage.Type;
+
+/** A busy machine declines so much later than it should. */
+const DECLINE_DELAY_MS = 5000;
 
 export async function placeCall(recipient: string): Promise<void> {
   if (!settings.callMediaPermissions.get()) {
@@ -119,6 +129,24 @@ export async function answer(offer: CachedCallMessage): Promise<void> {
   await logFailure(addAnsweredCallMessage(caller));
   await logFailure(getConversationController().getOrThrow(caller).setDidApproveMe(true));
   await logFailure(approveConvoAndSendResponse(caller, true));
+}
+
+export async function declineCall(caller: string): Promise<void> {
+  if (!isRingingFrom(caller)) {
+    log.info('There is nothing to decline: the call is over, or was just accepted');
+    return;
+  }
+  closeVideoCall();
+  const offer = findLastMessageTypeFromSender(caller, OFFER);
+  if (offer) {
+    const { uuid } = offer;
+    rejectCall(uuid);
+    // After a sleep another device of ours may long have taken the call, and this would end it.
+    if (Date.now() - offer.receivedAt < callTimeoutMs + DECLINE_DELAY_MS) {
+      sendEndOfCall(caller, uuid, true);
+    }
+  }
+  await addMissedCallMessage(caller, getNowWithNetworkOffset());
 }
 
 /**

@@ -149,6 +149,20 @@ test('the late end of an earlier call does not hide the one that rings', async (
   expect(getStatus()).toBeUndefined();
 });
 
+test('a call that nobody answers is declined after a minute, counted from the last attempt', async () => {
+  const [first, again] = [newId(), newId()];
+  await receive(alice, OFFER, first);
+  await vi.advanceTimersByTimeAsync(50_000);
+  // The caller's program had died, and ends the first call only now.
+  await receive(alice, OFFER, again);
+  await receive(alice, END_CALL, first);
+  await vi.advanceTimersByTimeAsync(59_000);
+  expect(getStatus()).toBe('incoming');
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(getStatus()).toBeUndefined();
+  expect(sentTo(alice, END_CALL)).toMatchObject([{ message: { uuid: again } }]);
+});
+
 test.each([
   ['answered', ANSWER],
   ['declined', END_CALL],

@@ -31,7 +31,7 @@ import {
   isFresh,
   takeBackMissedCall,
 } from './call-notices';
-import { answer } from './call-set-up';
+import { answer, declineCall } from './call-set-up';
 import {
   type CurrentCall,
   closeVideoCall,
@@ -197,8 +197,14 @@ async function takeInstead(ours: CurrentCall, theirs: CachedCallMessage): Promis
   await answer(theirs);
 }
 
+let lastRinging: ReturnType<typeof setTimeout> | undefined;
+
+/** Whoever calls anew, as after a crash, gets the whole time once more. */
 function ring(offer: CachedCallMessage): void {
-  globalThis.inboxStore?.dispatch(incomingCall({ pubkey: offer.sender }));
+  const { sender: caller } = offer;
+  globalThis.inboxStore?.dispatch(incomingCall({ pubkey: caller }));
+  clearTimeout(lastRinging);
+  lastRinging = setTimeout(declineCall, callTimeoutMs, caller);
   learnDevices();
   prepareConnection(offer);
   // The caller may give up, or another device of ours answer.

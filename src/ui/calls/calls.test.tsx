@@ -6,13 +6,7 @@ import { render } from '../../../tests/support/render';
 import { createTestStore } from '../../../tests/support/stage';
 import { CallManager } from '../../messaging/calls/call-manager';
 import { changeCallMedia, NO_CALL_MEDIA } from '../../messaging/calls/call-media';
-import {
-  answerCall,
-  callConnected,
-  endCall,
-  incomingCall,
-  setFullScreenCall,
-} from '../../state/calls';
+import { answerCall, callConnected, incomingCall, setFullScreenCall } from '../../state/calls';
 import {
   conversationAdded,
   openConversationExternal,
@@ -60,20 +54,6 @@ function talk(): void {
   store.dispatch(answerCall({ pubkey }));
   store.dispatch(callConnected({ pubkey }));
 }
-
-test('a call that nobody answers is declined after a minute, unless it has ended before', () => {
-  vi.useFakeTimers();
-  render(<CallContainer />, store);
-  act(() => void store.dispatch(incomingCall({ pubkey })));
-  screen.getByRole('button', { name: 'Accept' });
-  act(() => void vi.advanceTimersByTime(50_000));
-  act(() => void store.dispatch(endCall()));
-  act(() => void store.dispatch(incomingCall({ pubkey })));
-  act(() => void vi.advanceTimersByTime(59_000));
-  expect(CallManager.USER_rejectIncomingCallRequest).not.toHaveBeenCalled();
-  act(() => void vi.advanceTimersByTime(1000));
-  expect(CallManager.USER_rejectIncomingCallRequest).toHaveBeenCalledExactlyOnceWith(pubkey);
-});
 
 test('a device is switched between the first one and none, or chosen in its menu', async () => {
   const devices = [
