@@ -321,4 +321,5 @@ export const MIVRA_SCHEMA_VERSIONS: readonly MigrationStep[] = [
   updateToMivraSchemaVersion22,
   updateToMivraSchemaVersion23,
   updateToMivraSchemaVersion24,
+  // The next one is number 26: some files have been through a step 25 that is no more, and would pass another one over.
 ];
