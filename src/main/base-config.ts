@@ -39,15 +39,16 @@ export function start(
   return {
     get: key => values.get(key),
     set(key, value) {
-      values.set(key, value);
+      const changed = new Map(values).set(key, value);
       console.log(`config/set: Saving ${name} config to disk`);
       // A crash while writing must not cost the file, which can hold the database key.
       const temporaryPath = `${targetPath}.tmp`;
-      writeFileSync(temporaryPath, JSON.stringify(Object.fromEntries(values), null, 2), {
+      writeFileSync(temporaryPath, JSON.stringify(Object.fromEntries(changed), null, 2), {
         mode: 0o600,
         flush: true,
       });
       renameSync(temporaryPath, targetPath);
+      values = changed;
       // What follows may count on it: a database gets a new key only once the file tells of it.
       syncFolder(path.dirname(targetPath));
     },

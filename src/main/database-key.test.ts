@@ -1,10 +1,12 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { mkdirSync, rmSync } from 'node:fs';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { connectToDatabaseHere } from '../../tests/support/database';
 import { getPasswordHash } from './database/password-hash';
 import { close, setSQLPassword } from './database/start';
 import { startupFailureSurroundings } from './database/startup-failure';
-import { changePassword, hasPassword, logIn, openDatabase } from './database-key';
+import { changePassword, hasPassword, isLocked, logIn, openDatabase } from './database-key';
 import { userConfig, userDataPath } from './user-config';
 
 const home = vi.hoisted(() => {
@@ -33,6 +35,7 @@ beforeEach(async () => {
   await openDatabase(messages);
 });
 afterEach(() => {
+  showMessageBox.mockClear();
   close();
   rmSync(`${userDataPath}/sql`, { recursive: true });
   userConfig.remove();
@@ -62,11 +65,47 @@ test('whoever logged in and got no main window can log in again', async () => {
   expect(showMessageBox).not.toHaveBeenCalled();
 });
 
-test('a password that did not reach the database before a crash is not asked for again', async () => {
-  userConfig.set('dbHasPassword', true);
+test('of an erased account no password is left, though the settings tell of one', async () => {
+  await changePassword('secret', null);
   close();
-  await logIn(messages, 'secret');
-  expect(hasPassword()).toBe(false);
+  rmSync(`${userDataPath}/sql`, { recursive: true });
+  expect(await isLocked(messages)).toBe(false);
+  await openDatabase(messages);
+  close();
+  expect([await isLocked(messages), showMessageBox.mock.calls]).toEqual([false, []]);
+});
+
+test('a removal of the password that was cut short is ended without a word', async () => {
+  await changePassword('secret', null);
+  userConfig.set('key', 'ab'.repeat(32));
+  setSQLPassword('ab'.repeat(32));
+  close();
+  expect(await isLocked(messages)).toBe(false);
+  await openDatabase(messages);
+  expect([hasPassword(), getPasswordHash(), showMessageBox.mock.calls]).toEqual([false, null, []]);
+});
+
+test('whenever the program is killed, only the old or the new password opens the account', async () => {
+  let [current, next] = ['', ''];
+  for (let round = 0; round < 8; round += 1) {
+    const args = ['tests/support/change-password-until-killed.ts', 'wrong', 'first', 'second'];
+    const program = spawn(process.execPath, ['scripts/run.mjs', ...args], {
+      stdio: ['ignore', 'ignore', 'inherit', 'ipc'],
+      env: { ...process.env, HOME: `${home}/other` },
+    });
+    const [found] = await once(program, 'message');
+    expect([current, next]).toContain(found.current);
+    // Whoever wanted a password and has none hears it.
+    expect(found.told).toEqual(next && !found.current ? ['not set'] : []);
+    expect(found.files).not.toContain('db.sqlite-copy');
+    next = found.current;
+    current = next;
+    program.on('message', (news: { current?: string; next?: string }) => {
+      ({ current = current, next = current } = news);
+    });
+    setTimeout(() => program.kill('SIGKILL'), Math.random() * 1500);
+    await once(program, 'close');
+  }
 });
 
 test('a password that reached the database before a crash is the only way in', async () => {

@@ -2,7 +2,7 @@
  * Opens the database with its stored key or the user's password, and changes that password.
  *
  * The key stands in `config.json` while there is no password. A change touches that file and the database in turn.
- * While it is under way the file holds the key and tells of a password, too: were the change cut short, the next login
+ * While it is under way the file holds the key and tells of a password, too: were the change cut short, the next start
  * finds out which of them opens the database, and ends it.
  */
 import { randomBytes } from 'node:crypto';
@@ -12,47 +12,74 @@ import { oneAfterAnother } from '../core/promises';
 import { callDatabase } from './database/client';
 import { pathOfDatabase } from './database/database-file';
 import { hasCode, WRONG_KEY } from './database/error-codes';
-import { reportStartupFailure } from './database/startup-failure';
+import { reportStartupFailure, startupFailureSurroundings } from './database/startup-failure';
 import type { LocaleMessages } from './locale';
 import { userConfig, userDataPath } from './user-config';
 
 /** Also when the settings are lost: what opens a database without a stored key can only be a password. */
 export function hasPassword(): boolean {
-  return (
-    userConfig.get('dbHasPassword') === true ||
-    (getStoredKey() === undefined && existsSync(pathOfDatabase(userDataPath)))
-  );
+  // Without a database any text would be the password of a new one.
+  return hasDatabase() && (isPasswordNoted() || getStoredKey() === undefined);
 }
 
-/** For when the stored key turns out not to be that of the database. The next login tries both. */
+/** For the start. With a key and a password in the settings only the database can tell which of them opens it. */
+export async function isLocked(messages: LocaleMessages): Promise<boolean> {
+  const key = getStoredKey();
+  if (!hasPassword() || key === undefined) {
+    return hasPassword();
+  }
+  const isOpen = await opensWith(key, messages);
+  await callDatabase('close');
+  return !isOpen;
+}
+
+/** For when the stored key turns out not to be that of the database. */
 export function expectPassword(): void {
   userConfig.set('dbHasPassword', true);
 }
 
 /** Gives false after a failure that the user was told of: the process is about to end then. */
 export async function openDatabase(messages: LocaleMessages): Promise<boolean> {
+  const isNew = !hasDatabase();
   try {
     await open(getStoredKey() ?? storeNewKey());
-    return true;
   } catch (error) {
     await reportStartupFailure(error, messages);
     return false;
   }
+  if (isPasswordNoted()) {
+    await endChange(messages, isNew);
+  }
+  return true;
+}
+
+/** The stored key has opened the database, so there is no password. Whoever wanted one hears it. */
+async function endChange(messages: LocaleMessages, isNew: boolean): Promise<void> {
+  const wasRemoved = await callDatabase('getPasswordHash');
+  if (!isNew && !wasRemoved) {
+    await startupFailureSurroundings.get().showMessageBox({
+      kind: 'warning',
+      message: messages.passwordNotSet ?? '',
+      buttons: [messages.ok ?? ''],
+    });
+  }
+  await inTurn(async () => {
+    // The user may have set one meanwhile.
+    if (getStoredKey() !== undefined) {
+      await markNoPassword();
+    }
+  });
 }
 
 /** Fails with a text to show. */
 export async function logIn(messages: LocaleMessages, passPhrase: string): Promise<void> {
   const password = passPhrase.trim();
-  const key = getStoredKey();
   // An earlier login may have opened it, and then the main window did not open.
   await callDatabase('close');
-  if (await opensWith(password, messages)) {
-    await markPassword(password);
-  } else if (key !== undefined && (await opensWith(key, messages))) {
-    await markNoPassword();
-  } else {
+  if (!(await opensWith(password, messages))) {
     throw new Error(messages.invalidPassword);
   }
+  await markPassword(password);
 }
 
 /** Any other failure than a wrong key is told and ends the program: no further try would help, nor would a reset. */
@@ -102,7 +129,7 @@ async function setPassword(password: string): Promise<void> {
 }
 
 async function removePassword(): Promise<void> {
-  if (userConfig.get('dbHasPassword') !== true) {
+  if (!isPasswordNoted()) {
     // The stored key must stay: it is the only one that opens the database.
     return;
   }
@@ -122,16 +149,33 @@ async function changeKey(key: string, undo: () => void): Promise<void> {
   }
 }
 
-async function markPassword(password: string): Promise<void> {
-  await callDatabase('savePasswordHash', generateHash(password));
-  userConfig.set('dbHasPassword', true);
-  userConfig.set('key', undefined);
+function markPassword(password: string): Promise<void> {
+  return endLater(async () => {
+    await callDatabase('savePasswordHash', generateHash(password));
+    userConfig.set('dbHasPassword', true);
+    userConfig.set('key', undefined);
+  });
 }
 
-async function markNoPassword(): Promise<void> {
-  await callDatabase('removePasswordHash');
-  userConfig.set('dbHasPassword', false);
+function markNoPassword(): Promise<void> {
+  return endLater(async () => {
+    await callDatabase('removePasswordHash');
+    userConfig.set('dbHasPassword', false);
+  });
 }
+
+/** The database has its key already, and a full disk must keep nobody out: what fails now is done at the next start. */
+async function endLater(work: () => Promise<void>): Promise<void> {
+  try {
+    await work();
+  } catch (error) {
+    console.error('The change of the password is not noted everywhere yet:', error);
+  }
+}
+
+const hasDatabase = (): boolean => existsSync(pathOfDatabase(userDataPath));
+
+const isPasswordNoted = (): boolean => userConfig.get('dbHasPassword') === true;
 
 function getStoredKey(): string | undefined {
   return userConfig.get('key') as string | undefined;

@@ -12,7 +12,14 @@ import { initializeSqlChannel } from './database/channel';
 import { connectToDatabase, whenDamaged } from './database/client';
 import { DISK_FULL, hasCode } from './database/error-codes';
 import { reportStartupFailure, startupFailureSurroundings } from './database/startup-failure';
-import { changePassword, expectPassword, hasPassword, logIn, openDatabase } from './database-key';
+import {
+  changePassword,
+  expectPassword,
+  hasPassword,
+  isLocked,
+  logIn,
+  openDatabase,
+} from './database-key';
 import { saveDebugLog } from './debug-log-file';
 import { eraseConfiguration } from './erase-configuration';
 import { reportFailuresIn, updateLocale } from './fatal-error';
@@ -51,7 +58,7 @@ async function start(): Promise<void> {
   }
   // The browser does what it is told in order, so the page has them from its beginning.
   const permitted = applyMediaPermissions(shell);
-  if (hasPassword()) {
+  if (await isLocked(locale.messages)) {
     await openWindow(shell, 'password', locale.name, {
       // Whoever closes it without a login wants no main window either.
       onClosed: () => getWindow('main') || quit(shell),
