@@ -190,7 +190,8 @@ async function handleChange(envelope: ReceivedEnvelope, update: GroupUpdate): Pr
     return 'drop';
   }
   log.info(`Got a group update for group ${change.group.id}, type: ${Type[update.type]}`);
-  const members = [...new Set(update.members.map(id => new PubKey(toHex(id)).key))];
+  // Nobody takes an invitation into a group with members that are none.
+  const members = [...new Set(update.members.map(toHex).filter(PubKey.isAccountId))];
   switch (update.type) {
     case Type.NAME_CHANGE:
       return handleClosedGroupNameChanged(change, cleanName(update.name ?? ''));
