@@ -160,7 +160,7 @@ test('whoever has left a group is asked whether to delete it', () => {
   });
 });
 
-test.each([alice, room])(
+test.each([alice, group, room])(
   'once the user has deleted %s, no other device brings it back',
   async id => {
     conversationOperations.deleteContact.run?.(get(id).getConversationModelProps());

@@ -11,6 +11,7 @@ import {
 } from '../../state/modals';
 import { getConversationController } from '../conversations/controller';
 import type { ConversationModel } from '../conversations/conversation';
+import { noteDeletedByUser } from '../conversations/deleted-by-user';
 import { tellUnlessDeleted } from './delete-messages';
 
 export async function showUpdateGroupNameByConvoId(conversationId: string): Promise<void> {
@@ -55,7 +56,10 @@ export function deleteGroupByConvoId(conversationId: string): void {
     message: `Are you sure you want to delete this group,${getSafeName(group)}?`,
     okText: i18n('delete'),
     okTheme: MivraButtonColor.Danger,
-    onClickOk: () => tellUnlessDeleted(getConversationController().deleteContact(conversationId)),
+    onClickOk: async () => {
+      await noteDeletedByUser(conversationId);
+      await tellUnlessDeleted(getConversationController().deleteContact(conversationId));
+    },
   }));
 }
 

@@ -151,6 +151,20 @@ export async function whenUpToDate(groupId: string, maxAgeMs = OLDEST_STATE_MS):
   await whenHandled();
 }
 
+let telling: Promise<unknown> = Promise.resolve();
+
+/** Completes when we know what our other devices tell of groups. */
+export const whenTold = async (maxAgeMs: number): Promise<void> => {
+  await getSwarmPollingInstance().whenCaughtUp(maxAgeMs);
+  await whenHandled();
+  await telling;
+};
+
+/** Another device of ours tells what it has. */
+export function expectNews(news: Promise<unknown>): void {
+  telling = Promise.allSettled([telling, news]);
+}
+
 /** For a group that we are out of. Its conversation must say so already: without the keys nobody reads why. */
 export async function stopReading(groupId: string): Promise<void> {
   getSwarmPollingInstance().removePubkey(groupId);

@@ -6,6 +6,7 @@ import { createPeer, type Peer } from '../../../tests/support/peer';
 import { confirm, openScreenStore } from '../../../tests/support/screen-store';
 import { ECKeyPair } from '../../core/closed-group-keys';
 import { toHex } from '../../core/encoding';
+import { deferred, sleepFor } from '../../core/promises';
 import { OstrelService } from '../../core/schema';
 import { openSealedPayload } from '../../core/sealed-payload';
 import { Data } from '../../data/data';
@@ -20,6 +21,7 @@ import { VisibleMessage } from '../sending/messages/visible-message';
 import { sendingSurroundings } from '../sending/surroundings';
 import { handleMessageFinished } from './after-sending';
 import { createClosedGroup } from './create-group';
+import { expectNews } from './group-conversation';
 import { leaveClosedGroup } from './leave-group';
 import { prepareMessage } from './removals';
 import { completeClosedGroupUpdates, initiateClosedGroupUpdate } from './update-group';
@@ -319,6 +321,18 @@ test('who is let in again cannot read what was written meanwhile', async () => {
   ]);
   expect(toHex(publicKey)).not.toBe(meanwhile);
   expect(toHex(publicKey)).toBe((await getKeys())[2]?.publicHex);
+});
+
+test('what is written waits for what another device of ours tells: it may be a removal', async () => {
+  await createGroup();
+  const news = deferred<void>();
+  expectNews(news.promise);
+  await write('Only for members');
+  await sleepFor(50);
+  expect(sent).toEqual([]);
+  news.resolve();
+  await isAllSent();
+  expect(typesSent()).toEqual(['Only for members']);
 });
 
 test('whoever joins while a new key pair is on its way gets that one', async () => {

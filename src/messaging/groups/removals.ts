@@ -20,7 +20,7 @@ import type { ClosedGroupMessageParams } from '../sending/messages/closed-group-
 import type { RawMessage } from '../sending/raw-message';
 import type { SendingSurroundings } from '../sending/surroundings';
 import { FutileSendError } from '../sending/swarm-delivery';
-import { getLastChange, isIn, splitByDecision, whenUpToDate } from './group-conversation';
+import { getLastChange, isIn, splitByDecision, whenTold, whenUpToDate } from './group-conversation';
 import {
   createKeyPairMessage,
   findMisled,
@@ -141,7 +141,11 @@ export const prepareMessage: SendingSurroundings['prepareMessage'] = async (mess
 
 /** What was written offline would else be sealed to a pair that was replaced meanwhile. */
 async function whenNewsIsHere(group: ConversationModel): Promise<void> {
-  const news = whenUpToDate(group.id, OLDEST_NEWS_MS).then(() => true);
+  const news = Promise.all([
+    whenUpToDate(group.id, OLDEST_NEWS_MS),
+    // After weeks of sleep only they can tell that somebody was removed.
+    whenTold(OLDEST_NEWS_MS),
+  ]).then(() => true);
   while (isIn(group) && !(await Promise.race([news, sleepFor(LONGEST_WAIT_MS)]))) {
     if (isOnline()) {
       log.warn('What is written to a group does not wait for news of it any longer');
