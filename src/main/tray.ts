@@ -2,7 +2,8 @@
 import { readFileSync } from 'node:fs';
 import path from 'node:path';
 import { productName } from '../../package.json';
-import type { Shell } from '../shell/main/shell';
+import { sleepFor } from '../core/promises';
+import type { AppWindow, Shell } from '../shell/main/shell';
 import type { TrayIcon } from '../shell/main/tray';
 import type { LocaleMessages } from './locale';
 import { getAppRootPath } from './paths';
@@ -10,6 +11,9 @@ import { quit } from './quit';
 import { startsInTray } from './settings';
 import { userConfig } from './user-config';
 import { getWindow } from './windows';
+
+/** So long after its start the program counts with a tray that is still to come. */
+const LOGIN_MS = 60_000;
 
 let icon: Promise<TrayIcon | undefined> | undefined;
 
@@ -24,6 +28,19 @@ export async function hidesInTray(shell: Shell, messages: LocaleMessages): Promi
     console.warn('This desktop shows no icon of ours in a tray, so the window stays');
   }
   return isShown;
+}
+
+/** At login the program may be there first. Gives whether the tray came before the user turned to the window. */
+export async function trayComesLater(window: AppWindow): Promise<boolean> {
+  const shown = (await icon)?.firstShown;
+  return (
+    shown !== undefined &&
+    Promise.race([
+      shown.then(() => true),
+      window.whenUsed().then(() => false),
+      sleepFor(LOGIN_MS).then(() => false),
+    ])
+  );
 }
 
 export function answerTrayMessages(shell: Shell, messages: LocaleMessages): void {

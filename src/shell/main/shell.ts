@@ -43,6 +43,8 @@ export interface AppWindow {
   /** Whether the page's script runs, and so could answer. */
   readonly isConnected: boolean;
   isVisible(): boolean;
+  /** Settles when the user clicks or types in the window, or asks for it. */
+  whenUsed(): Promise<void>;
   push<Name extends keyof Pushes>(name: Name, ...args: Parameters<Pushes[Name]>): void;
   /** A push that another thread has packed. */
   pushFrame(frame: Uint8Array): void;

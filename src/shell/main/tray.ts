@@ -1,6 +1,7 @@
 /** An icon with a menu in the desktop's tray, by the status-notifier protocol: the tray asks for everything it shows. */
 import { defineInterface, type MessageBus } from 'dbus-native';
 import { PNG } from 'pngjs';
+import { deferred } from '../../core/promises';
 import { callService, onSignal } from './session-bus';
 
 export interface TrayOptions {
@@ -20,6 +21,8 @@ export interface TrayMenuItem {
 export interface TrayIcon {
   /** Whether the user sees it. */
   readonly isShown: boolean;
+  /** Settles once the user has seen it for the first time. */
+  readonly firstShown: Promise<void>;
 }
 
 const WATCHER = {
@@ -40,6 +43,7 @@ const MENU_PATH = '/MenuBar';
 /** Shown as soon as the desktop has a tray, and again when that starts anew. */
 export async function createTray(bus: MessageBus, options: TrayOptions): Promise<TrayIcon> {
   let isShown = false;
+  const { promise: firstShown, resolve: show } = deferred<void>();
   await bus.export(MENU_PATH, defineMenu(options.getMenu));
   await bus.export(ITEM_PATH, defineItem(options));
   const { name } = await bus.ownName(`org.kde.StatusNotifierItem-${process.pid}-1`);
@@ -49,6 +53,9 @@ export async function createTray(bus: MessageBus, options: TrayOptions): Promise
       await callService(bus, WATCHER, 'RegisterStatusNotifierItem', 's', [name]);
       const question = [WATCHER.interface, 'IsStatusNotifierHostRegistered'];
       isShown = (await callService(bus, PROPERTIES, 'Get', 'ss', question)) === true;
+      if (isShown) {
+        show();
+      }
     } catch {
       isShown = false;
     }
@@ -67,6 +74,7 @@ export async function createTray(bus: MessageBus, options: TrayOptions): Promise
     get isShown() {
       return isShown;
     },
+    firstShown,
   };
 }
 
