@@ -36,11 +36,14 @@ export function layOut(folder, { version, build, nativePackage, networkFile }) {
   mkdirSync(place, { recursive: true });
   const copy = (from, to) => cpSync(path.resolve(root, from), to, { recursive: true });
 
-  for (const file of ['mivra', 'mivra.desktop', 'add-to-menu']) {
-    copy(`scripts/linux/${file}`, path.join(top, file));
-  }
-  copy('images/mivra/mivra_logo.png', path.join(top, 'mivra.png'));
   symlinkSync(`versions/${version}`, path.join(top, 'current'));
+  // A version brings along what lies around the versions, and renews it there.
+  const launcher = path.join(place, 'launcher');
+  for (const file of ['mivra', 'mivra.desktop', 'add-to-menu']) {
+    copy(`scripts/linux/${file}`, path.join(launcher, file));
+  }
+  copy('images/mivra/mivra_logo.png', path.join(launcher, 'mivra.png'));
+  copy(launcher, top);
 
   copy('scripts/linux/start', path.join(place, 'start'));
   copyFileSync(process.execPath, path.join(place, 'node'));

@@ -20,7 +20,7 @@ import { createReleaseServer } from '../localnet/release-server';
 import { sleepFor } from '../src/core/promises';
 import { createUpdateClient } from '../src/main/updater/client';
 import { findInstallation, type Installation } from '../src/main/updater/installation';
-import { INSTALLED, install, launch, Releases } from './support/installed-copy';
+import { hurry, INSTALLED, install, launch, Releases } from './support/installed-copy';
 
 const KILLS = 6;
 
@@ -83,8 +83,11 @@ describe.runIf(process.platform === 'linux')('an installed copy', () => {
     expect(launch(folder)).toBe('1.1.0');
     expect(versions()).toEqual([INSTALLED, '1.1.0']);
     const updated = findCopy(path.join(folder, 'mivra/versions/1.1.0'));
+    const readLauncher = () => readFileSync(path.join(folder, 'mivra/mivra'), 'utf8');
+    expect(readLauncher()).not.toContain('That of 1.1.0');
     await updated.confirmStart();
     expect(versions()).toEqual(['1.1.0']);
+    expect(readLauncher()).toContain('That of 1.1.0');
     expect(updated.takeFailure()).toBe(false);
     expect(launch(folder)).toBe('1.1.0');
   });
@@ -183,6 +186,22 @@ describe.runIf(process.platform === 'linux')('an installed copy', () => {
     releases.publish('1.1.0', 'exec tail -f /dev/null');
     await update();
     expect(launch(folder)).toBe(INSTALLED);
+  });
+
+  test('goes back to the old version also for whoever opens it once more while the new one hangs', async () => {
+    const started = path.join(folder, 'started');
+    releases.publish('1.1.0', `echo $$ >>'${started}'; exec tail -f /dev/null`);
+    await update();
+    const first = spawn(path.join(folder, 'mivra/mivra'), { env: hurry(folder) });
+    const shown = once(first.stdout, 'data');
+    await expect.poll(() => existsSync(started)).toBe(true);
+    expect(launch(folder)).toBe(INSTALLED);
+    expect(String(await shown).trim()).toBe(INSTALLED);
+    const hanging = readFileSync(started, 'utf8').trim().split('\n').map(Number);
+    expect(hanging).toHaveLength(2);
+    for (const id of hanging) {
+      expect(() => process.kill(id, 0)).toThrow('ESRCH');
+    }
   });
 
   test('keeps the new version however often the user does not type the password', async () => {

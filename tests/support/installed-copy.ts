@@ -1,7 +1,16 @@
 /** An installed copy with a program of one line, and releases for it. */
 import { execFileSync, spawnSync } from 'node:child_process';
 import { createHash, generateKeyPairSync, type KeyObject, sign } from 'node:crypto';
-import { copyFileSync, mkdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import {
+  appendFileSync,
+  copyFileSync,
+  cpSync,
+  mkdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import path from 'node:path';
 import { PLATFORM, type Release } from '../../src/main/updater/feed';
 
@@ -12,9 +21,7 @@ export function install(folder: string): string {
   rmSync(path.join(folder, 'mivra'), { recursive: true, force: true });
   const program = writeVersion(folder, INSTALLED, `echo ${INSTALLED}`);
   symlinkSync(`versions/${INSTALLED}`, path.join(folder, 'mivra/current'));
-  for (const file of ['mivra', 'mivra.desktop', 'add-to-menu']) {
-    copyFileSync(`scripts/linux/${file}`, path.join(folder, 'mivra', file));
-  }
+  cpSync(path.join(program, 'launcher'), path.join(folder, 'mivra'), { recursive: true });
   return program;
 }
 
@@ -22,14 +29,23 @@ function writeVersion(folder: string, version: string, script: string): string {
   const place = path.join(folder, 'mivra/versions', version);
   mkdirSync(place, { recursive: true });
   writeFileSync(path.join(place, 'start'), `#!/bin/sh\n${script}\n`, { mode: 0o755 });
+  mkdirSync(path.join(place, 'launcher'), { recursive: true });
+  for (const file of ['mivra', 'mivra.desktop', 'add-to-menu']) {
+    copyFileSync(`scripts/linux/${file}`, path.join(place, 'launcher', file));
+  }
   return place;
 }
 
-/** What its user gets to see: the version that runs in the end. Each second that the launcher waits is a moment here. */
-export function launch(folder: string): string {
+/** Each second that the launcher waits is a moment here. */
+export function hurry(folder: string): NodeJS.ProcessEnv {
   writeFileSync(path.join(folder, 'sleep'), '#!/bin/sh\nexec /bin/sleep 0.01\n', { mode: 0o755 });
-  const env = { ...process.env, PATH: `${folder}:${process.env.PATH}` };
-  return spawnSync(path.join(folder, 'mivra/mivra'), { encoding: 'utf8', env }).stdout.trim();
+  return { ...process.env, PATH: `${folder}:${process.env.PATH}` };
+}
+
+/** What its user gets to see: the version that runs in the end. */
+export function launch(folder: string): string {
+  const launcher = path.join(folder, 'mivra/mivra');
+  return spawnSync(launcher, { encoding: 'utf8', env: hurry(folder) }).stdout.trim();
 }
 
 /** Releases of a key of their own, in a folder as a server has it. */
@@ -48,7 +64,8 @@ export class Releases {
   /** `changes` go into the feed before it is signed. */
   publish(version: string, script = `echo ${version}`, changes: Partial<Release> = {}): void {
     const source = path.join(this.folder, 'source');
-    writeVersion(source, version, script);
+    const place = writeVersion(source, version, script);
+    appendFileSync(path.join(place, 'launcher/mivra'), `# That of ${version}\n`);
     const archive = path.join(this.folder, 'archive.tar.gz');
     execFileSync('tar', ['-czf', archive, '-C', source, 'mivra']);
     const bytes = readFileSync(archive);

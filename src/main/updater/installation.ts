@@ -1,6 +1,7 @@
 /**
  * An installed copy of the program: each version lies whole in a folder of its own below `versions/`, and `current` leads
- * to the one that starts. The launcher beside them gives a new version up if it doesn't start.
+ * to the one that starts. The launcher beside them gives a new version up if it doesn't start. It is renewed by the first
+ * version that brings another one and has started.
  */
 import { execFile } from 'node:child_process';
 import {
@@ -15,6 +16,7 @@ import {
   readlinkSync,
   renameSync,
   rmSync,
+  statSync,
   symlinkSync,
   truncateSync,
   writeFileSync,
@@ -130,6 +132,7 @@ export function findInstallation(programPath: string): Installation | undefined 
       await Promise.all(
         others.map(name => rm(path.join(versions, name), { recursive: true, force: true })),
       );
+      renewFiles(path.join(programPath, 'launcher'), folder);
     },
 
     takeFailure() {
@@ -142,6 +145,18 @@ export function findInstallation(programPath: string): Installation | undefined 
 
 /** The copy that this program runs from, if it is an installed one. */
 export const ownInstallation = findInstallation(getAppRootPath());
+
+/** Each in one step: whenever the machine loses power, a whole launcher is there. */
+function renewFiles(source: string, target: string): void {
+  for (const name of readdirSync(source)) {
+    const [from, to] = [path.join(source, name), path.join(target, name)];
+    const content = readFileSync(from);
+    if (!existsSync(to) || !readFileSync(to).equals(content)) {
+      writeFileSync(`${to}.new`, content, { mode: statSync(from).mode, flush: true });
+      renameSync(`${to}.new`, to);
+    }
+  }
+}
 
 function isLink(file: string): boolean {
   return lstatSync(file, { throwIfNoEntry: false })?.isSymbolicLink() ?? false;
