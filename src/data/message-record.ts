@@ -34,6 +34,8 @@ export interface AttachmentRecord {
   path?: string;
   thumbnail?: AttachmentRecord | null;
   screenshot?: AttachmentImage | null;
+  /** A GIF that does no harm when it shows as it is, unasked. */
+  mayMove?: boolean;
   pending?: boolean;
   downloadJobId?: string;
   /** The download failed for good. */

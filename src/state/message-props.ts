@@ -78,6 +78,8 @@ export interface PropsForAttachment {
   readonly error: boolean;
   readonly screenshot: (AttachmentImage & { readonly url?: string }) | null;
   readonly thumbnail: (AttachmentRecord & { readonly url?: string }) | null;
+  /** A GIF that shows as it is, unasked. */
+  readonly mayMove?: boolean;
 }
 
 export interface PropsForPreview extends Omit<LinkPreviewRecord, 'image'> {

@@ -265,9 +265,6 @@ test('a picture that would fill the memory is never decoded', async ({
     refusals: Array(2).fill('A picture of 10000 by 10000 pixels is too large'),
   });
   expect(received.size).toBeLessThan(100_000);
-  expect(await program.run(page, ({ files }) => files.receiveLayers())).toEqual(
-    Array(2).fill('A picture has too many layers'),
-  );
 });
 
 test('large pictures of others do not move unasked', async ({ user: { program, page } }) => {

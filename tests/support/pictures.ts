@@ -15,7 +15,7 @@ export function makeAttachment(props: Partial<PropsForAttachment> = {}): PropsFo
     pending: false,
     error: false,
     screenshot: null,
-    thumbnail: null,
+    thumbnail: props.url ? { url: props.url } : null,
     ...props,
   };
 }

@@ -2,8 +2,7 @@
 import { isLinkSafeToPreview } from '../../core/links';
 import { log } from '../../core/log';
 import { openPageHttpStream } from '../../shell/page/http';
-import { decodeUnasked } from '../attachments/decode-unasked';
-import { describePicture } from '../attachments/scaling';
+import { describeFile } from '../attachments/file-pictures';
 import { fetchLinkPreviewImage, fetchLinkPreviewMetadata } from './fetch-preview';
 
 export interface LinkPreview {
@@ -41,7 +40,7 @@ async function getImage(href: string, signal: AbortSignal): Promise<Blob | undef
   if (!image) {
     throw new Error('Could not fetch link preview image');
   }
-  const blob = new Blob([image.data as BlobPart], { type: image.contentType });
-  const { thumbnail } = await decodeUnasked(blob, () => describePicture(blob));
-  return thumbnail;
+  const { contentType, data } = image;
+  const blob = new Blob([data as BlobPart], { type: contentType });
+  return (await describeFile({ contentType, blob }))?.thumbnail;
 }

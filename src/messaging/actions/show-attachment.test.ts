@@ -7,7 +7,7 @@ import { Storage } from '../../data/item-store';
 import { getAllItems } from '../../data/items';
 import { saveFile } from '../../shell/page/file-dialogs';
 import type { PropsForAttachment } from '../../state/message-props';
-import { decodeUnasked } from '../attachments/decode-unasked';
+import { getDigest, suspect } from '../attachments/darkroom/harmful-contents';
 import { readAttachmentData, writeNewAttachmentData } from '../attachments/local-files';
 import { getMessageById } from '../conversations/load-messages';
 import { MessageModel } from '../conversations/message';
@@ -27,7 +27,7 @@ const CONTENT = new TextEncoder().encode('A short song');
 
 /** The program ends while it decodes the song, and starts again. */
 async function endWhileDecoding(): Promise<void> {
-  const items = await decodeUnasked(new Blob([CONTENT]), getAllItems);
+  const items = await suspect(await getDigest(new Blob([CONTENT])), getAllItems);
   for (const { id, value } of items) {
     await Storage.put(id, value);
   }
@@ -57,7 +57,9 @@ test('a file that is under suspicion comes again when the user asks for it, once
   expect(await readAttachmentData(path)).toEqual(CONTENT);
   await expect(readAttachmentData(firstPath)).rejects.toThrow();
   expect(saveFile).not.toHaveBeenCalled();
-  expect(await decodeUnasked(new Blob([CONTENT]), async () => 'decoded')).toBe('decoded');
+  expect(await suspect(await getDigest(new Blob([CONTENT])), async () => 'decoded')).toBe(
+    'decoded',
+  );
 
   await endWhileDecoding();
   await clickTwice();

@@ -1,6 +1,6 @@
 /** What a click on a file does that shows neither a picture nor a player. */
 import { allowOnlyOneAtATime } from '../../core/promises';
-import { forgive } from '../attachments/decode-unasked';
+import { forgive } from '../attachments/darkroom/harmful-contents';
 import { processNewAttachment } from '../attachments/new-attachment';
 import { deleteFilesOf, loadAttachmentData } from '../attachments/stored-files';
 import { getMessageById } from '../conversations/load-messages';

@@ -32,7 +32,7 @@ export async function processNewAttachment(
   };
 }
 
-/** The picture of a link or a quote. It shows without being asked for, so of a large one only a small copy is kept. */
+/** The picture of a link or a quote. It shows without being asked for, so only a small copy of ours is kept. */
 export async function processNewThumbnail({
   data,
   digest: _digest,
@@ -45,22 +45,26 @@ export async function processNewThumbnail({
     return { ...picture, error: true };
   }
   const { width, height, thumbnail } = pictures;
-  const small = Math.max(width, height) <= THUMBNAIL_SIDE ? blob : thumbnail;
-  return { ...picture, ...(await storePicture(small, { width, height })), size: small.size };
+  return {
+    ...picture,
+    ...(await storePicture(thumbnail, { width, height })),
+    size: thumbnail.size,
+  };
 }
 
 async function storePictures(
   pictures: FilePictures | undefined,
-): Promise<Pick<AttachmentRecord, 'width' | 'height' | 'thumbnail' | 'screenshot'>> {
+): Promise<Pick<AttachmentRecord, 'width' | 'height' | 'thumbnail' | 'screenshot' | 'mayMove'>> {
   if (!pictures?.thumbnail) {
     // Nor does a size count that only the sender knows of: whoever has one is shown as it is.
     return { width: undefined, height: undefined, thumbnail: null, screenshot: null };
   }
-  const { width, height, thumbnail, screenshot } = pictures;
+  const { width, height, thumbnail, screenshot, mayMove } = pictures;
   const ofThumbnail = { width: THUMBNAIL_SIDE, height: THUMBNAIL_SIDE };
   return {
     width,
     height,
+    ...(mayMove && { mayMove }),
     thumbnail: await storePicture(thumbnail, ofThumbnail),
     screenshot: screenshot ? await storePicture(screenshot, { width, height }) : null,
   };

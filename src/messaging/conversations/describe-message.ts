@@ -289,6 +289,7 @@ export function getPropsForAttachment(attachment: AttachmentRecord): PropsForAtt
     url: path ? getAbsoluteAttachmentPath(path) : '',
     screenshot: withUrl(attachment.screenshot),
     thumbnail: withUrl(attachment.thumbnail),
+    mayMove: attachment.mayMove,
   };
 }
 

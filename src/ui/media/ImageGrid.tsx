@@ -1,7 +1,6 @@
 /** The pictures and videos of one message, side by side. */
 import { styled } from 'styled-components';
-import { IMAGE_GIF, isVideoTypeSupported } from '../../messaging/attachments/kinds';
-import { MAX_MOVING_PIXELS } from '../../messaging/attachments/scaling';
+import { isVideoTypeSupported } from '../../messaging/attachments/kinds';
 import type { PropsForAttachment } from '../../state/message-props';
 import { Image } from './Image';
 
@@ -61,10 +60,7 @@ export function ImageGrid({ pictures, isVisible, onError, onClick }: Props) {
         {sizes.map(([width, height], tile) => {
           const picture = pictures[tile] as GridPicture;
           const { attachment, index } = picture;
-          const isAnimated =
-            isAlone &&
-            attachment.contentType === IMAGE_GIF &&
-            attachment.width * attachment.height <= MAX_MOVING_PIXELS;
+          const isAnimated = isAlone && attachment.mayMove;
           return (
             <Image
               key={index}
@@ -93,8 +89,9 @@ export function ImageGrid({ pictures, isVisible, onError, onClick }: Props) {
   );
 }
 
-export const getThumbnailUrl = ({ thumbnail, screenshot, url }: PropsForAttachment): string =>
-  thumbnail?.url || screenshot?.url || url;
+/** Never the file itself, which nobody has asked for. */
+export const getThumbnailUrl = ({ thumbnail, screenshot }: PropsForAttachment): string =>
+  thumbnail?.url || screenshot?.url || '';
 
 const getAlt = ({ contentType }: PropsForAttachment): string =>
   i18n(isVideoTypeSupported(contentType) ? 'videoAttachmentAlt' : 'imageAttachmentAlt');

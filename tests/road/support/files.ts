@@ -216,23 +216,6 @@ export async function receiveGiant() {
   };
 }
 
-/** Small pictures that take long to decode, or much room while they show: a GIF of many frames, a JPEG of many scans. */
-export async function receiveLayers() {
-  const canvas = new OffscreenCanvas(8, 8);
-  canvas.getContext('2d');
-  const read = async (picture: Promise<Blob>) =>
-    new Uint8Array(await (await picture).arrayBuffer());
-  const gif = await read(makers.gif());
-  const jpeg = await read(canvas.convertToBlob({ type: 'image/jpeg' }));
-  const repeat = (count: number, layer: Uint8Array) => Array<Uint8Array>(count).fill(layer);
-  const pictures = [
-    concatUInt8Array(gif.subarray(0, -1), ...repeat(10_000, gif.subarray(19, -1)), gif.slice(-1)),
-    concatUInt8Array(jpeg.subarray(0, -2), ...repeat(100, Uint8Array.of(0xff, 0xda, 0, 2))),
-  ];
-  const refusals = await Promise.allSettled(pictures.map(storeAvatar));
-  return refusals.map(it => it.status === 'rejected' && it.reason.message);
-}
-
 /** What is kept of large pictures that move: of a GIF as an avatar, and of a film. */
 export async function receiveLargeMovingPictures() {
   const gif = new Uint8Array(await (await makers.gif()).arrayBuffer());

@@ -32,7 +32,7 @@ export interface DecodedPicture extends Size {
   draw(drawing: Drawing): (quality: number) => Promise<Blob>;
 }
 
-const BEST_QUALITY = 0.95;
+export const BEST_QUALITY = 0.95;
 const MAX_ENCODINGS = 4;
 
 /** Gives nothing for a picture that stays too large. One that fits is left as it is. */
@@ -60,7 +60,10 @@ export async function fitPicture(
 }
 
 /** A square shows the middle of the picture. Nothing is ever enlarged. */
-function planDrawing({ width, height }: Size, limits: PictureLimits): Drawing {
+export function planDrawing(
+  { width, height }: Size,
+  limits: Omit<PictureLimits, 'maxSize'>,
+): Drawing {
   const side = Math.min(width, height);
   const source = limits.isSquare
     ? { x: (width - side) / 2, y: (height - side) / 2, width: side, height: side }

@@ -23,7 +23,6 @@ export async function removeMetadata(photo: Blob): Promise<Blob> {
   return new Blob([...parts] as BlobPart[], { type: photo.type });
 }
 
-const JPEG_SCAN = 0xda;
 const JPEG_END = 0xd9;
 /** Programs add notes of many kinds. These say how the colours are meant. */
 const JPEG_NOTES_KEPT = /^(JFIF|ICC_PROFILE|Adobe)/;
@@ -49,17 +48,6 @@ function* readJpeg(file: Uint8Array): Generator<Uint8Array> {
     }
     start = end;
   }
-}
-
-/** How often the picture is gone over to refine it. No other kind of picture has any. */
-export function countJpegScans(file: Uint8Array): number {
-  let scans = 0;
-  if (file[0] === 0xff) {
-    for (let at = findJpegMarker(file, 2); at < file.length; at = findJpegMarker(file, at + 2)) {
-      scans += file[at + 1] === JPEG_SCAN ? 1 : 0;
-    }
-  }
-  return scans;
 }
 
 /** The compressed picture before it holds the same byte, followed by one of a few others. */

@@ -7,7 +7,6 @@ import {
   isImageTypeSupported,
   isVideoTypeSupported,
 } from '../../../messaging/attachments/kinds';
-import { ATTACHMENT_DEFAULT_MAX_SIDE } from '../../../messaging/attachments/scaling';
 import { showLightBox } from '../../../state/conversations';
 import { useEncryptedFileFetch } from '../../../state/media-hooks';
 import type { PropsForAttachment } from '../../../state/message-props';
@@ -91,13 +90,11 @@ export function MessageAttachment({ message }: { readonly message: MessageRow })
 
 /** One that is on its way has its place already, so that nothing moves when it comes. */
 function hasPicture(attachment: PropsForAttachment): boolean {
-  const { contentType, pending, url, screenshot, width, height } = attachment;
-  if (isVideoTypeSupported(contentType)) {
-    return pending || Boolean(screenshot?.url);
-  }
-  const isShowable =
-    Math.min(width, height) > 0 && Math.max(width, height) <= ATTACHMENT_DEFAULT_MAX_SIDE;
-  return isImageTypeSupported(contentType) && (pending || (url !== '' && isShowable));
+  const { contentType, pending } = attachment;
+  return (
+    (isImageTypeSupported(contentType) || isVideoTypeSupported(contentType)) &&
+    (pending || getThumbnailUrl(attachment) !== '')
+  );
 }
 
 /** Fills the room beside pictures that stand over a wide text. */

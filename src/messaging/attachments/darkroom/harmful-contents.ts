@@ -1,0 +1,72 @@
+/** Remembers the contents that did harm. What ends the whole program is known, too: it is written down before its turn. */
+import { toHex } from '../../../core/encoding';
+import { Storage } from '../../../data/item-store';
+
+/** Digests, those of the suspects last. */
+const ITEM_ID = 'harmfulContents';
+const MOST_REMEMBERED = 100;
+
+/** What is being decoded. The next start takes it for harmful, should the program end meanwhile. */
+const suspects = new Set<string>();
+let isEnding = false;
+
+const readKnown = () =>
+  Storage.get<readonly string[]>(ITEM_ID, []).filter(digest => !suspects.has(digest));
+
+const store = (known: readonly string[]) =>
+  Storage.put(ITEM_ID, [...known.slice(suspects.size - MOST_REMEMBERED), ...suspects]);
+
+export const getDigest = async (content: Blob): Promise<string> =>
+  toHex(await crypto.subtle.digest('SHA-256', await content.arrayBuffer()));
+
+/** Fails for a content that did harm before, whichever way it came then. */
+export async function suspect<Result>(
+  digest: string,
+  work: () => Promise<Result>,
+): Promise<Result> {
+  if (isEnding) {
+    return new Promise<never>(() => {});
+  }
+  const known = readKnown();
+  if (known.includes(digest)) {
+    throw new Error('A file is not decoded again: it ended the program, or took too long');
+  }
+  suspects.add(digest);
+  await store(known);
+  try {
+    return await work();
+  } finally {
+    await clear(digest);
+  }
+}
+
+async function clear(...digests: readonly string[]): Promise<void> {
+  const known = readKnown();
+  for (const digest of digests) {
+    suspects.delete(digest);
+  }
+  await store(known);
+}
+
+export const condemn = (digest: string): Promise<void> => store([...readKnown(), digest]);
+
+/**
+ * The user asks for a content that was refused: from here on it is decoded again, until it does harm once more. Gives false for
+ * any other one.
+ */
+export async function forgive(content: Blob): Promise<boolean> {
+  const digest = await getDigest(content);
+  const forgiven = `${digest} forgiven`;
+  const known = readKnown();
+  if (!known.includes(digest) || known.includes(forgiven)) {
+    return false;
+  }
+  await store(known.map(it => (it === digest ? forgiven : it)));
+  return true;
+}
+
+/** The user ends the program, and no content does. What was not decoded comes again at the next start. */
+export async function endDecoding(): Promise<void> {
+  isEnding = true;
+  await clear(...suspects);
+}
