@@ -22,6 +22,7 @@ const PACKAGE_MANAGERS = {
     browser: ['chromium'],
     emoji: ['fonts-noto-color-emoji'],
     display: ['xvfb'],
+    windowManager: ['openbox'],
     relay: ['coturn'],
     compiler: ['g++', 'make', 'python3'],
   },
@@ -30,6 +31,7 @@ const PACKAGE_MANAGERS = {
     browser: ['chromium'],
     emoji: ['google-noto-color-emoji-fonts'],
     display: ['xorg-x11-server-Xvfb'],
+    windowManager: ['openbox'],
     relay: ['coturn'],
     compiler: ['gcc-c++', 'make', 'python3'],
   },
@@ -39,6 +41,7 @@ const PACKAGE_MANAGERS = {
     browser: ['chromium'],
     emoji: ['noto-fonts-emoji'],
     display: ['xorg-server-xvfb'],
+    windowManager: ['openbox'],
     relay: ['coturn'],
     compiler: ['gcc', 'make', 'python'],
   },
@@ -165,6 +168,13 @@ export const lacksDisplay =
 export function installDisplay() {
   if (lacksDisplay && !has('Xvfb') && !installFromSystem('display')) {
     fail('There is no display for the windows, and no program for a virtual one.', 'display');
+  }
+}
+
+/** The tests try windows on a virtual display as people have them. */
+export function installWindowManager() {
+  if (lacksDisplay && !has('openbox') && !installFromSystem('windowManager')) {
+    fail('There is no window manager for the tests.', 'windowManager');
   }
 }
 

@@ -7,6 +7,7 @@ import {
   installDisplay,
   installPackages,
   installTurnServer,
+  installWindowManager,
   root,
 } from './setup.mjs';
 
@@ -15,6 +16,7 @@ const { build } = await import('./build.mjs');
 await build();
 await installBrowser();
 installDisplay();
+installWindowManager();
 installTurnServer();
 
 const { check } = await import('./check.mjs');
