@@ -85,6 +85,8 @@ export interface Requests {
   deleteUserFile(file: string): void;
   /** The names of what lies in a folder; none when it doesn't exist. */
   listUserFiles(folder: string): string[];
+  /** Asks the user where. Answers false when they changed their mind. */
+  saveFile(proposedName: string, content: Uint8Array): boolean;
 }
 
 /** Page to main process; the page waits inside the call. */

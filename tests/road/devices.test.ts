@@ -77,15 +77,10 @@ test('a new name and picture reach the other machine and a contact, and a pictur
       const us = globalThis.inboxStore?.getState().conversations.conversationLookup[id];
       return [us?.profileName, us?.avatarPath] as const;
     }, alice.id);
-  // Nobody can operate the system's own dialog.
-  await page.evaluate(() => {
-    const canvas = new OffscreenCanvas(100, 100);
-    canvas.getContext('2d')?.fillRect(0, 0, 50, 100);
-    const getFile = async () =>
-      new File([await canvas.convertToBlob()], 'us.png', { type: 'image/png' });
-    Object.assign(globalThis, { showOpenFilePicker: async () => [{ getFile }] });
-  });
-  const pickPicture = () => page.locator('::-p-aria([name="Edit"][role="button"])').click();
+  async function pickPicture(): Promise<void> {
+    const [dialog] = await Promise.all([page.waitForFileChooser(), press(page, 'Edit')]);
+    await dialog.accept(['images/icon_32.png']);
+  }
 
   await page.locator('nav button').click();
   network.setFaults('files.test', { serverReply: { status_code: 500 } });

@@ -1,11 +1,13 @@
 /** The windows of the desktop shell, all in one browser. */
+import { readFile } from 'node:fs/promises';
 import http from 'node:http';
 import type { AddressInfo } from 'node:net';
+import path from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { openExternal } from '../../src/shell/main/open-external';
 import { ORIGIN } from '../../src/shell/origin';
 import { loadMediaWhileHidden } from '../../src/shell/page/hidden-media';
-import { browser, closeWindows, desktop, end, open, prepare } from './support/desktop';
+import { browser, closeWindows, desktop, end, folder, open, prepare } from './support/desktop';
 import { clickCloseButton, eventually, findPage } from './support/inspector';
 
 vi.mock('../../src/shell/main/open-external');
@@ -263,6 +265,21 @@ test('pages have camera and microphone only while the program allows it, and not
     names,
   );
   expect(states).toEqual(['granted', 'granted', 'denied', 'denied', 'denied']);
+});
+
+test('a file is saved where the user says, and a place that takes none is no change of mind', async () => {
+  const { page } = await open('main');
+  const session = await browser.target().createCDPSession();
+  const save = async (downloadPath: string) => {
+    // Nobody can operate the system's own dialog.
+    await session.send('Browser.setDownloadBehavior', { behavior: 'allow', downloadPath });
+    return page.evaluate(() =>
+      shell.request('saveFile', 'notes', new TextEncoder().encode('kept')).catch(() => 'failed'),
+    );
+  };
+  expect(await save(folder)).toBe(true);
+  expect(await readFile(path.join(folder, 'notes'), 'utf8')).toBe('kept');
+  expect(await save(path.join(folder, 'notes'))).toBe('failed');
 });
 
 test('the clipboard takes text from the main process and from pages', async () => {

@@ -25,10 +25,7 @@ export async function storeAvatar(picture: Uint8Array): Promise<string> {
 
 /** Gives the object URL of the scaled picture. Nothing comes of a picture that cannot be used: the user hears why. */
 export async function pickFileForAvatar(): Promise<string | undefined> {
-  const file = await pickFile({
-    description: 'Images',
-    accept: { 'image/*': ['.png', '.gif', '.jpeg', '.jpg'] },
-  });
+  const file = await pickFile('.png, .gif, .jpeg, .jpg');
   if (!file) {
     return undefined;
   }

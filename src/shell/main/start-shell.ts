@@ -11,6 +11,7 @@ import { createMessageRouter, type MessageRouter } from './messages';
 import { answerNotificationMessages, createNotifications } from './notifications';
 import { openExternal } from './open-external';
 import { setPermissions } from './permissions';
+import { answerSavingMessages } from './save-file';
 import { connectToSessionBus } from './session-bus';
 import type { Shell, ShellOptions } from './shell';
 import { answerSpellingMessages } from './spelling/messages';
@@ -37,6 +38,7 @@ export async function startShell(
   const notifications = createNotifications(getSessionBus);
   answerNotificationMessages(router, notifications);
   answerSpellingMessages(router);
+  answerSavingMessages(router, connection);
   const windows = new Set<BrowserAppWindow>();
   let isQuitting = false;
   browser.ended.then(() => {
