@@ -1,7 +1,13 @@
 /** The left part of the main window: the navigation rail, and the list that belongs to its section. */
-import { useSelector } from 'react-redux';
+import { useRef } from 'react';
+import { flushSync } from 'react-dom';
+import { useDispatch, useSelector } from 'react-redux';
 import { styled } from 'styled-components';
-import { getFocusedSection, SectionType } from '../../state/section';
+import { isMacOS } from '../../core/operating-system';
+import { matches } from '../../shell/page/application-menu';
+import { getFocusedSection, SectionType, showLeftPaneSection } from '../../state/section';
+import { getTopDialog } from '../kit/use-dialog';
+import { useWindowKey } from '../kit/use-window-key';
 import { ActionsPanel } from './ActionsPanel';
 import { LeftPaneMessageSection } from './LeftPaneMessageSection';
 import { LeftPaneSettingSection } from './LeftPaneSettingSection';
@@ -12,8 +18,18 @@ import { OverlayMessage } from './OverlayMessage';
 import { OverlayOpenGroup } from './OverlayOpenGroup';
 
 export function LeftPane() {
+  const columns = useRef<HTMLDivElement>(null);
+  const dispatch = useDispatch();
+  // As everywhere, this key leads to the search: here to that among chats and messages.
+  useWindowKey(event => {
+    const isSearchKey = matches('Control+F', event) || matches('Command+F', event);
+    if (isSearchKey && event.metaKey === isMacOS() && !getTopDialog()) {
+      flushSync(() => dispatch(showLeftPaneSection(SectionType.Message)));
+      columns.current?.querySelector<HTMLElement>('[role="search"] input')?.focus();
+    }
+  });
   return (
-    <Columns>
+    <Columns ref={columns}>
       <ActionsPanel />
       <LeftPaneSection />
       <NetworkBanner />
