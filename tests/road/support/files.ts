@@ -1,4 +1,5 @@
 /** Makes files in the page, and sends and reads them without the screens. */
+import { BufferTarget, CanvasSource, Mp4OutputFormat, Output } from 'mediabunny';
 import { concatUInt8Array } from '../../../src/core/concat-bytes';
 import { crc32 } from '../../../src/core/crc32';
 import { fromUInt8ArrayToBase64 } from '../../../src/core/encoding';
@@ -152,6 +153,21 @@ export async function drawSound(): Promise<readonly number[]> {
   return (await computePeaks(url, 3, 'sound')).peaks;
 }
 
+/** How long sounds last: an hour and a half of silence, and one that claims days. */
+export async function measureOddSounds() {
+  const frame = Uint8Array.from({ length: 72 }, (_, index) => [0xff, 0xe3, 0x18, 0][index] ?? 0);
+  const silence = new Blob(Array(75_000).fill(frame));
+  const braggart = new Uint8Array(await (await makers.sound()).arrayBuffer());
+  braggart.fill(0xff, 40, 44);
+  const sounds = [silence, new Blob([braggart])];
+  return Promise.all(
+    sounds.map(async (sound, index) => {
+      const { duration } = await computePeaks(URL.createObjectURL(sound), 1, `odd ${index}`);
+      return Math.round(duration);
+    }),
+  );
+}
+
 /** How many seconds a sound has that a browser recorded for one. The file does not tell. */
 export async function measureRecording(): Promise<number> {
   const context = new AudioContext();
@@ -234,4 +250,35 @@ export async function receiveLargeMovingPictures() {
     avatar: sniffImageType(await readAttachmentData(await storeAvatar(gif))),
     screenshot: (await processNewAttachment({ data, contentType: film.type })).screenshot,
   };
+}
+
+/** Whether each has a picture: an MP4 whose title names tables, and one that claims a billion keyframes. */
+export async function receiveFilms(): Promise<readonly boolean[]> {
+  const film = await makeMp4();
+  const bomb = film.slice();
+  const table = new TextDecoder('latin1').decode(bomb).indexOf('stss');
+  // Behind the name and the version.
+  new DataView(bomb.buffer).setUint32(table + 8, 2 ** 30);
+  const files: boolean[] = [];
+  for (const data of [film, bomb, film]) {
+    const { thumbnail } = await processNewAttachment({ data, contentType: 'video/mp4' });
+    files.push(Boolean(thumbnail?.path));
+  }
+  return files;
+}
+
+async function makeMp4(): Promise<Uint8Array<ArrayBuffer>> {
+  const canvas = new OffscreenCanvas(320, 240);
+  const pictures = new CanvasSource(canvas, { codec: 'vp9', bitrate: 100_000 });
+  const target = new BufferTarget();
+  const film = new Output({ format: new Mp4OutputFormat(), target });
+  film.addVideoTrack(pictures);
+  film.setMetadataTags({ title: 'Lamp post, postcode and trunk' });
+  await film.start();
+  for (let frame = 0; frame < 5; frame += 1) {
+    drawScene(canvas.getContext('2d'), frame);
+    await pictures.add(frame / 25, 1 / 25);
+  }
+  await film.finalize();
+  return new Uint8Array(target.buffer as ArrayBuffer);
 }

@@ -1,10 +1,9 @@
 /**
- * The one place in the darkroom, where contents take turns: none adds to the memory that another one needs. What takes long gives
- * way to those that come, and has its next turn when nobody else waits.
+ * The one place in the darkroom, where contents take turns: none adds to the memory that another one needs. What takes too long
+ * makes room for those that wait, and then has a longer turn.
  */
 import { DURATION } from '../../../core/constants';
-import { TaskTimedOutError } from '../../../core/errors';
-import { deferred, timeout } from '../../../core/promises';
+import { timeout } from '../../../core/promises';
 import type { JobMessage, JobReply } from '../../../core/worker/serve-jobs';
 import { type Asked, type JobName, type Report, reportChecks } from './channel';
 import { type DarkroomFrame, openFrame } from './open-frame';
@@ -14,27 +13,17 @@ export class LostFrameError extends Error {
   override readonly name = 'LostFrameError';
 }
 
-class GaveWayError extends LostFrameError {}
-
-/** Enough for nearly all. */
-const SHORT_TURN_MS = 4 * DURATION.SECONDS;
-const LONGEST_TURN_MS = 30 * DURATION.SECONDS;
-const MAX_TURNS = 4;
+/** The first is enough for nearly all. It blames nobody, since the frame may have been dead before. */
+const TURNS_MS = [4, 8, 16].map(seconds => seconds * DURATION.SECONDS);
 /** The frame's process takes 60 MB. */
 const IDLE_MS = DURATION.MINUTES;
 /** Of what the frame says of a failure. */
 const MAX_REASON_LENGTH = 200;
 
-interface Task {
-  readonly work: () => Promise<void>;
-  readonly fail: (error: unknown) => void;
-  turns: number;
-}
+type Task = (patienceMs: number) => Promise<void>;
 
-const newcomers: Task[] = [];
-/** Those that gave way. */
-const patient: Task[] = [];
-let whenSomebodyComes = deferred<void>();
+/** Those that wait for their first turn, for their second one, and so on. */
+const waiting: readonly Task[][] = TURNS_MS.map(() => []);
 let isWorking = false;
 let frame: DarkroomFrame | undefined;
 let leaving: ReturnType<typeof setTimeout> | undefined;
@@ -47,39 +36,38 @@ export function work<Name extends JobName>(
   asked: Asked<Name>,
 ): Promise<Report<Name>> {
   return new Promise((resolve, reject) => {
-    newcomers.push({
-      work: async () => resolve(await guard(() => ask(name, content, asked))),
-      fail: reject,
-      turns: 0,
-    });
-    whenSomebodyComes.resolve();
-    whenSomebodyComes = deferred();
+    let turn = 0;
+    const task: Task = async patienceMs => {
+      try {
+        resolve(await guard(() => ask(patienceMs, name, content, asked)));
+      } catch (error) {
+        turn += 1;
+        const next = error instanceof LostFrameError && waiting[turn];
+        if (next) {
+          next.push(task);
+        } else {
+          reject(error);
+        }
+      }
+    };
+    waiting[turn]?.push(task);
     if (!isWorking) {
-      workOn();
+      takeTurns();
     }
   });
 }
 
-async function workOn(): Promise<void> {
+async function takeTurns(): Promise<void> {
   isWorking = true;
   clearTimeout(leaving);
-  for (let task = takeNext(); task; task = takeNext()) {
-    task.turns += 1;
-    try {
-      await task.work();
-    } catch (error) {
-      if (error instanceof GaveWayError && task.turns < MAX_TURNS) {
-        patient.push(task);
-      } else {
-        task.fail(error);
-      }
-    }
+  for (let turn = findNext(); turn >= 0; turn = findNext()) {
+    await waiting[turn]?.shift()?.(TURNS_MS[turn] as number);
   }
   isWorking = false;
   leaving = setTimeout(leave, IDLE_MS);
 }
 
-const takeNext = () => newcomers.shift() ?? patient.shift();
+const findNext = () => waiting.findIndex(tasks => tasks.length > 0);
 
 function leave(): void {
   frame?.remove();
@@ -87,6 +75,7 @@ function leave(): void {
 }
 
 async function ask<Name extends JobName>(
+  patienceMs: number,
   name: Name,
   content: Blob,
   asked: Asked<Name>,
@@ -99,32 +88,14 @@ async function ask<Name extends JobName>(
   port.postMessage([0, name, content, asked] satisfies JobMessage);
   let reason: unknown;
   try {
-    const [, failure, report] = await awaitPatiently(reply);
+    const [, failure, report] = await timeout(reply, patienceMs);
     if (failure === undefined) {
       return reportChecks[name](report as Report<Name>, asked);
     }
     reason = failure;
   } catch (cause) {
     leave();
-    throw cause instanceof LostFrameError
-      ? cause
-      : new LostFrameError('A content took the darkroom with it', { cause });
+    throw new LostFrameError('A content took the darkroom with it', { cause });
   }
   throw new Error(String(reason).slice(0, MAX_REASON_LENGTH));
-}
-
-async function awaitPatiently<Reply>(reply: Promise<Reply>): Promise<Reply> {
-  try {
-    return await timeout(reply, SHORT_TURN_MS);
-  } catch (error) {
-    if (!(error instanceof TaskTimedOutError)) {
-      throw error;
-    }
-  }
-  const interruption = (newcomers.length > 0 ? Promise.resolve() : whenSomebodyComes.promise).then(
-    () => {
-      throw new GaveWayError('A content took long while others waited');
-    },
-  );
-  return timeout(Promise.race([reply, interruption]), LONGEST_TURN_MS - SHORT_TURN_MS);
 }

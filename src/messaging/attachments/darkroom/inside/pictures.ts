@@ -69,8 +69,9 @@ async function isHarmless(data: ArrayBuffer, pixels: number): Promise<boolean> {
   }
   const decoder = new ImageDecoder({ data, type: IMAGE_GIF });
   try {
+    await decoder.tracks.ready;
     await decoder.completed;
-    const frameCount = decoder.tracks.selectedTrack?.frameCount ?? 0;
+    const frameCount = decoder.tracks.selectedTrack?.frameCount ?? Number.POSITIVE_INFINITY;
     if (frameCount > MAX_FRAMES || frameCount * pixels > MAX_PIXELS_OVER_TIME) {
       return false;
     }

@@ -1,11 +1,13 @@
 /** How loud a recording is. Only a few packets at a time are decoded, however long it lasts. */
-import { type AudioSample, AudioSampleSink } from 'mediabunny';
+import { AudioSampleSink } from 'mediabunny';
 import type { SoundReport } from '../channel';
 import { createMeter } from './loudness';
 import { openMedia } from './media';
 
 /** Seconds. Of a longer one only the length is known. */
-const MOST_HEARD = 15 * 60;
+const LONGEST = 15 * 60;
+/** Seconds. Of a longer bar only its beginning is heard. */
+const MOST_OF_A_BAR = 1;
 
 export async function describeSound(recording: Blob, barCount: number): Promise<SoundReport> {
   const input = openMedia(recording);
@@ -16,35 +18,40 @@ export async function describeSound(recording: Blob, barCount: number): Promise<
     }
     const duration = Math.max(0, await track.computeDuration());
     const peaks =
-      duration > MOST_HEARD
-        ? undefined
-        : await measure(new AudioSampleSink(track).samples(), duration, barCount);
+      duration <= LONGEST
+        ? await measure(new AudioSampleSink(track), duration, barCount)
+        : undefined;
     return { duration, peaks: peaks ?? Array(barCount).fill(0) };
   } finally {
     input.dispose();
   }
 }
 
-/** Gives nothing for one that goes on and on, whatever length it tells. */
+/** Gives nothing for one that sounds for longer than it tells. */
 async function measure(
-  samples: AsyncIterable<AudioSample>,
+  sink: AudioSampleSink,
   duration: number,
   barCount: number,
 ): Promise<number[] | undefined> {
   const meter = createMeter(duration, barCount);
-  let heard = 0;
+  const barLength = duration / barCount;
+  const isHeardWhole = barLength <= MOST_OF_A_BAR;
+  let patience = 2 * barCount * MOST_OF_A_BAR;
   try {
-    for await (const sample of samples) {
-      const { numberOfFrames, numberOfChannels, timestamp, sampleRate } = sample;
-      for (let planeIndex = 0; planeIndex < numberOfChannels; planeIndex += 1) {
-        const channel = new Float32Array(numberOfFrames);
-        sample.copyTo(channel, { planeIndex, format: 'f32-planar' });
-        meter.add(channel, timestamp, sampleRate);
-      }
-      sample.close();
-      heard += sample.duration;
-      if (heard > MOST_HEARD) {
-        return undefined;
+    for (let bar = 0; bar < (isHeardWhole ? 1 : barCount); bar += 1) {
+      const start = bar * barLength;
+      const samples = isHeardWhole ? sink.samples() : sink.samples(start, start + MOST_OF_A_BAR);
+      for await (const sample of samples) {
+        for (let planeIndex = 0; planeIndex < sample.numberOfChannels; planeIndex += 1) {
+          const channel = new Float32Array(sample.numberOfFrames);
+          sample.copyTo(channel, { planeIndex, format: 'f32-planar' });
+          meter.add(channel, sample.timestamp, sample.sampleRate);
+        }
+        patience -= sample.duration;
+        sample.close();
+        if (patience < 0) {
+          return undefined;
+        }
       }
     }
   } catch (error) {
