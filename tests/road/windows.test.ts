@@ -147,9 +147,9 @@ test('the close button asks the program, which may keep the window', async () =>
   for (const times of [1, 2]) {
     await clickCloseButton(page);
     await eventually(() => expect(onCloseRequest).toHaveBeenCalledTimes(times));
-    expect(window.isVisible()).toBe(false);
+    await eventually(() => expect(window.isVisible()).toBe(false));
     await window.raise();
-    expect(window.isVisible()).toBe(true);
+    await eventually(() => expect(window.isVisible()).toBe(true));
   }
   expect(onClosed).not.toHaveBeenCalled();
   // It would be the last window of the browser, and so stay.
@@ -158,6 +158,30 @@ test('the close button asks the program, which may keep the window', async () =>
   expect(onClosed).toHaveBeenCalledOnce();
   expect(window.isOpen).toBe(false);
 });
+
+test.each(['normal', 'maximized'] as const)(
+  'a %s window comes back as it was, also when it is wanted while it still hides',
+  async windowState => {
+    const { window, page } = await open('main');
+    const session = await page.createCDPSession();
+    const { windowId } = await session.send('Browser.getWindowForTarget');
+    await session.send('Browser.setWindowBounds', { windowId, bounds: { windowState } });
+    const readState = async () =>
+      (await session.send('Browser.getWindowForTarget')).bounds.windowState;
+    const expectState = (state: string) =>
+      eventually(async () => expect(await readState()).toBe(state));
+    await expectState(windowState);
+
+    await window.hide();
+    await expectState('minimized');
+    await window.raise();
+    await expectState(windowState);
+    const hidden = window.hide();
+    await window.raise();
+    await hidden;
+    await expectState(windowState);
+  },
+);
 
 test('the main window can neither be reloaded nor led elsewhere, and does not take that for its end', async () => {
   const onCloseRequest = vi.fn();
