@@ -48,6 +48,9 @@ export function getWindow(page: PageName): AppWindow | undefined {
   return window?.isOpen ? window : undefined;
 }
 
+/** Also when it has just crashed. */
+export const isMainWindowInSight = (): boolean => openWindows.get('main')?.isVisible() ?? false;
+
 /** As the main window last told it. */
 export function getTheme(): string {
   return String(ephemeralConfig.get('theme') ?? 'dark');

@@ -42,6 +42,7 @@ export interface AppWindow {
   readonly isOpen: boolean;
   /** Whether the page's script runs, and so could answer. */
   readonly isConnected: boolean;
+  /** Of a window that is gone: whether it was in sight until then. */
   isVisible(): boolean;
   /** Settles when the user clicks or types in the window, or asks for it. */
   whenUsed(): Promise<void>;
