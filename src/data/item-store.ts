@@ -30,8 +30,20 @@ async function put(key: string, value: unknown): Promise<void> {
     log.warn('Called storage.put before storage is ready. key:', key);
   }
   const item = { id: key, value };
+  const previous = items.get(key);
   items.set(key, item);
-  await createOrUpdateItem(item);
+  try {
+    await createOrUpdateItem(item);
+  } catch (error) {
+    // As on a full disk. A switch must not show what the next start won't know.
+    if (items.get(key) === item) {
+      items.delete(key);
+      if (previous) {
+        items.set(key, previous);
+      }
+    }
+    throw error;
+  }
 }
 
 /** A stored null is a value: only without an item the default counts. */
