@@ -41,23 +41,32 @@ function fillRoom(count: number): void {
       source: 'c7sender',
       body: `number${i}`,
       unread: i < 3 ? 1 : 0,
-      // The first is as old as the limit, the second a millisecond younger, the others have no time of the server's.
+      // The first is as old as the limit, the second a millisecond younger, the last one new. The others have no time of
+      // the server's.
       ...(i < 2 && { serverTimestamp: NOW - SIX_MONTHS_MS + i }),
+      ...(i === count - 1 && { serverTimestamp: NOW }),
     })),
   );
 }
 
-test('a room of 2000 messages loses those of six months ago, and only those', () => {
-  choosePruning(true);
-  fillRoom(2000);
-  prune();
-  expect(getMessagesCountByConversation(ROOM)).toBe(1999);
-  expect(getMessageById('m0')).toBeNull();
-  expect([searchMessages('number0', 9).length, searchMessages('number1', 9).length]).toEqual([
-    0, 1,
-  ]);
-  expect(getConversationById(ROOM)?.unreadCount).toBe(2);
-});
+test.each([
+  ['right', NOW],
+  ['a year ahead', NOW + 2 * SIX_MONTHS_MS],
+])(
+  'by a clock that is %s a room of 2000 messages loses those of six months ago, and only those',
+  (_clock, now) => {
+    choosePruning(true);
+    fillRoom(2000);
+    vi.setSystemTime(now);
+    prune();
+    expect(getMessagesCountByConversation(ROOM)).toBe(1999);
+    expect(getMessageById('m0')).toBeNull();
+    expect([searchMessages('number0', 9).length, searchMessages('number1', 9).length]).toEqual([
+      0, 1,
+    ]);
+    expect(getConversationById(ROOM)?.unreadCount).toBe(2);
+  },
+);
 
 test.each([
   ['a smaller room', 1999, true],

@@ -50,17 +50,29 @@ export function* cleanUpOldOpengroups(): Generator<void> {
   }
   removeInactiveContacts(String(ourNumber).split('.')[0] ?? '');
   yield;
+  const limit = getTimeOfRooms() - SIX_MONTHS_MS;
   for (const { id } of rooms) {
-    yield* pruneRoom(id);
+    yield* pruneRoom(id, limit);
   }
   yield* cleanUpMessagesJson();
 }
 
-function* pruneRoom(id: string): Generator<void> {
+/** A clock that is a year ahead for a single start must empty no room, so the servers' last word counts as well. */
+function getTimeOfRooms(): number {
+  const newest = prepare<number | null>(
+    `SELECT MAX(serverTimestamp)
+      FROM (SELECT serverTimestamp FROM messages ORDER BY rowid DESC LIMIT ${CLEANED_A_STEP})`,
+  )
+    .pluck()
+    .get();
+  return Math.min(Date.now(), newest ?? 0);
+}
+
+function* pruneRoom(id: string, limit: number): Generator<void> {
   const oldCount = getMessagesCountByConversation(id);
   if (oldCount >= maxMessagePerOpengroupConvo) {
     const start = Date.now();
-    yield* removeMessagesBefore(start - SIX_MONTHS_MS, id);
+    yield* removeMessagesBefore(limit, id);
     const newCount = getMessagesCountByConversation(id);
     console.log(
       `Cleaning ${oldCount - newCount} messages older than 6 months in public convo: ${id} took ${Date.now() - start}ms. ` +
