@@ -204,13 +204,22 @@ function ring(offer: CachedCallMessage): void {
   const { sender: caller } = offer;
   globalThis.inboxStore?.dispatch(incomingCall({ pubkey: caller }));
   clearTimeout(lastRinging);
-  lastRinging = setTimeout(declineCall, callTimeoutMs, caller);
+  lastRinging = setTimeout(declineUnanswered, callTimeoutMs, caller);
   learnDevices();
   prepareConnection(offer);
   // The caller may give up, or another device of ours answer.
   void allowOnlyOneAtATime('fetchMessagesWhileRinging', () =>
     fetchMessagesWhile(isRinging, CALL_POLLING_MS),
   );
+}
+
+async function declineUnanswered(caller: string): Promise<void> {
+  if (isRingingFrom(caller)) {
+    log.info(
+      `call missed with (...${caller.slice(-8)}) as the dialog was not interacted with for ${callTimeoutMs} ms`,
+    );
+    await declineCall(caller);
+  }
 }
 
 const isRinging = (): boolean => {
