@@ -80,7 +80,7 @@ export function MivraPasswordDialog({
             placeholder={i18n(placeholder)}
             maxLength={MAX_PASSWORD_LENGTH}
             autoFocus={index === 0}
-            enableShowHide
+            enableShowHide={index === fields.length - 1 || 'by pointer'}
             onValueChanged={text => setEntries(entries => ({ ...entries, [name]: text }))}
           />
         ))}

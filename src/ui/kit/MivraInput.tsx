@@ -16,7 +16,8 @@ interface Props {
   readonly label?: string;
   /** What is wrong, and what to do. */
   readonly error?: ReactNode;
-  readonly enableShowHide?: boolean;
+  /** "by pointer" where the Tab key shall lead to another field: what is typed there would press the button instead. */
+  readonly enableShowHide?: boolean | 'by pointer';
   readonly onValueChanged?: (text: string) => void;
   readonly onEnterPressed?: () => void;
   readonly inputDataTestId?: string;
@@ -81,6 +82,7 @@ export function MivraInput({
             padding="8px"
             aria-label={i18n('showPassword')}
             aria-pressed={isShown}
+            tabIndex={enableShowHide === 'by pointer' ? -1 : undefined}
             onClick={() => setIsShown(!isShown)}
           />
         )}
