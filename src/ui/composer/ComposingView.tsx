@@ -30,6 +30,7 @@ import { withMicrophone } from './recorder/with-microphone';
 import { type SendMessage, sendDraft } from './send-draft';
 import { sendVoiceMessage } from './send-voice-message';
 import { StagedAttachmentList } from './staged/StagedAttachmentList';
+import { useTypingFocus } from './use-typing-focus';
 
 export interface CompositionProps {
   readonly sendMessage: SendMessage;
@@ -78,6 +79,8 @@ export function ComposingView({
       editor.focus();
     }
   }, [editor, quotedId, stagedAttachments.length, isRecording]);
+
+  useTypingFocus(editor);
 
   // The button that ended a call goes with it.
   useEffect(() => {

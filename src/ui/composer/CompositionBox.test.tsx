@@ -70,6 +70,24 @@ test('who clicks here writes on, while files are still stored too', async () => 
   }
 });
 
+test('what is typed goes on here from wherever nothing takes it', async () => {
+  open();
+  const textbox = screen.getByRole('textbox');
+  textbox.tabIndex = 0;
+  const button = screen.getByLabelText('Emoji');
+  const search = document.body.appendChild(document.createElement('input'));
+  for (const [start, keys, end] of [
+    [button, 'a', textbox],
+    [button, '{Control>}c{/Control}', button],
+    [search, 'a', search],
+  ] as const) {
+    act(() => start.focus());
+    await userEvent.keyboard(keys);
+    expect(document.activeElement).toBe(end);
+  }
+  search.remove();
+});
+
 test('the second half of a double click on "Send" neither records nor takes the focus', () => {
   open();
   const microphone = screen.getByLabelText('Record a voice message');
