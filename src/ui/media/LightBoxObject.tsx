@@ -27,9 +27,16 @@ export function LightBoxObject({
   return isPicture ? (
     <Picture src={urlToLoad} alt={i18n('lightboxImageAlt')} onDragStart={disableDrag} />
   ) : (
-    <Picture as="video" src={urlToLoad} controls autoPlay />
+    <Picture as="video" src={urlToLoad} {...videoControls} autoPlay />
   );
 }
+
+/** Without what the browser adds: a way to save the film of which its sender hears nothing, and a window of its own. */
+export const videoControls = {
+  controls: true,
+  controlsList: 'nodownload',
+  disablePictureInPicture: true,
+} as const;
 
 function getSign(contentType: string, objectURL: string): string {
   if (!objectURL) {

@@ -10,6 +10,7 @@ import { MivraButton, MivraButtonType } from '../../kit/MivraButton';
 import { MivraInput } from '../../kit/MivraInput';
 import { Layer } from '../../kit/MivraWrapperModal';
 import { useDialog } from '../../kit/use-dialog';
+import { videoControls } from '../../media/LightBoxObject';
 import { useObjectUrl } from '../../media/use-object-url';
 
 interface Props {
@@ -36,8 +37,7 @@ export function CaptionEditor({ conversationKey, attachment, onClose }: Props) {
   return (
     <Editor {...dialog} aria-label={i18n('addACaption')}>
       {isVideoTypeSupported(contentType) ? (
-        // biome-ignore lint/a11y/useMediaCaption: nobody wrote any
-        <video src={url} controls />
+        <video src={url} {...videoControls} />
       ) : (
         <button type="button" aria-label={i18n('close')} onClick={onClose}>
           <img src={url} alt={i18n('imageAttachmentAlt')} />
