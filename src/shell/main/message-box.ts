@@ -93,7 +93,13 @@ function drawBox(
       if (event.key === 'Escape') {
         resolve(cancelButton);
       }
+      // The browser would search, print or leave. Its keys that mark and copy the text are welcome.
+      const isCopying = /^[ac]$/i.test(event.key);
+      if (/^F\d+$/.test(event.key) || ((event.ctrlKey || event.metaKey) && !isCopying)) {
+        event.preventDefault();
+      }
     });
+    addEventListener('contextmenu', event => event.preventDefault());
   });
   Object.assign(globalThis, { answer });
   // Whoever asked may have more to say, and the browser would end with its last window.
