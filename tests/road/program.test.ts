@@ -34,9 +34,11 @@ test('an instance of its own has its own folder, title and about window', async 
 
   await program.run(page, ({ connection }) => connection.send('openAbout'));
   const about = await program.page('about');
-  const texts = await about.$$eval('div, a:not([hidden])', all => all.map(it => it.textContent));
+  const texts = await about.$$eval('div, button:not([hidden])', all =>
+    all.map(it => it.textContent),
+  );
   expect(texts).toEqual([`v${version}`, '', 'bob', 'Privacy Policy']);
-  expect(await about.$eval('a:not([hidden])', link => link.href)).toBe(
+  expect(await about.$eval('button:not([hidden])', link => link.title)).toBe(
     'https://mivra.example/privacy',
   );
   const closed = new Promise(resolve => about.once('close', resolve));

@@ -1,5 +1,5 @@
 /** Fills in which program this is and where its maker's pages are. */
-import { requestSync } from '../../shell/page/connection';
+import { requestSync, send } from '../../shell/page/connection';
 import {
   getAppInstance,
   getCommitHash,
@@ -34,9 +34,10 @@ function fill(selector: string, text: string): void {
 
 /** A link without an address stays hidden. */
 function link(selector: string, address: string): void {
-  const element = document.querySelector<HTMLAnchorElement>(selector);
-  if (element && address) {
-    element.href = address;
-    element.hidden = false;
+  const button = document.querySelector<HTMLButtonElement>(selector);
+  if (button && address) {
+    button.title = address;
+    button.addEventListener('click', () => send('openExternal', address));
+    button.hidden = false;
   }
 }

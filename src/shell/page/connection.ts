@@ -70,7 +70,7 @@ export function onPush<Name extends keyof Pushes>(
 function connection(): Connection {
   if (!opened) {
     opened = open();
-    guardWindow(url => send('openExternal', url));
+    guardWindow();
     reportVisibility();
   }
   return opened;

@@ -37,7 +37,7 @@ const Text = styled.article`
     padding-inline-start: 20px;
   }
   b,
-  a {
+  [role='link'] {
     color: var(--color-text);
     font-weight: 500;
   }

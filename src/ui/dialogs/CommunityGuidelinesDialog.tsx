@@ -1,6 +1,7 @@
 /** What the program is, and how people treat each other in social groups. */
-import { requestSync } from '../../shell/page/connection';
+import { requestSync, send } from '../../shell/page/connection';
 import type { Closable } from '../../state/modals';
+import { WebLink } from '../kit/WebLink';
 import { Article } from './Article';
 
 const guidelinesMarketingContact = 'partners@mivra.example';
@@ -15,9 +16,9 @@ export function CommunityGuidelinesDialog({ onClose }: Closable) {
       {guidelinesWebsiteAddress && (
         <p>
           To know more, visit:{' '}
-          <a href={guidelinesWebsiteAddress} target="_blank" rel="noreferrer">
+          <WebLink onOpen={() => send('openExternal', guidelinesWebsiteAddress)}>
             {guidelinesWebsiteAddress}
-          </a>
+          </WebLink>
         </p>
       )}
       <p>

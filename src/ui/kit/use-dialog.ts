@@ -7,7 +7,7 @@ import { rememberFocus } from './remember-focus';
 import { isEscape, useWindowKey } from './use-window-key';
 
 const REACHABLE =
-  'a[href], button, input, select, textarea, audio[controls], video[controls], [contenteditable="true"], [tabindex]';
+  'button, input, select, textarea, audio[controls], video[controls], [contenteditable="true"], [tabindex]';
 
 /** The open dialogs, in the order in which they opened. */
 const openBoxes: HTMLElement[] = [];

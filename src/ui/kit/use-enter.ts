@@ -14,7 +14,7 @@ export function useEnter(confirm: () => void): void {
   useWindowKey(event => {
     const { key, target, repeat } = event;
     const isOnButton =
-      target instanceof Element && target.closest('button:not([role="checkbox"]), a[href]');
+      target instanceof Element && target.closest('button:not([role="checkbox"]), [role="link"]');
     if (key === 'Enter' && !repeat && !isOnButton && getTopDialog() === ownDialog.current) {
       event.preventDefault();
       confirm();

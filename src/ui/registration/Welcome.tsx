@@ -1,7 +1,9 @@
 /** The first step: a new account, or one from its recovery phrase. */
 import { styled } from 'styled-components';
+import { send } from '../../shell/page/connection';
 import { ChatwithTxtIcon } from '../icons/pictures/ChatwithTxtIcon';
 import { MivraButtonColor } from '../kit/MivraButton';
+import { WebLink } from '../kit/WebLink';
 import { Paragraph, Stack, WideButton } from './layout';
 
 interface Props {
@@ -21,7 +23,9 @@ export function Welcome({ termsUrl, onCreate, onRestore }: Props) {
         text={i18n('signIn')}
         onClick={onRestore}
       />
-      {termsUrl && <Terms href={termsUrl}>{i18n('termsAndConditions')}</Terms>}
+      {termsUrl && (
+        <Terms onOpen={() => send('openExternal', termsUrl)}>{i18n('termsAndConditions')}</Terms>
+      )}
     </Stack>
   );
 }
@@ -57,9 +61,8 @@ const WordMark = styled.div`
   }
 `;
 
-const Terms = styled.a`
+const Terms = styled(WebLink)`
   align-self: center;
   color: var(--color-text-subtle);
   font-size: 13px;
-  text-underline-offset: 3px;
 `;

@@ -5,7 +5,7 @@
 import { type FocusEvent, type KeyboardEvent, type ReactNode, useRef } from 'react';
 import { styled } from 'styled-components';
 
-const CONTROLS = 'a[href], button:not(:disabled), input, [tabindex="0"]';
+const CONTROLS = 'button:not(:disabled), input, [tabindex="0"]';
 
 /** Takes the element that the messages scroll in. */
 export function OneTabStop({ children }: { readonly children: ReactNode }) {

@@ -106,12 +106,6 @@ const Body = styled.div`
     white-space: pre-wrap;
   }
 
-  a {
-    color: inherit;
-    text-decoration: underline;
-    text-underline-offset: 2px;
-  }
-
   .code-block {
     ${codeBlockLook}
     border-radius: 10px;
