@@ -1,5 +1,4 @@
 /** An installed copy, as its user starts and updates it. */
-import { once } from 'node:events';
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
@@ -15,6 +14,7 @@ import {
   findPage,
   inspectBrowser,
 } from './support/inspector';
+import { giveToOrdinaryUser } from './support/ordinary-user';
 import {
   createHome,
   endPrograms,
@@ -67,7 +67,8 @@ test.runIf(process.platform === 'linux')(
     }
 
     const command = [path.join(folder, 'mivra/mivra')];
-    const program = await Program.start(home, { MIVRA_NETWORK: '' }, findUserDataPath, command);
+    const env = { ...giveToOrdinaryUser(home, folder), MIVRA_NETWORK: '' };
+    const program = await Program.start(home, env, findUserDataPath, command);
     // As the page does it once there is an account.
     const started = await program.page('main');
     await program.run(
@@ -87,8 +88,9 @@ test.runIf(process.platform === 'linux')(
     expect(new URL(page.url()).searchParams.get('version')).toBe(version);
     // As soon as the new one shows its first screen.
     await eventually(() => expect(readdirSync(versions)).toEqual([version]));
-    const closed = once(browser, 'disconnected');
+    const countEnds = async () => (await program.findLogLines('shutdown: the windows')).length;
+    const ends = await countEnds();
     await clickCloseButton(page);
-    await closed;
+    await eventually(async () => expect(await countEnds()).toBe(ends + 1));
   },
 );

@@ -16,7 +16,7 @@ const PATIENCE_MS = 120_000;
 export function createInspectableBrowser(folder: string, flags = ''): string {
   const file = path.join(folder, 'browser.sh');
   const script = `#!/bin/sh\nexec '${findBrowser()}' --remote-debugging-port=0 ${flags} "$@"\n`;
-  writeFileSync(file, script, { mode: 0o700 });
+  writeFileSync(file, script, { mode: 0o755 });
   return file;
 }
 

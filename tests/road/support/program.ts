@@ -14,6 +14,7 @@ import {
   inspectBrowser,
   killBrowser,
 } from './inspector';
+import { ownerOf } from './ordinary-user';
 import type * as PageModules from './page-modules';
 
 const SERVER = { url: 'http://server.test', publicKey: '' };
@@ -49,8 +50,8 @@ export class Program {
   ) {}
 
   /**
-   * `home` stands in for the user's own folder: a second start with the same one is the same account. A program that
-   * cannot use its folder has its browser in another one, which `findFolder` then finds. An installed copy has a command of
+   * `home` stands in for the user's own folder: a second start with the same one is the same account. Whoever owns it
+   * runs the program. One that cannot use its folder has its browser in another one, which `findFolder` then finds. An installed copy has a command of
    * its own.
    */
   static async start(
@@ -63,6 +64,7 @@ export class Program {
     ],
   ): Promise<Program> {
     const child = spawn(command, args, {
+      ...ownerOf(home),
       env: {
         ...process.env,
         NODE_ENV: 'development',
