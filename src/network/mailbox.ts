@@ -3,7 +3,6 @@ import { DURATION } from '../core/constants';
 import { TaskTimedOutError } from '../core/errors';
 import { log } from '../core/log';
 import { doWithin, timeout } from '../core/promises';
-import { retry } from '../core/retry';
 import { CLOCK_OUT_OF_SYNC_MESSAGE_ERROR } from './failures';
 import { ERROR_CODE_NO_CONNECT } from './guards';
 import { pickRandom } from './random';
@@ -18,6 +17,9 @@ const LONGEST_WAIT_MS = 10 * DURATION.SECONDS;
 
 /** One that withholds messages could else do so for as long as we run. A full mailbox comes in fewer answers. */
 const ANSWERS_IN_A_ROW = 100;
+
+/** Of different members, in one poll. */
+const MOST_FAILURES = 3;
 
 export interface MailboxReply {
   readonly node: Snode;
@@ -83,12 +85,26 @@ export class Mailbox {
     return isOther;
   }
 
+  /** Where one fails, another one is asked at once: many may be gone since we were here last. */
   private async askMember(abortHandle: AbortSignal): Promise<MailboxReply | undefined> {
-    const swarm = await getSwarmFor(this.id);
-    abortHandle.throwIfAborted();
-    const node = await this.chooseNode(swarm);
-    const messages = node && (await this.pollNodeForKey(node, abortHandle));
-    return messages && { node, messages };
+    const failed: string[] = [];
+    while (failed.length < MOST_FAILURES) {
+      const swarm = await getSwarmFor(this.id);
+      abortHandle.throwIfAborted();
+      const node = await this.chooseNode(
+        swarm.filter(member => !failed.includes(member.pubkey_ed25519)),
+      );
+      const messages = node && (await this.pollNodeForKey(node, abortHandle));
+      if (!node || messages) {
+        return messages && { node, messages };
+      }
+      if (this.lastAsked?.answersLeft) {
+        // It was not its fault: there is no network.
+        return undefined;
+      }
+      failed.push(node.pubkey_ed25519);
+    }
+    return undefined;
   }
 
   private async chooseNode(swarm: readonly Snode[]): Promise<Snode | undefined> {
@@ -105,7 +121,7 @@ export class Mailbox {
     return pickRandom(swarm.filter(node => node !== lastAsked)) ?? lastAsked;
   }
 
-  /** Gives nothing when the node failed twice. */
+  /** Gives nothing when the node failed. */
   private async pollNodeForKey(
     node: Snode,
     abortHandle: AbortSignal,
@@ -114,19 +130,15 @@ export class Mailbox {
     const answersLeft = this.lastAsked?.answersLeft || ANSWERS_IN_A_ROW;
     const asked = { ed25519: node.pubkey_ed25519, answersLeft: 0 };
     this.lastAsked = asked;
-    const attempt = async () => {
-      const lastHash = await this.getLastHash(node);
-      return retrieveNextMessages(node, lastHash, this.id, this.namespace, abortHandle);
-    };
     try {
-      const messages = await retry(attempt, {
-        retries: 1,
-        minTimeoutMs: 100,
-        onFailedAttempt: (error, attemptNumber, retriesLeft) =>
-          log.warn(
-            `retrieveNextMessages attempt #${attemptNumber} failed. ${retriesLeft} retries left... ${error.name}`,
-          ),
-      });
+      const lastHash = await this.getLastHash(node);
+      const messages = await retrieveNextMessages(
+        node,
+        lastHash,
+        this.id,
+        this.namespace,
+        abortHandle,
+      );
       asked.answersLeft = answersLeft - 1;
       return messages;
     } catch (error) {

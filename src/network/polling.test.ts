@@ -221,18 +221,20 @@ test('a slow reply holds up nobody for long, and is there at the next poll', asy
   const { promise: lineIsFree, resolve: freeLine } = deferred<void>();
   const post = vi.fn<HttpClient>(request => lineIsFree.then(() => nodeHttpClient(request)));
   httpClient.fill(post);
+  const countRequests = () =>
+    post.mock.calls.filter(([{ url }]) => url.endsWith('/onion_req/v2')).length;
   const mailbox = new Mailbox(ourId, 0);
 
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const poll = expect(mailbox.poll()).rejects.toThrow(TaskTimedOutError);
-  await expect.poll(() => post).toHaveBeenCalledOnce();
+  await expect.poll(countRequests).toBe(1);
   await vi.advanceTimersByTimeAsync(10_000);
   await poll;
   vi.useRealTimers();
   freeLine();
 
   expect(await mailbox.poll()).toHaveProperty('messages');
-  expect(post).toHaveBeenCalledOnce();
+  expect(countRequests()).toBe(1);
 });
 
 test('a poll that is given up costs no path', async () => {

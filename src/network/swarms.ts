@@ -2,8 +2,9 @@
 import { DURATION } from '../core/constants';
 import { log } from '../core/log';
 import { timeout } from '../core/promises';
-import { logFailedAttempt, retry } from '../core/retry';
-import { memory } from './memory';
+import { AbortRetryError, logFailedAttempt, retry } from '../core/retry';
+import { isLineSilent } from './failures';
+import { ERROR_CODE_NO_CONNECT } from './guards';
 import { handleTimestampOffset } from './network-time';
 import { getRandomSnodePool } from './pool';
 import { intersectNodeLists } from './pool-refresh';
@@ -15,13 +16,16 @@ import { getSwarmFromCacheOrDb, updateSwarmFor } from './swarm-cache';
 /** With fewer known members the network is asked anew. */
 const minSwarmSnodeCount = 3;
 
-/** A node may never answer. Then another one is asked, and gets twice the time: a slow line needs it. */
-const FIRST_PATIENCE_MS = 4 * DURATION.SECONDS;
+/** A node that takes longer may never answer: another one is asked as well. A slow line gets twice the time at each. */
+const FIRST_PATIENCE_MS = DURATION.SECONDS;
+/** In the place of one. */
+const MOST_ASKED = 5;
 
 /** Empty when the swarm is not known and nobody can tell it. */
 export async function getSwarmFor(pubkey: string): Promise<Snode[]> {
   const swarm = await getSwarmFromCacheOrDb(pubkey);
-  const knownMembers = memory.snodePool.filter(snode => swarm.includes(snode.pubkey_ed25519));
+  const pool = swarm.length > 0 ? await getRandomSnodePool() : [];
+  const knownMembers = pool.filter(snode => swarm.includes(snode.pubkey_ed25519));
   if (knownMembers.length >= minSwarmSnodeCount) {
     return knownMembers;
   }
@@ -43,13 +47,13 @@ export async function requestSnodesForPubkey(pubKey: string): Promise<Snode[]> {
 /** What three random nodes agree on: one that lies about a swarm could keep all of its messages. Tries up to four times. */
 async function requestSnodesForPubkeyRetryable(pubKey: string): Promise<Snode[]> {
   const abort = new AbortController();
-  let patienceMs = FIRST_PATIENCE_MS / 2;
   const attempt = async () => {
-    patienceMs *= 2;
-    const answers = shuffled(await getRandomSnodePool())
-      .slice(0, 3)
-      .map(node => requestSnodesForPubkeyWithTargetNode(pubKey, node, abort.signal));
-    const members = intersectNodeLists(await timeout(Promise.all(answers), patienceMs));
+    const nodes = shuffled(await getRandomSnodePool());
+    // Each from nodes of its own: no single one answers twice.
+    const answers = [0, 1, 2].map(() =>
+      askAnyOf(nodes.splice(0, MOST_ASKED), pubKey, abort.signal),
+    );
+    const members = intersectNodeLists(await Promise.all(answers));
     if (members.length === 0) {
       throw new Error('Three nodes do not agree on a swarm');
     }
@@ -67,24 +71,32 @@ async function requestSnodesForPubkeyRetryable(pubKey: string): Promise<Snode[]>
   }
 }
 
-/** Asks the node up to four times. */
-function requestSnodesForPubkeyWithTargetNode(
+/** The first answer. Whenever a node fails or lets us wait, the next one is asked: many of those that we know may be gone. */
+async function askAnyOf(
+  nodes: readonly Snode[],
   pubKey: string,
-  targetNode: Snode,
   abortHandle: AbortSignal,
 ): Promise<Snode[]> {
-  return retry(
-    () => requestSnodesForPubkeyWithTargetNodeRetryable(pubKey, targetNode, abortHandle),
-    {
-      retries: 3,
-      minTimeoutMs: 100,
-      maxTimeoutMs: 2000,
-      onFailedAttempt: logFailedAttempt('requestSnodesForPubkeyWithTargetNode'),
-    },
-  );
+  const answers: Promise<Snode[]>[] = [];
+  let patienceMs = FIRST_PATIENCE_MS;
+  for (const node of nodes) {
+    answers.push(requestSnodesForPubkeyWithTargetNode(pubKey, node, abortHandle));
+    try {
+      return await timeout(Promise.any(answers), patienceMs);
+    } catch (error) {
+      const failures: readonly Error[] = error instanceof AggregateError ? error.errors : [];
+      const isOffline = failures.some(({ message }) => message === ERROR_CODE_NO_CONNECT);
+      if (isOffline || isLineSilent()) {
+        // To ask all the others as well would only keep the machine busy.
+        throw new AbortRetryError(ERROR_CODE_NO_CONNECT);
+      }
+      patienceMs *= 2;
+    }
+  }
+  throw new Error('No node tells the swarm');
 }
 
-async function requestSnodesForPubkeyWithTargetNodeRetryable(
+async function requestSnodesForPubkeyWithTargetNode(
   pubKey: string,
   targetNode: Snode,
   abortHandle: AbortSignal,
@@ -97,7 +109,7 @@ async function requestSnodesForPubkeyWithTargetNodeRetryable(
     abortHandle,
   });
   if (status !== 200) {
-    throw new Error('requestSnodesForPubkeyWithTargetNodeRetryable: Invalid status code');
+    throw new Error('requestSnodesForPubkeyWithTargetNode: Invalid status code');
   }
   let reply: { mnodes?: unknown; t?: unknown } | null;
   try {
