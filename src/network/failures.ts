@@ -21,6 +21,7 @@ import {
 } from './paths';
 import { dropSnodeFromSnodePool } from './pool';
 import { ed25519Str, type OnionPath, type Snode } from './snode';
+import { showIsOnline } from './status-view';
 import { dropSnodeFromSwarmIfNeeded, getSwarmFromCacheOrDb, updateSwarmFor } from './swarm-cache';
 import { carriesRequests } from './try-path';
 
@@ -73,15 +74,10 @@ export async function findFault({
   }
   suspectedGuards.add(guard.pubkey_ed25519);
   try {
-    const answering = await allowOnlyOneAtATime('askGuards', () =>
-      keepAnswering(memory.guardNodes),
-    );
-    if (answering.length === 0) {
-      await allowOnlyOneAtATime('findGuards', findGuards);
-    } else if (!answering.includes(guard)) {
-      leaveOutGuard(guard);
-      dropPathStartingWithGuardNode(guard);
-    } else if (!(await carriesRequests(nodePath, destinationEd25519))) {
+    if (!(await doesGuardAnswer(guard))) {
+      return;
+    }
+    if (!(await carriesRequests(nodePath, destinationEd25519))) {
       await mendPath(guard);
     } else if (destinationEd25519) {
       await incrementBadSnodeCountOrDrop({ snodeEd25519: destinationEd25519, associatedWith });
@@ -93,6 +89,28 @@ export async function findFault({
   }
 }
 
+/** When no guard answers, completes once one does. Those that keep silent while others answer serve no more. */
+export async function doesGuardAnswer({ pubkey_ed25519 }: Snode): Promise<boolean> {
+  const answering = await allowOnlyOneAtATime('askGuards', leaveSilentGuards);
+  if (answering.length === 0) {
+    await allowOnlyOneAtATime('findGuards', findGuards);
+  }
+  return answering.includes(pubkey_ed25519);
+}
+
+/** Gives the keys of those that answer. */
+async function leaveSilentGuards(): Promise<string[]> {
+  const asked = memory.guardNodes;
+  const answering = await keepAnswering(asked);
+  for (const guard of answering.length > 0 ? asked : []) {
+    if (!answering.includes(guard)) {
+      leaveOutGuard(guard);
+      dropPathStartingWithGuardNode(guard);
+    }
+  }
+  return answering.map(({ pubkey_ed25519 }) => pubkey_ed25519);
+}
+
 async function mendPath(guard: Snode): Promise<void> {
   if (!(await findRelays(guard)) && (await testGuardNode(guard))) {
     // It still answers, so the line has not gone down meanwhile.
@@ -102,6 +120,7 @@ async function mendPath(guard: Snode): Promise<void> {
 }
 
 async function findGuards(): Promise<void> {
+  showIsOnline(false);
   await selectGuardNodes();
   await buildNewOnionPathsOneAtATime();
 }

@@ -5,7 +5,7 @@ import { DURATION } from '../core/constants';
 import { toHex } from '../core/encoding';
 import { log } from '../core/log';
 import { hasNetwork } from '../core/page-globals';
-import { allowOnlyOneAtATime, firstTrue } from '../core/promises';
+import { allowOnlyOneAtATime, firstTrue, sleepFor } from '../core/promises';
 import { getStoragePubKey } from '../core/pubkey';
 import { AbortRetryError, retry } from '../core/retry';
 import type { HttpResponse } from '../shell/http';
@@ -33,6 +33,10 @@ export function isNetworkDown(error: unknown): boolean {
 const desiredGuardCount = 3;
 const MAX_TEST_ROUNDS = 6;
 const TEST_TIMEOUT_MS = 10_000;
+/** Is enough where another node has just answered as soon as usual. */
+const BRIEF_TEST_MS = 3000;
+/** The first of several answers may have come over a connection that was open already. */
+const LEAST_PATIENCE_MS = 2000;
 
 /**
  * Whoever decides which of our connections succeed could else lead us from node to node until one is theirs. So these few are
@@ -45,6 +49,10 @@ const LINE_PATIENCE = {
   minTimeoutMs: DURATION.SECONDS,
   maxTimeoutMs: 10 * DURATION.SECONDS,
 };
+/** Most of the time that a line is down, no further node is asked at all. */
+const ATTEMPTS_BEFORE_OTHERS = 2;
+/** Enough for a usual line to show that it has just come back. */
+const GLANCE_MS = 1000;
 
 /** Makes sure of guards: those of the last run, or else a new selection. */
 export async function getGuardNodeOrSelectNewOnes(): Promise<void> {
@@ -87,18 +95,16 @@ async function selectFromPool(): Promise<readonly Snode[]> {
   const isFirstSelection = (await getKnownGuards()).length === 0;
   let candidates = isFirstSelection ? getFirstCandidates() : await getCandidates();
   const passed: Snode[] = [];
-  for (let round = 0; passed.length < desiredGuardCount; round += 1) {
+  let timeoutMs = TEST_TIMEOUT_MS;
+  for (let round = 0; round < MAX_TEST_ROUNDS && passed.length < desiredGuardCount; round += 1) {
     if (!hasNetwork()) {
       throw failure('selectedGuardNodes: offline');
     }
-    if (round === MAX_TEST_ROUNDS) {
-      break;
-    }
     log.info(`selectGuardNodes attempts: ${round}`);
     const missing = desiredGuardCount - passed.length;
-    passed.push(...(await keepAnswering(candidates.splice(0, missing))));
+    passed.push(...(await keepAnswering(candidates.splice(0, missing), timeoutMs)));
     if (round === 0 && passed.length === 0 && !isFirstSelection) {
-      await waitForLine();
+      timeoutMs = Math.max(BRIEF_TEST_MS, 3 * (await waitForLine()));
       candidates = await getCandidates();
     }
   }
@@ -147,37 +153,44 @@ async function replaceLostCandidates(missing: number): Promise<Snode[]> {
 }
 
 /**
- * When no guard answers, the line is down, as a rule, and may come back at any moment. Until then we ask only one other node,
- * always the same: it tells when they are gone. The seeds tell, too, after a long absence.
+ * When no guard answers, the line is down, as a rule, and may come back at any moment. Whomever we ask then learns our address
+ * without need. So we ask only one other node, always the same: it tells when they are gone. But they may also be blocked, and
+ * this one with them: after a while the others get a moment each, one after another. Gives how long the answer took.
  */
-async function waitForLine(): Promise<void> {
+async function waitForLine(): Promise<number> {
+  let attempts = 0;
   const attempt = async () => {
     const inUse = new Set(memory.guardNodes.map(guard => guard.pubkey_ed25519));
-    const asked = (await getCandidates()).filter(
+    const candidates = await getCandidates();
+    const asked = candidates.filter(
       ({ pubkey_ed25519 }, index) => index <= desiredGuardCount || inUse.has(pubkey_ed25519),
     );
-    if (!(await doesAnyAnswer(asked))) {
+    const other = candidates.slice(desiredGuardCount + 1)[attempts - ATTEMPTS_BEFORE_OTHERS];
+    attempts += 1;
+    let start = Date.now();
+    let isLineUp = await doesAnyAnswer(asked);
+    if (!isLineUp && other) {
+      start = Date.now();
+      // Nobody is asked who need not be, should the line have come back just now.
+      isLineUp =
+        (await doesAnyAnswer(asked, GLANCE_MS)) || (await doesAnyAnswer([other], BRIEF_TEST_MS));
+    }
+    if (!isLineUp) {
       showIsOnline(false);
       throw new Error('No guard answers');
     }
+    return Date.now() - start;
   };
   const onFailedAttempt = (_: Error, attemptNumber: number) => {
     if (attemptNumber === 1) {
       void fetchFromSeedWithRetriesAndWriteToDb();
     }
   };
-  try {
-    await retry(attempt, { ...LINE_PATIENCE, onFailedAttempt });
-  } catch (error) {
-    // Where the seeds are out of reach, all of these may be gone.
-    if (!(await doesAnyAnswer(shuffled(await getCandidates()).slice(0, 1)))) {
-      throw error;
-    }
-  }
+  return retry(attempt, { ...LINE_PATIENCE, onFailedAttempt });
 }
 
-function doesAnyAnswer(snodes: readonly Snode[]): Promise<boolean> {
-  return firstTrue(snodes.map(snode => testGuardNode(snode).catch(() => false)));
+function doesAnyAnswer(snodes: readonly Snode[], timeoutMs?: number): Promise<boolean> {
+  return firstTrue(snodes.map(snode => testGuardNode(snode, timeoutMs).catch(() => false)));
 }
 
 function failure(text: string): Error {
@@ -185,17 +198,29 @@ function failure(text: string): Error {
   return new Error(text);
 }
 
-/** Those that answer a direct request now. */
-export async function keepAnswering(candidates: readonly Snode[]): Promise<Snode[]> {
-  const tests = await Promise.allSettled(candidates.map(testGuardNode));
-  return candidates.filter((_, index) => {
-    const test = tests[index];
-    return test?.status === 'fulfilled' && test.value;
+/** Those that answer a direct request now. Once one has answered, the others get little more time than it took. */
+export async function keepAnswering(
+  candidates: readonly Snode[],
+  timeoutMs?: number,
+): Promise<Snode[]> {
+  const start = Date.now();
+  const answering = new Set<Snode>();
+  const tests = candidates.map(async candidate => {
+    const hasPassed = await testGuardNode(candidate, timeoutMs).catch(() => false);
+    if (hasPassed) {
+      answering.add(candidate);
+    }
+    return hasPassed;
   });
+  if (await firstTrue(tests)) {
+    const patienceMs = Math.max(LEAST_PATIENCE_MS, Date.now() - start);
+    await Promise.race([Promise.all(tests), sleepFor(patienceMs)]);
+  }
+  return candidates.filter(candidate => answering.has(candidate));
 }
 
 /** Whether the node answers a direct request; what it answers does not matter. */
-export async function testGuardNode(snode: Snode): Promise<boolean> {
+export async function testGuardNode(snode: Snode, timeoutMs = TEST_TIMEOUT_MS): Promise<boolean> {
   log.info(`Testing a candidate guard node ${ed25519Str(snode.pubkey_ed25519)}`);
   // Nobody reads the reply, and our own id would link this address to our account.
   const randomId = `c7${toHex(crypto.getRandomValues(new Uint8Array(32)))}`;
@@ -206,7 +231,7 @@ export async function testGuardNode(snode: Snode): Promise<boolean> {
     response = await postToNode(snode, '/storage_rpc/v1', {
       headers: { 'Content-Type': 'application/json' },
       body: encodeCall('get_mnodes_for_pubkey', { pubKey: getStoragePubKey(randomId) }),
-      timeoutMs: TEST_TIMEOUT_MS,
+      timeoutMs,
     });
   } catch (error) {
     if ((error as Error).name === 'TimeoutError') {

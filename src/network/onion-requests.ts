@@ -5,6 +5,7 @@ import type { HttpResponse } from '../shell/http';
 import { postToNode } from './direct-requests';
 import {
   CLOCK_OUT_OF_SYNC_MESSAGE_ERROR,
+  doesGuardAnswer,
   findFault,
   isLineSilent,
   processOnionRequestErrorAtDestination,
@@ -22,6 +23,8 @@ const STATUS_NO_STATUS = 8888;
 const GUARD_REQUEST_TIMEOUT_MS = 25_000;
 /** When a reply takes longer, some node of its path may keep silent: other requests take other paths. */
 const USUAL_REPLY_MS = 3000;
+/** In bytes. Hardly any message has as many. */
+const LARGE = 100_000;
 
 /** What the destination sealed. Storage nodes name their status `status`, servers also `status_code`. */
 export interface OnionReply {
@@ -112,14 +115,21 @@ async function postToGuard(
   payload: Uint8Array,
 ): Promise<HttpResponse | undefined> {
   const guard = nodePath[0] as Snode;
-  const markLate = () => memory.lateGuards.add(guard.pubkey_ed25519);
+  const silence = new AbortController();
+  const lateTimer = setTimeout(async () => {
+    memory.lateGuards.add(guard.pubkey_ed25519);
+    // What is large takes long, and holds up on a slow line whatever we ask meanwhile.
+    const isAlive = payload.length > LARGE || (await doesGuardAnswer(guard).catch(() => true));
+    if (!isAlive) {
+      silence.abort();
+    }
+  }, USUAL_REPLY_MS);
   const forgetLate = () => memory.lateGuards.delete(guard.pubkey_ed25519);
-  const lateTimer = setTimeout(markLate, USUAL_REPLY_MS);
   try {
     const response = await postToNode(guard, '/onion_req/v2', {
       body: payload,
       timeoutMs: GUARD_REQUEST_TIMEOUT_MS,
-      signal: abortHandle,
+      signal: AbortSignal.any([silence.signal, ...(abortHandle ? [abortHandle] : [])]),
     });
     showIsOnline(true);
     return response;

@@ -16,23 +16,29 @@ const ONION_REQUEST_HOPS = 3;
 const RELAYS_PER_PATH = ONION_REQUEST_HOPS - 1;
 const MAX_BUILDS_PER_LOOKUP = 10;
 
-/** A random path, built first if need be, that does not hold the given node. */
+/** A random path that does not hold the given node. When only one is left, it serves while others are built. */
 export async function getOnionPath({ toExclude }: { toExclude?: Snode } = {}): Promise<OnionPath> {
-  try {
-    await buildMissingPaths();
-  } finally {
-    showPaths(memory.onionPaths);
+  const building = buildMissingPaths().finally(() => showPaths(memory.onionPaths));
+  const path = choosePath(toExclude);
+  if (path) {
+    building.catch(error => log.warn('No further onion path:', (error as Error).message));
+    return path;
   }
+  await building;
+  const built = choosePath(toExclude);
+  if (!built) {
+    throw new Error(`No onion paths available${toExclude ? ' after filtering' : ''}`);
+  }
+  return built;
+}
+
+function choosePath(toExclude: Snode | undefined): OnionPath | undefined {
   const paths = memory.onionPaths.filter(
     path => !toExclude || !holds(path, toExclude.pubkey_ed25519),
   );
   const waitedFor = new Set([...memory.suspectedGuards, ...memory.lateGuards]);
   const answering = paths.filter(([guard]) => !guard || !waitedFor.has(guard.pubkey_ed25519));
-  const path = pickRandom(answering) ?? pickRandom(paths);
-  if (!path) {
-    throw new Error(`No onion paths available${toExclude ? ' after filtering' : ''}`);
-  }
-  return path;
+  return pickRandom(answering) ?? pickRandom(paths);
 }
 
 async function buildMissingPaths(): Promise<void> {

@@ -3,11 +3,25 @@
  * with a request whatever a real one could.
  */
 import { setMaxListeners } from 'node:events';
+import { vi } from 'vitest';
+import { identitySources } from '../../src/core/own-identity';
+import { pageGlobals } from '../../src/core/page-globals';
 import type { OnionLayer } from '../../src/core/worker/onion-layers';
 import type { Snode } from '../../src/network/snode';
-import type { HttpRequest, HttpResponse } from '../../src/shell/http';
-import { connectionError, httpReply, makeSnodes, nodeListEntries } from './network';
+import { networkSurroundings } from '../../src/network/surroundings';
+import { type HttpRequest, type HttpResponse, httpClient } from '../../src/shell/http';
+import { fillPart } from './fill-part';
+import {
+  connectionError,
+  createMemoryNetworkStore,
+  httpReply,
+  makeSnodes,
+  nodeListEntries,
+} from './network';
 import type { SimulatedClock } from './simulated-clock';
+
+/** The user's. */
+export const SIMULATED_ID = `c7${'1'.repeat(64)}`;
 
 const MINUTE = 60_000;
 const DAY = 24 * 60 * MINUTE;
@@ -148,6 +162,14 @@ export class SimulatedNetwork {
     return JSON.stringify({ result: { master_node_states: states }, t: this.clock.now });
   }
 
+  /** Others take the place of this share of the nodes. */
+  replaceNodes(share: number): void {
+    for (const node of this.nodes.filter(() => this.chance(share))) {
+      this.nodes = this.nodes.filter(other => other !== node);
+      this.addNode(node.swarm, node.isEnemy);
+    }
+  }
+
   private async addNode(swarm: number, isEnemy: boolean): Promise<void> {
     const snode = this.unusedSnodes.shift() as Snode;
     const node: SimulatedNode = { snode, swarm, isEnemy, state: 'up' };
@@ -238,6 +260,31 @@ export class SimulatedNetwork {
       this.clock.set(end, ms);
     });
   }
+}
+
+/** Starts as a new installation does. What the program draws at random follows from the seed. */
+export function joinSimulatedNetwork(network: SimulatedNetwork, random: () => number): void {
+  vi.stubGlobal('crypto', {
+    getRandomValues: (array: Uint32Array) => {
+      array.forEach((_, index) => {
+        array[index] = random() * 2 ** 32;
+      });
+      return array;
+    },
+  });
+  pageGlobals.getSeedNodeList = () => ['http://seed.test:1'];
+  identitySources.fill({
+    getItemById: async () => undefined,
+    getNumber: () => SIMULATED_ID,
+    getSetting: () => undefined,
+    getConversation: () => undefined,
+    getLatestClosedGroupEncryptionKeyPair: async () => undefined,
+  });
+  fillPart(networkSurroundings, {
+    store: createMemoryNetworkStore(),
+    conversations: { get: () => undefined, getAll: () => [] },
+  });
+  httpClient.fill(network.request);
 }
 
 /** Of the frame that holds it: its length comes first. */
