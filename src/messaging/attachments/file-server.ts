@@ -13,7 +13,7 @@ const FILES_ENDPOINT = 'files';
 const RELEASE_ENDPOINT = 'mivra_version?platform=desktop';
 
 const FIRST_PAUSE_MS = DURATION.SECONDS;
-const LONGEST_PAUSE_MS = 30 * DURATION.SECONDS;
+const LONGEST_PAUSE_MS = 10 * DURATION.SECONDS;
 
 /** Takes the bytes over. Gives nothing when the server did not take the file. */
 export async function uploadFileToFsV2(content: Uint8Array): Promise<RemoteFile | undefined> {
