@@ -21,7 +21,7 @@ import {
 import { noteDealtWith, wasDealtWith } from '../receiving/dealt-with';
 import { getSender, type ReceivedEnvelope } from '../receiving/envelope';
 import { removeFromCache } from '../receiving/envelope-cache';
-import { admitUnknown } from '../receiving/group-members';
+import { admitUnknown, endLastWords, hasLastWords } from '../receiving/group-members';
 import { queueAllCached, queueAllCachedFromSource } from '../receiving/intake';
 import {
   addUpdateMessage,
@@ -228,7 +228,7 @@ async function readChange(
     );
     return undefined;
   }
-  if (!group.get('members').includes(sender)) {
+  if (!group.get('members').includes(sender) && !hasLastWords(source, sender)) {
     log.error(
       `Error: closed group: ignoring closed group update message from non-member. ${sender} is not a current member.`,
     );
@@ -315,6 +315,9 @@ async function handleClosedGroupMembersRemoved(
     log.warn('Ignoring invalid closed group update. Only admins can remove members.');
     return 'drop';
   }
+  if (isUsFromCache(sender)) {
+    endLastWords(group.id, removedMembers);
+  }
   const { members, zombies } = group.attributes;
   const removedNow = removedMembers.filter(id => sentAt > getLastChange(group, id));
   const stayingMembers = members.filter(id => !removedNow.includes(id));
@@ -343,8 +346,8 @@ async function handleClosedGroupMembersRemoved(
 async function handleClosedGroupMemberLeft(change: Change): Promise<Outcome> {
   const { group, sender, sentAt } = change;
   const { members, zombies } = group.attributes;
-  if (sentAt <= getLastChange(group, sender)) {
-    log.warn(`Dropping the farewell of ${sender}, who came back after it`);
+  if (!members.includes(sender) || sentAt <= getLastChange(group, sender)) {
+    log.warn(`Dropping the farewell of ${sender}, who came back after it, or was removed`);
     return 'drop';
   }
   noteMemberChanges(group, [sender], sentAt);

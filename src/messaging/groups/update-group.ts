@@ -4,6 +4,7 @@ import { allowOnlyOneAtATime } from '../../core/promises';
 import { getNowWithNetworkOffset } from '../../network/network-time';
 import { getConversationController } from '../conversations/controller';
 import type { ConversationModel } from '../conversations/conversation';
+import { expectLastWords } from '../receiving/group-members';
 import { getMessageQueue } from '../sending/message-queue';
 import { ClosedGroupNameChangeMessage } from '../sending/messages/closed-group-control';
 import {
@@ -57,6 +58,7 @@ export async function initiateClosedGroupUpdate(
   if (leavingMembers.length > 0 && group.isAdmin(getOurPubKeyStrFromCache())) {
     noteMemberChanges(group, leavingMembers, timestamp);
     demandRemoval(group, leavingMembers);
+    expectLastWords(groupId, leavingMembers);
   }
   await group.commit();
 

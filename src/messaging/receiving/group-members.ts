@@ -8,6 +8,25 @@ import { isSealedToNewest } from './closed-group-key-pairs';
 import type { ReceivedEnvelope } from './envelope';
 
 /**
+ * By group, whom we removed a moment ago. What they sent before the group knows is heard by all others, and changes the
+ * group for them: it comes to us before our own message that tells the removal.
+ */
+const lastWords = new Map<string, readonly string[]>();
+
+export function expectLastWords(groupId: string, ids: readonly string[]): void {
+  lastWords.set(groupId, [...(lastWords.get(groupId) ?? []), ...ids]);
+}
+
+/** That message is here. */
+export function endLastWords(groupId: string, ids: readonly string[]): void {
+  const others = lastWords.get(groupId)?.filter(id => !ids.includes(id)) ?? [];
+  lastWords.set(groupId, others);
+}
+
+export const hasLastWords = (groupId: string, id: string): boolean =>
+  lastWords.get(groupId)?.includes(id) ?? false;
+
+/**
  * Those who left count until an admin has removed them: they may have written before. Somebody of whom we never heard
  * becomes a member by a key that nobody has who was removed.
  */
@@ -41,4 +60,6 @@ export async function admitUnknown(
 }
 
 const isListed = (group: ConversationModel, id: string): boolean =>
-  group.get('members').includes(id) || group.get('zombies').includes(id);
+  group.get('members').includes(id) ||
+  group.get('zombies').includes(id) ||
+  hasLastWords(group.id, id);
