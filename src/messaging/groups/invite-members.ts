@@ -88,6 +88,12 @@ export async function inviteMembers({
   );
 }
 
+/** By group, when this device last told somebody new what it is. */
+const lastInvitations = new Map<string, number>();
+
+export const hasInvitedSince = (groupId: string, time: number): boolean =>
+  (lastInvitations.get(groupId) ?? 0) >= time;
+
 /** Tells what the group is now. */
 export async function createInvitation(
   group: ConversationModel,
@@ -97,6 +103,7 @@ export async function createInvitation(
   if (!keyPair) {
     throw new Error("Couldn't get key pair for closed group");
   }
+  lastInvitations.set(group.id, getNowWithNetworkOffset());
   return new ClosedGroupNewMessage({
     ...common,
     groupId: group.id,

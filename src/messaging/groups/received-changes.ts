@@ -31,6 +31,7 @@ import {
   noteMemberChanges,
   stopReading,
 } from './group-conversation';
+import { hasInvitedSince } from './invite-members';
 import { getPendingWrappers, openOurWrapper, sendLatestKeyPairToUsers } from './key-distribution';
 import { handleNewSecretGroup } from './received-group';
 import { correctHolders, expectKeyPair, noteRemovedHolders } from './removals';
@@ -254,6 +255,10 @@ async function handleClosedGroupNameChanged(
   }
   // Also the name that it has: of all later changes the others compare the time with this one's.
   group.set({ name: newName, renamedAt: sentAt });
+  if (hasInvitedSince(group.id, sentAt)) {
+    // Whoever is new has the former name from us, and takes no change from before.
+    group.set({ untoldName: newName });
+  }
   await (newName === name ? group.commit() : addUpdateMessage(group, { newName }, sender, sentAt));
   return 'drop';
 }

@@ -5,6 +5,7 @@ import { getNowWithNetworkOffset } from '../../network/network-time';
 import { getConversationController } from '../conversations/controller';
 import type { ConversationModel } from '../conversations/conversation';
 import { expectLastWords } from '../receiving/group-members';
+import { queueAllCachedFromSource } from '../receiving/intake';
 import { getMessageQueue } from '../sending/message-queue';
 import { ClosedGroupNameChangeMessage } from '../sending/messages/closed-group-control';
 import {
@@ -61,6 +62,10 @@ export async function initiateClosedGroupUpdate(
     expectLastWords(groupId, leavingMembers);
   }
   await group.commit();
+  if (joiningMembers.length > 0) {
+    // They may have written before we knew them.
+    await queueAllCachedFromSource(groupId);
+  }
 
   const notify = async (diff: GroupDiff) => {
     const notice = await addUpdateMessage(group, diff, getOurPubKeyStrFromCache(), timestamp);
