@@ -293,6 +293,37 @@ test('films have their picture, whatever their title says, and however others li
   expect(await program.run(page, ({ files }) => files.receiveFilms())).toEqual([true, false, true]);
 });
 
+test('a content that takes the darkroom over reaches nobody, and hears nothing that is typed', async ({
+  user: { program, page },
+}) => {
+  await program.run(page, ({ files }) => files.receiveFilms());
+  const darkroom = await program.browser.waitForTarget(it => it.url().endsWith('/darkroom.html'));
+  const session = await darkroom.createCDPSession();
+  async function attempt() {
+    const isDone = async (action: () => unknown) => {
+      try {
+        await action();
+        return true;
+      } catch {
+        return false;
+      }
+    };
+    window.focus();
+    return {
+      request: await isDone(() => fetch('http://127.0.0.1', { mode: 'no-cors' })),
+      call: await isDone(() => new RTCPeerConnection()),
+      hasFocus: document.hasFocus(),
+    };
+  }
+  // Its own way to evaluate would pass for a click of the user, who may well choose a frame.
+  const { result } = await session.send('Runtime.evaluate', {
+    expression: `(${attempt})()`,
+    awaitPromise: true,
+    returnByValue: true,
+  });
+  expect(result.value).toEqual({ request: false, call: false, hasFocus: false });
+});
+
 test('what ends the darkroom ends nothing else', async ({ user: { program, page } }) => {
   const hasPictures = () => program.run(page, ({ files }) => files.receiveFilms());
   const pictures = await hasPictures();

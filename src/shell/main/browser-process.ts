@@ -43,6 +43,10 @@ const DISABLED_FEATURES = [
 ];
 
 const ENABLED_FEATURES = [
+  // Without them it passes over policies by which a page forbids itself all connections, and to take the focus.
+  'ConnectionAllowlists',
+  'OverrideConnectionAllowlistOriginTrial',
+  'BlockingFocusWithoutUserActivation',
   // All its processes would wake every four seconds to give back memory, though at rest hardly any comes free.
   'PartitionAllocMemoryReclaimer:interval/60s',
   // On Linux that service has no sandbox, so a process of its own would only make the start longer.
