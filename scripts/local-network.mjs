@@ -1,19 +1,18 @@
 /** Finds the network of the program. The one on this machine starts when it is needed, and ends by itself. */
 import { spawn } from 'node:child_process';
-import { existsSync, openSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, openSync, readFileSync, rmSync } from 'node:fs';
 import http from 'node:http';
 import path from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { root } from './setup.mjs';
+import { claim, root } from './setup.mjs';
 
 /** That of a deployment. */
 const DEPLOYED_NETWORK_FILE = path.join(root, 'config', 'network.json');
 /** That of the network on this machine. */
 const NETWORK_FILE = path.join(root, 'build', 'localnet.json');
 const LOG_FILE = path.join(root, 'build', 'localnet.log');
-/** Two accounts may start at the same time. Who makes this file starts the network for both. */
-const CLAIM_FILE = path.join(root, 'build', 'localnet.starting');
-const START_TIMEOUT_MS = 20_000;
+/** Names the process that starts the network. Two accounts may start at the same time, and need only one. */
+const CLAIM_FILE = path.join(root, 'build', 'localnet.starter');
 const LINGER_SECONDS = 5 * 60;
 /** A program without an account asks the network nothing, and yet needs it. */
 const KEEP_ALIVE_MS = 60_000;
@@ -29,37 +28,25 @@ export async function joinNetwork() {
 }
 
 async function joinLocalNetwork() {
-  if (!(await answers())) {
-    const isOurs = claimStart();
-    if (isOurs) {
-      startNetwork();
-    }
-    try {
-      await waitForNetwork();
-    } finally {
-      if (isOurs) {
+  while (!(await answers())) {
+    if (claim(CLAIM_FILE)) {
+      try {
+        await startNetwork();
+      } finally {
         rmSync(CLAIM_FILE, { force: true });
       }
     }
+    await sleep(20);
   }
   setInterval(answers, KEEP_ALIVE_MS).unref();
 }
 
-function claimStart() {
-  const time = statSync(CLAIM_FILE, { throwIfNoEntry: false })?.mtimeMs;
-  // Whoever made it is gone.
-  if (time < Date.now() - START_TIMEOUT_MS) {
-    rmSync(CLAIM_FILE, { force: true });
+/** Waits until it answers: a busy machine takes its time. */
+async function startNetwork() {
+  // Another start may have been quicker.
+  if (await answers()) {
+    return;
   }
-  try {
-    writeFileSync(CLAIM_FILE, '', { flag: 'wx' });
-    return true;
-  } catch {
-    return false;
-  }
-}
-
-function startNetwork() {
   rmSync(NETWORK_FILE, { force: true });
   const output = openSync(LOG_FILE, 'w');
   const args = [
@@ -72,17 +59,14 @@ function startNetwork() {
     '--linger',
     String(LINGER_SECONDS),
   ];
-  spawn(process.execPath, args, {
+  const network = spawn(process.execPath, args, {
     cwd: root,
     detached: true,
     stdio: ['ignore', output, output],
-  }).unref();
-}
-
-async function waitForNetwork() {
-  const deadline = Date.now() + START_TIMEOUT_MS;
+  });
+  network.unref();
   while (!(await answers())) {
-    if (Date.now() > deadline) {
+    if (network.exitCode !== null || network.signalCode !== null) {
       throw new Error(`The local network did not start: see ${LOG_FILE}`);
     }
     await sleep(20);

@@ -73,17 +73,21 @@ export function installPackages() {
 /** Waits while another process installs. */
 function claimInstallation() {
   mkdirSync(path.dirname(CLAIM_FILE), { recursive: true });
-  for (let tries = 0; !writeNew(CLAIM_FILE, String(process.pid)); tries += 1) {
-    const owner = read(CLAIM_FILE);
-    if (owner && !isRunning(Number(owner))) {
-      rmSync(CLAIM_FILE, { force: true });
-      continue;
-    }
+  for (let tries = 0; !claim(CLAIM_FILE); tries += 1) {
     if (tries === 0) {
       console.log(`Another start installs packages: waiting until ${CLAIM_FILE} is gone...`);
     }
     Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 200);
   }
+}
+
+/** For work that only one process may do at a time. Answers whether it is ours, until we remove the file. */
+export function claim(file) {
+  const owner = read(file);
+  if (owner && !isRunning(Number(owner))) {
+    rmSync(file, { force: true });
+  }
+  return writeNew(file, String(process.pid));
 }
 
 /** Answers whether the file was missing. */
