@@ -21,6 +21,13 @@ export async function files(): Promise<BenchGroup> {
         floor: () => program.run(page, ({ fileMeasures }) => fileMeasures.encryptAndTransfer()),
       },
       {
+        work: 'ten photos of a chat that arrive, up to their small pictures',
+        aim: 1.5,
+        runs: 5,
+        ours: () => program.run(page, ({ fileMeasures }) => fileMeasures.receivePhotos()),
+        floor: () => program.run(page, ({ fileMeasures }) => fileMeasures.scalePhotos()),
+      },
+      {
         work: 'the longest frame while ten photos are staged',
         aim: 1,
         runs: 5,

@@ -42,5 +42,5 @@ async function getImage(href: string, signal: AbortSignal): Promise<Blob | undef
   }
   const { contentType, data } = image;
   const blob = new Blob([data as BlobPart], { type: contentType });
-  return (await describeFile({ contentType, blob }))?.thumbnail;
+  return (await describeFile({ contentType, blob }, true))?.thumbnail;
 }

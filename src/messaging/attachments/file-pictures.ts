@@ -28,7 +28,7 @@ const MAX_MOVING_THUMBNAIL_SIZE = 200 * 1000;
 /** Gives nothing for a file without a picture, and for one whose picture cannot be read. */
 export async function describeFile(
   { contentType, blob }: ScalableFile,
-  /** The user chose the file. */
+  /** The user chose the file, or wrote the link that shows it. */
   isAskedFor = false,
 ): Promise<FilePictures | undefined> {
   const isVideo = isVideoTypeSupported(contentType);

@@ -28,7 +28,12 @@ const IMAGES_SHOWN = new Set<ContentType>([
   'image/apng',
   IMAGE_PNG,
 ]);
-const VIDEOS_SHOWN = new Set<ContentType>(['video/mp4', 'video/ogg', 'video/webm']);
+const VIDEOS_SHOWN = new Set<ContentType>([
+  'video/mp4',
+  'video/ogg',
+  'video/quicktime',
+  'video/webm',
+]);
 
 /** Whether the browser shows it. Of SVG we know that it could, but not what it holds. */
 export const isImageTypeSupported = (contentType: ContentType) => IMAGES_SHOWN.has(contentType);

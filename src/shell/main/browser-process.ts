@@ -49,6 +49,8 @@ const ENABLED_FEATURES = [
   'BlockingFocusWithoutUserActivation',
   // All its processes would wake every four seconds to give back memory, though at rest hardly any comes free.
   'PartitionAllocMemoryReclaimer:interval/60s',
+  // Contents of others are decoded in such a frame. It needs a process of its own, also where that isn't the rule yet.
+  'IsolateSandboxedIframes',
   // On Linux that service has no sandbox, so a process of its own would only make the start longer.
   ...(process.platform === 'linux' ? ['NetworkServiceInProcess2'] : []),
 ];

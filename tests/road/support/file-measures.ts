@@ -2,6 +2,8 @@
 import { fromUInt8ArrayToBase64 } from '../../../src/core/encoding';
 import { stageFiles } from '../../../src/messaging/actions/stage-files';
 import { downloadAttachment } from '../../../src/messaging/attachments/download';
+import { processNewAttachment } from '../../../src/messaging/attachments/new-attachment';
+import { scaleForSending } from '../../../src/messaging/attachments/scaling';
 import { attachmentsSurroundings } from '../../../src/messaging/attachments/surroundings';
 import { uploadToFileServer } from '../../../src/messaging/attachments/upload';
 import { sendViaOnionToNonSnode } from '../../../src/network/server-requests';
@@ -51,6 +53,25 @@ export async function encryptAndTransfer(): Promise<void> {
 }
 
 let photo: Promise<Blob> | undefined;
+
+/** Ten photos of 12 megapixels arrive, and get their small pictures one after the other. */
+export async function receivePhotos(): Promise<void> {
+  photo ??= makers.photo();
+  const blob = await photo;
+  const data = new Uint8Array(await blob.arrayBuffer());
+  for (let count = 0; count < 10; count += 1) {
+    await processNewAttachment({ data, contentType: blob.type });
+  }
+}
+
+/** The same work for photos that nobody is afraid of. */
+export async function scalePhotos(): Promise<void> {
+  photo ??= makers.photo();
+  const blob = await photo;
+  for (let count = 0; count < 10; count += 1) {
+    await scaleForSending(blob);
+  }
+}
 
 /** Gives the longest time between two frames while the user adds ten photos of 12 megapixels. */
 export async function stagePhotos(conversationKey: string): Promise<number> {

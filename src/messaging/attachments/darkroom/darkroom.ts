@@ -11,7 +11,7 @@ export async function develop<Name extends JobName>(
   name: Name,
   content: Blob,
   asked: Asked<Name>,
-  /** A file that the user chose is never refused for what it did before. */
+  /** What the user chose just now is never refused for what it did before. */
   isAskedFor = false,
 ): Promise<Report<Name>> {
   if (isAskedFor) {
