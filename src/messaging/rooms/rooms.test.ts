@@ -30,6 +30,7 @@ import { noteDeletedByUser } from '../conversations/deleted-by-user';
 import { MessageModel } from '../conversations/message';
 import { sendingSurroundings } from '../sending/surroundings';
 import { removeAllV1OpenGroups } from '../start-up';
+import { compactFetchEverything } from './compact-poll';
 import { joinOpenGroupV2WithUIEvents } from './join-room';
 import { postMessage } from './post-message';
 import { getMemberCount } from './room-calls';
@@ -466,6 +467,19 @@ test('a server that was set up anew is said to be silent, until the user joins b
     ]);
   await expect.poll(() => read('sister')).toEqual([[peer.id, 'also here']]);
 }, 60_000);
+
+test('a poll that runs out of time gets more at the next attempt', async () => {
+  await join('slow');
+  getOpenGroupManager().stopPolling();
+  const { timeout } = AbortSignal;
+  vi.spyOn(AbortSignal, 'timeout').mockImplementation(ms => timeout(ms / 1000));
+  network.setFaults('rooms.test', { delay: 500 });
+  const { signal } = new AbortController();
+  const roomIds = new Set(['slow']);
+  const poll = () => compactFetchEverything({ serverUrl: 'http://rooms.test', roomIds, signal });
+  expect(await poll()).toBeUndefined();
+  await expect.poll(poll, { timeout: 20_000 }).toMatchObject([{ roomId: 'slow' }]);
+});
 
 test('a join that broke off can be tried again', async () => {
   await join('broken');
