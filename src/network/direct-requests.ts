@@ -14,7 +14,10 @@ export function encodeCall(method: string, params: object): string {
 export function postToNode(
   { ip, port }: Snode,
   path: string,
-  { headers, ...request }: Pick<HttpRequest, 'headers' | 'body' | 'timeoutMs' | 'signal'>,
+  {
+    headers,
+    ...request
+  }: Pick<HttpRequest, 'headers' | 'body' | 'timeoutMs' | 'signal' | 'maxBodyBytes'>,
 ): Promise<HttpResponse> {
   return httpClient.get()({
     url: `https://${ip}:${port}${path}`,

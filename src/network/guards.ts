@@ -33,6 +33,8 @@ export function isNetworkDown(error: unknown): boolean {
 const desiredGuardCount = 3;
 const MAX_TEST_ROUNDS = 6;
 const TEST_TIMEOUT_MS = 10_000;
+/** A swarm has a few nodes. */
+const LONGEST_TEST_REPLY = 100_000;
 /** Is enough where another node has just answered as soon as usual. */
 const BRIEF_TEST_MS = 3000;
 /** The first of several answers may have come over a connection that was open already. */
@@ -232,6 +234,7 @@ export async function testGuardNode(snode: Snode, timeoutMs = TEST_TIMEOUT_MS): 
       headers: { 'Content-Type': 'application/json' },
       body: encodeCall('get_mnodes_for_pubkey', { pubKey: getStoragePubKey(randomId) }),
       timeoutMs,
+      maxBodyBytes: LONGEST_TEST_REPLY,
     });
   } catch (error) {
     if ((error as Error).name === 'TimeoutError') {

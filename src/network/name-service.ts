@@ -11,6 +11,7 @@ import { getSodiumRenderer, type Sodium } from '../core/sodium';
 import { callUtilsWorker } from '../core/worker/bridge';
 import { handleTimestampOffset } from './network-time';
 import { getRandomSnode } from './pool';
+import { readJson } from './read-json';
 import { snodeRpc } from './rpc';
 import type { Snode } from './snode';
 
@@ -82,7 +83,7 @@ async function requestRecordOf(
   }
   let reply: { result?: NameRecord | null; t?: unknown } | null;
   try {
-    reply = JSON.parse(String(body));
+    reply = readJson(String(body));
   } catch {
     log.warn('WUXresolve: failed to parse vyn result body', body);
     throw new Error('WUXresolve: json VYN resovle');

@@ -8,8 +8,14 @@ import {
 import { doWithin } from '../core/promises';
 import { AbortRetryError, logFailedAttempt, retry } from '../core/retry';
 import { pickRandom } from './random';
+import { readJson } from './read-json';
 import { NODE_PATIENCE_MS, snodeRpc } from './rpc';
-import { type Deletion, findMembersWithoutProof, signDeletion } from './signed-requests';
+import {
+  type Deletion,
+  findMembersWithoutProof,
+  type MemberAnswer,
+  signDeletion,
+} from './signed-requests';
 import { ed25519Str, type Snode } from './snode';
 import { getSwarmFor } from './swarms';
 
@@ -50,7 +56,7 @@ export function networkDeleteMessages(hashes: readonly string[]): Promise<Deleti
 
 async function getNetworkTime(snode: Snode, abortHandle: AbortSignal): Promise<number> {
   const { body } = await snodeRpc({ method: 'info', params: {}, targetNode: snode, abortHandle });
-  const { timestamp } = JSON.parse(String(body));
+  const { timestamp } = readJson<{ timestamp?: number }>(String(body));
   if (!timestamp) {
     throw new Error(`getNetworkTime returned invalid timestamp: ${timestamp}`);
   }
@@ -112,7 +118,8 @@ async function requestDeletion(
     abortHandle,
   });
   try {
-    return await findMembersWithoutProof(pubkey, deletion, JSON.parse(String(body)).swarm);
+    const { swarm } = readJson<{ swarm: Record<string, MemberAnswer> }>(String(body));
+    return await findMembersWithoutProof(pubkey, deletion, swarm);
   } catch (error) {
     if (error instanceof AbortRetryError) {
       throw error;

@@ -15,6 +15,7 @@ import { ERROR_CODE_NO_CONNECT, isNetworkDown } from './guards';
 import { memory } from './memory';
 import { buildOnionGuardNodePayload, type OnionDestination, openOnionReply } from './onion-layers';
 import { getOnionPath } from './paths';
+import { readJson } from './read-json';
 import type { OnionPath, Snode } from './snode';
 import { showIsOnline } from './status-view';
 
@@ -176,7 +177,7 @@ async function processOnionResponse(
     throw error;
   });
   try {
-    const reply = readReply(plaintext);
+    const reply = readJson<OnionReply>(plaintext);
     const statusCode = reply.status_code || reply.status;
     await processOnionRequestErrorAtDestination({ statusCode, body: reply.body, ...context });
     return reply;
@@ -186,13 +187,4 @@ async function processOnionResponse(
     );
     throw error;
   }
-}
-
-function readReply(plaintext: string): OnionReply {
-  return JSON.parse(plaintext, (_, value) => {
-    if (typeof value === 'number' && value > Number.MAX_SAFE_INTEGER) {
-      log.warn('[path] The reply holds a number beyond the safe range');
-    }
-    return value;
-  });
 }

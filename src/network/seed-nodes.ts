@@ -9,6 +9,7 @@ import { AbortRetryError, retry } from '../core/retry';
 import { httpClient, type PinnedCertificate } from '../shell/http';
 import { encodeCall, REQUEST_HEADERS } from './direct-requests';
 import { pickRandom, shuffled } from './random';
+import { readJson } from './read-json';
 import { NODE_LIST_PARAMS, type Snode, snodesFromNodeList } from './snode';
 import { networkSurroundings } from './surroundings';
 
@@ -98,7 +99,7 @@ function readNodeList(body: string, url: URL): unknown[] {
   const unreadable = `getSnodesFromSeedUrl: cannot parse content as JSON from ${url.href}`;
   let reply: { result?: { master_node_states?: unknown } | null } | null;
   try {
-    reply = JSON.parse(body);
+    reply = readJson(body);
   } catch {
     throw new Error(unreadable);
   }

@@ -6,6 +6,7 @@ import { logFailedAttempt, retry } from '../core/retry';
 import type { FinalRelayOptions, OnionDestination, ServerRequest } from './onion-layers';
 import { type OnionReply, sendOnionRequestHandlingSnodeEject } from './onion-requests';
 import { getOnionPath } from './paths';
+import { readJson } from './read-json';
 import type { OnionPath } from './snode';
 
 export interface ServerFetchOptions {
@@ -112,7 +113,7 @@ function readBody(body: unknown, noJson: boolean): Omit<NonSnodeResponse, 'resul
 
 function parseOrKeep(text: string): unknown {
   try {
-    return JSON.parse(text);
+    return readJson(text);
   } catch {
     log.error("sendViaOnion Can't decode JSON body", text.length, 'characters');
     return text;

@@ -42,7 +42,7 @@ export async function signDeletion(
 }
 
 /** One member's answer to a deletion. */
-interface MemberAnswer {
+export interface MemberAnswer {
   readonly failed?: boolean;
   readonly reason?: string;
   readonly code?: number;

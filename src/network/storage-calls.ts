@@ -3,6 +3,7 @@ import { log } from '../core/log';
 import { getOurPubKeyStrFromCache, getUserED25519KeyPair } from '../core/own-identity';
 import { handleHardforkResult } from './hard-forks';
 import { getNowWithNetworkOffset, handleTimestampOffset } from './network-time';
+import { readJson } from './read-json';
 import { snodeRpc } from './rpc';
 import { type RetrieveParams, signRetrieve } from './signed-requests';
 import type { Snode } from './snode';
@@ -125,7 +126,7 @@ async function signIfOurs(params: RetrieveParams): Promise<object> {
 
 /** Learns the network's time and version on the way. */
 async function readReply(body: unknown, node: Snode): Promise<Record<string, unknown>> {
-  const reply = JSON.parse(String(body));
+  const reply = readJson<Record<string, unknown>>(String(body));
   handleTimestampOffset(reply.t, node);
   await handleHardforkResult(reply);
   return reply;

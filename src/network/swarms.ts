@@ -9,6 +9,7 @@ import { handleTimestampOffset } from './network-time';
 import { getRandomSnodePool } from './pool';
 import { intersectNodeLists } from './pool-refresh';
 import { shuffled } from './random';
+import { readJson } from './read-json';
 import { snodeRpc } from './rpc';
 import { isUsableSnode, type Snode } from './snode';
 import { getSwarmFromCacheOrDb, updateSwarmFor } from './swarm-cache';
@@ -113,7 +114,7 @@ async function requestSnodesForPubkeyWithTargetNode(
   }
   let reply: { mnodes?: unknown; t?: unknown } | null;
   try {
-    reply = JSON.parse(String(body));
+    reply = readJson(String(body));
   } catch {
     throw new Error('Invalid json');
   }
