@@ -21,6 +21,11 @@ export function readPageMegabytes(processId: number): number {
   return Math.max(...pages.map(({ megabytes }) => megabytes));
 }
 
+/** What all processes of a program hold for themselves. */
+export function readMegabytes(processId: number): number {
+  return readTree(processId).reduce((sum, { megabytes }) => sum + (megabytes || 0), 0);
+}
+
 function readTree(rootId: number): Process[] {
   const processes = new Map<number, Process>();
   for (const name of readdirSync('/proc').filter(it => /^\d+$/.test(it))) {
