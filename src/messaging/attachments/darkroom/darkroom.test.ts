@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { openTestAccount, type TestAccount } from '../../../../tests/support/account';
+import { deferred } from '../../../core/promises';
 import { Storage } from '../../../data/item-store';
 import { getAllItems } from '../../../data/items';
 import { develop } from './darkroom';
@@ -80,6 +81,25 @@ test('what is only slow gets its time', async () => {
     await vi.advanceTimersByTimeAsync(seconds * 1000);
   }
   expect(await slow).toEqual(REPORT);
+});
+
+test('a file that the user chose is next', async () => {
+  const isOver = deferred<unknown>();
+  const develop = vi.fn(content => (content === 'first' ? isOver.promise : [undefined, REPORT]));
+  reply = develop;
+  const order: string[] = [];
+  const note = (content: string, isAskedFor?: boolean) =>
+    measure(content, isAskedFor).then(() => order.push(content));
+  const first = note('first');
+  await vi.waitFor(() => expect(develop).toHaveBeenCalled());
+  const digest = vi.spyOn(crypto.subtle, 'digest');
+  const others = [note('second'), note('third')];
+  await vi.waitFor(() => expect(digest).toHaveBeenCalledTimes(2));
+  await Promise.all(digest.mock.results.map(({ value }) => value));
+  const ours = note('ours', true);
+  isOver.resolve([undefined, REPORT]);
+  await Promise.all([first, ...others, ours]);
+  expect(order).toEqual(['first', 'ours', 'second', 'third']);
 });
 
 test('one that cannot be read may come again', async () => {

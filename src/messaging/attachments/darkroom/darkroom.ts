@@ -15,7 +15,7 @@ export async function develop<Name extends JobName>(
   isAskedFor = false,
 ): Promise<Report<Name>> {
   if (isAskedFor) {
-    return work(turn => turn(), name, content, asked);
+    return work(undefined, name, content, asked);
   }
   await whenRested();
   const digest = await getDigest(content);

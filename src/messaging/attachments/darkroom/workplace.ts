@@ -28,9 +28,12 @@ let isWorking = false;
 let frame: DarkroomFrame | undefined;
 let leaving: ReturnType<typeof setTimeout> | undefined;
 
-/** `guard` surrounds each turn. */
+/** Surrounds each turn. */
+export type Guard = <Result>(turn: () => Promise<Result>) => Promise<Result>;
+
+/** Whatever has no guard is urgent: the user waits for it. */
 export function work<Name extends JobName>(
-  guard: <Result>(turn: () => Promise<Result>) => Promise<Result>,
+  guard: Guard | undefined,
   name: Name,
   content: Blob,
   asked: Asked<Name>,
@@ -38,8 +41,9 @@ export function work<Name extends JobName>(
   return new Promise((resolve, reject) => {
     let turn = 0;
     const task: Task = async patienceMs => {
+      const develop = () => ask(patienceMs, name, content, asked);
       try {
-        resolve(await guard(() => ask(patienceMs, name, content, asked)));
+        resolve(await (guard ? guard(develop) : develop()));
       } catch (error) {
         turn += 1;
         const next = error instanceof LostFrameError && waiting[turn];
@@ -50,7 +54,7 @@ export function work<Name extends JobName>(
         }
       }
     };
-    waiting[turn]?.push(task);
+    waiting[turn]?.[guard ? 'push' : 'unshift'](task);
     if (!isWorking) {
       takeTurns();
     }
