@@ -44,7 +44,7 @@ test('a message of 15 MB passes', async () => {
   const { id } = newAccount();
   const [member] = network.swarmOf(id) as [NodeRecord];
   const data = 'A'.repeat(15_000_000);
-  const params = { pubKey: id, ttl: '1000', timestamp: `${Date.now()}`, data, namespace: -10 };
+  const params = { pubKey: id, ttl: '60000', timestamp: `${Date.now()}`, data, namespace: -10 };
   const stored = await askNode(randomPath(network, member), member, rpc('store', params));
   expect(stored.reply?.status).toBe(200);
   const retrieve = rpc('retrieve', { pubKey: id, lastHash: '', namespace: -10 });

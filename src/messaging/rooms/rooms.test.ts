@@ -152,21 +152,26 @@ test.each([
 ])(
   '%s shows its messages at once, though a poll of its server takes long',
   async (_what, roomId, wasIn) => {
-    await join('first');
+    await join(`${roomId}-neighbour`);
     network.changeRoom(roomId, 'name', roomId);
     network.changeRoom(roomId, 'message', await write('hello'));
     if (wasIn) {
       await join(roomId);
       await expect.poll(() => getProgress(roomId)).toBe(1);
     }
-    network.setFaults('rooms.test', { delay: 8000 });
+    const asked = deferred<void>();
+    network.setFaults('rooms.test', {
+      get delay() {
+        asked.resolve();
+        return DURATION.MINUTES;
+      },
+    });
     await pollAgain();
-    // Until the request is there.
-    await sleepFor(500);
+    await asked.promise;
     network.setFaults('rooms.test');
     await getConversationController().deleteContact(locate(roomId));
     await join(roomId);
-    await expect.poll(() => read(roomId), { timeout: 5000 }).toEqual([[peer.id, 'hello']]);
+    await expect.poll(() => read(roomId)).toEqual([[peer.id, 'hello']]);
   },
 );
 
