@@ -280,7 +280,7 @@ test('a recording of another program has its waveform and its length', async ({
   expect(start).toBeCloseTo(end, 1);
   expect(start).toBeGreaterThan(0.3);
   expect(start).toBeLessThan(0.7);
-  expect(await program.run(page, ({ files }) => files.measureRecording())).toBeCloseTo(1, 0);
+  expect(await program.run(page, ({ files }) => files.mismeasureRecording())).toBeCloseTo(0, 0);
 });
 
 test('a recording is as long as it sounds', async ({ user: { program, page } }) => {

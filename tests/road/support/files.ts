@@ -168,8 +168,8 @@ export async function measureOddSounds() {
   );
 }
 
-/** How many seconds a sound has that a browser recorded for one. The file does not tell. */
-export async function measureRecording(): Promise<number> {
+/** By how many seconds we are wrong about the length of a sound that a browser recorded. The file does not tell. */
+export async function mismeasureRecording(): Promise<number> {
   const context = new AudioContext();
   const tone = context.createOscillator();
   const destination = context.createMediaStreamDestination();
@@ -179,11 +179,13 @@ export async function measureRecording(): Promise<number> {
   const recording = new Promise<Blob>(resolve => {
     recorder.ondataavailable = ({ data }) => resolve(data);
   });
+  const start = performance.now();
   recorder.start();
   await new Promise(resolve => setTimeout(resolve, 1000));
   recorder.stop();
+  const seconds = (performance.now() - start) / 1000;
   const url = URL.createObjectURL(await recording);
-  return (await computePeaks(url, 1, 'recording')).duration;
+  return (await computePeaks(url, 1, 'recording')).duration - seconds;
 }
 
 /** Black, with a few kilobytes for a hundred million pixels. */
