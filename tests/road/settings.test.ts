@@ -1,6 +1,6 @@
 /** What the user sets, and that it holds; at the end the account goes, and leaves nothing behind. */
 import { randomBytes } from 'node:crypto';
-import { readdirSync, readFileSync } from 'node:fs';
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import type { Page } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -227,7 +227,10 @@ test('an account is deleted once all nodes have deleted it, and nothing is left 
   const address = await program.run(page, ({ Storage }) => Storage.get('userAddress', ''));
   const words = [alice.id, alice.id.slice(2), address, 'Alice', TEXT];
   await program.run(page, ({ messenger }, id, text) => messenger.send(id, text), FRIEND, TEXT);
-  expect(findTraces(words)).not.toEqual([]);
+  // Also as long as the account is there, nothing tells whose it is.
+  expect(findTraces(words)).toEqual([]);
+  writeFileSync(path.join(alice.userDataPath, 'browser', 'trace'), alice.id);
+  expect(findTraces(words)).toHaveLength(1);
   const deleteAll = async () => {
     await openSettings('Clear Data');
     await press(page, 'Entire Account');
