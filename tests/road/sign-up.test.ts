@@ -1,11 +1,11 @@
 /** From the first start to the inbox: a new account, one from its recovery phrase, and what comes after them. */
-import { readFileSync } from 'node:fs';
+import { readdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 import type { Page } from 'puppeteer-core';
 import { afterEach, expect, test } from 'vitest';
-import { getWalletAddress } from '../../src/core/wallet';
 import { openAndSetUpSQLCipher } from '../../src/main/database/opening';
 import { createAccount } from './support/accounts';
+import { eventually } from './support/inspector';
 import { createHome, endPrograms, Program } from './support/program';
 import { findOwnId, press, signUp } from './support/sign-up';
 
@@ -22,11 +22,6 @@ test('an account outlives a kill right after sign-up, and comes back on another 
   const program = await Program.start(home);
   const page = await program.page('main');
   const { id, recoveryPhrase } = await signUp(page, 'Ana María');
-  // As earlier versions kept it, where no password protects it.
-  await program.run(page, async ({ Storage }) => {
-    localStorage.setItem('userAddress', Storage.get('userAddress', ''));
-    await Storage.remove('userAddress');
-  });
   await program.killBrowser();
   await program.ended;
 
@@ -34,11 +29,6 @@ test('an account outlives a kill right after sign-up, and comes back on another 
   const nextPage = await next.page('main');
   expect(await findOwnId(nextPage)).toBe(id);
   expect(await readOwnName(nextPage, id)).toBe('AnaMara');
-  const addresses = await next.run(nextPage, ({ Storage }) => [
-    Storage.get('userAddress'),
-    localStorage.getItem('userAddress'),
-  ]);
-  expect(addresses).toEqual([await getWalletAddress(recoveryPhrase, 'mainnet'), null]);
   await next.quit();
 
   const elsewhere = await Program.start(await createHome());
@@ -61,6 +51,40 @@ test('an account outlives a kill right after sign-up, and comes back on another 
   await otherPage.keyboard.press('Enter');
   expect(await findOwnId(otherPage)).toBe(id);
   expect(await readOwnName(otherPage, id)).toBe('Ana');
+});
+
+test('no wallet address stays where an earlier version kept it, unprotected by any password', async () => {
+  const { home, userDataPath } = await createAccount();
+  const start = async () => {
+    const program = await Program.start(home);
+    const page = await program.page('main');
+    await findOwnId(page);
+    return { program, page };
+  };
+  const readAddress = ({ program, page }: Awaited<ReturnType<typeof start>>) =>
+    program.run(page, ({ Storage }) => Storage.get('userAddress', ''));
+  const storage = path.join(userDataPath, 'browser/Default/Local Storage/leveldb');
+  const isInTheClear = () =>
+    readdirSync(storage).some(name => readFileSync(path.join(storage, name)).includes(address));
+
+  const old = await start();
+  const address = await readAddress(old);
+  await old.program.run(old.page, async ({ Storage }) => {
+    localStorage.setItem('userAddress', Storage.get('userAddress', ''));
+    await Storage.remove('userAddress');
+    globalThis.inboxStore?.dispatch({ type: 'userConfig/toggleAudioAutoplay' });
+  });
+  await eventually(() => expect(isInTheClear()).toBe(true));
+  await old.program.kill();
+  const updated = await start();
+  expect(await readAddress(updated)).toBe(address);
+  await updated.program.quit();
+
+  const next = await start();
+  expect(await readAddress(next)).toBe(address);
+  expect(isInTheClear()).toBe(false);
+  const plays = () => globalThis.inboxStore?.getState().userConfig.audioAutoplay;
+  expect(await next.page.evaluate(plays)).toBe(true);
 });
 
 test('a table that cannot be read ends in advice, and a full disk hides no conversation', async () => {
