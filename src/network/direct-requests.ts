@@ -11,7 +11,7 @@ export function encodeCall(method: string, params: object): string {
 }
 
 /** Nodes sign their own certificates, so any is accepted. */
-export function postToNode(
+export async function postToNode(
   { ip, port }: Snode,
   path: string,
   {
@@ -19,11 +19,22 @@ export function postToNode(
     ...request
   }: Pick<HttpRequest, 'headers' | 'body' | 'timeoutMs' | 'signal' | 'maxBodyBytes'>,
 ): Promise<HttpResponse> {
-  return httpClient.get()({
+  const response = await httpClient.get()({
     url: `https://${ip}:${port}${path}`,
     method: 'POST',
     headers: { ...headers, ...REQUEST_HEADERS },
     tls: 'any-certificate',
     ...request,
   });
+  if (isFromPortal(response)) {
+    throw new Error('A web page answers in the place of the node');
+  }
+  return response;
+}
+
+/** In a hotel or a train, a page where the user has to log in first answers whatever we ask. No node sends any. */
+function isFromPortal({ status, body }: HttpResponse): boolean {
+  const isRedirection = status >= 300 && status < 400;
+  const start = new TextDecoder().decode(body.subarray(0, 100)).trimStart();
+  return isRedirection || (status < 500 && start.startsWith('<'));
 }

@@ -12,6 +12,7 @@ import { SimulatedClock, seededRandom } from '../../tests/support/simulated-cloc
 import {
   type Enemy,
   joinSimulatedNetwork,
+  type Line,
   SIMULATED_ID,
   SimulatedNetwork,
   type SimulatedNode,
@@ -101,7 +102,7 @@ interface Circumstances {
   readonly enemies?: number;
   readonly isServerEnemy?: boolean;
   /** What becomes of the line several times a day, for minutes or hours. */
-  readonly trouble?: 'silent' | 'web only';
+  readonly trouble?: Exclude<Line, 'up'>;
   readonly areSeedsReachable?: boolean;
   /** What becomes of all guards at once, on each of the last days. */
   readonly fates?: readonly SimulatedNode['state'][];
@@ -196,6 +197,7 @@ describe.each(Array.from({ length: SEEDS }, (_, index) => index + 1))('month %i'
     ['one member of our swarm lies', { enemies: 2, enemy: lie }],
     ['the line is silent now and then', { trouble: 'silent', areSeedsReachable: false }],
     ['the line carries only web pages now and then', { trouble: 'web only' }],
+    ['a portal answers for all nodes now and then', { trouble: 'portal' }],
     ['all guards die', { fates: ['down'], areSeedsReachable: false }],
     ['all guards carry nothing', { fates: ['carries nothing'] }],
     ['the line lets us use no guard for long', { fates: HUNT }],

@@ -76,11 +76,14 @@ interface UnsealedRequest {
   readonly layers: readonly OnionLayer[];
 }
 
+/** A portal answers in everybody's place, until the user has logged in there. */
+export type Line = 'up' | 'silent' | 'web only' | 'portal';
+
 export class SimulatedNetwork {
   nodes: SimulatedNode[] = [];
   /** The nodes that have ever heard from us directly. */
   readonly seenBy = new Set<SimulatedNode>();
-  line: 'up' | 'silent' | 'web only' = 'up';
+  line: Line = 'up';
   areSeedsReachable = true;
   onRetrieve: (id: string) => void = () => {};
   private readonly unusedSnodes = makeSnodes(1000);
@@ -136,6 +139,10 @@ export class SimulatedNetwork {
 
   /** Stands for the HTTP client. */
   readonly request = async ({ url, body, timeoutMs = MINUTE, signal }: HttpRequest) => {
+    if (this.line === 'portal') {
+      await this.wait(300, signal);
+      return httpReply('<html>Log in</html>', { headers: { 'content-type': 'text/html' } });
+    }
     const { hostname, pathname } = new URL(url);
     const isSeed = pathname === '/json_rpc';
     const node = this.nodes.find(({ snode }) => snode.ip === hostname);
