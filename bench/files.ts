@@ -25,7 +25,7 @@ export async function files(): Promise<BenchGroup> {
         aim: 1.5,
         runs: 5,
         ours: () => program.run(page, ({ fileMeasures }) => fileMeasures.receivePhotos()),
-        floor: () => program.run(page, ({ fileMeasures }) => fileMeasures.scalePhotos()),
+        floor: () => program.run(page, ({ fileMeasures }) => fileMeasures.receiveHarmlessPhotos()),
       },
       {
         work: 'the longest frame while ten photos are staged',

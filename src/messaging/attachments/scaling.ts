@@ -27,8 +27,8 @@ export interface MaxMeasurements {
   readonly maxSide?: number;
 }
 
-/** No picture with a longer side is shown. */
-export const ATTACHMENT_DEFAULT_MAX_SIDE = 4096;
+/** No picture with a longer side is sent. */
+const ATTACHMENT_DEFAULT_MAX_SIDE = 4096;
 export const THUMBNAIL_SIDE = 200;
 
 const THUMBNAIL: MaxMeasurements = { maxSide: THUMBNAIL_SIDE, maxSize: 200 * 1000 };

@@ -2,6 +2,7 @@
 import { fromUInt8ArrayToBase64 } from '../../../src/core/encoding';
 import { stageFiles } from '../../../src/messaging/actions/stage-files';
 import { downloadAttachment } from '../../../src/messaging/attachments/download';
+import type { FilePictures } from '../../../src/messaging/attachments/file-pictures';
 import { processNewAttachment } from '../../../src/messaging/attachments/new-attachment';
 import { scaleForSending } from '../../../src/messaging/attachments/scaling';
 import { attachmentsSurroundings } from '../../../src/messaging/attachments/surroundings';
@@ -54,22 +55,20 @@ export async function encryptAndTransfer(): Promise<void> {
 
 let photo: Promise<Blob> | undefined;
 
-/** Ten photos of 12 megapixels arrive, and get their small pictures one after the other. */
-export async function receivePhotos(): Promise<void> {
+/** Ten photos of 12 megapixels arrive one after the other, and get their small pictures. */
+export const receivePhotos = () => storePhotos(() => undefined);
+
+/** The same, had nobody to fear what is in them. */
+export const receiveHarmlessPhotos = () => storePhotos(scaleForSending);
+
+async function storePhotos(
+  describe: (picture: Blob) => Promise<FilePictures> | undefined,
+): Promise<void> {
   photo ??= makers.photo();
   const blob = await photo;
   const data = new Uint8Array(await blob.arrayBuffer());
   for (let count = 0; count < 10; count += 1) {
-    await processNewAttachment({ data, contentType: blob.type });
-  }
-}
-
-/** The same work for photos that nobody is afraid of. */
-export async function scalePhotos(): Promise<void> {
-  photo ??= makers.photo();
-  const blob = await photo;
-  for (let count = 0; count < 10; count += 1) {
-    await scaleForSending(blob);
+    await processNewAttachment({ data, contentType: blob.type }, await describe(blob));
   }
 }
 

@@ -42,7 +42,8 @@ export async function describePicture(
     sizes,
   );
   bitmap.close();
-  const mayMove = type === IMAGE_GIF && (await isHarmless(data, width * height));
+  // A damaged one has its first frame at least.
+  const mayMove = type === IMAGE_GIF && (await isHarmless(data, width * height).catch(() => false));
   return { width, height, prints, mayMove };
 }
 
