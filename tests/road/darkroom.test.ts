@@ -54,8 +54,11 @@ test('files that would end the program cost nobody else a picture', async () => 
   await expect
     .poll(readFiles, { interval: 1000, timeout: 500_000 })
     .toEqual(files.map(() => isHere));
-  const honestNames = honest.map(([name]) => name);
-  const honestOnes = (await readFiles()).filter(({ name }) => honestNames.includes(name ?? ''));
-  expect(honestOnes.map(({ hasThumbnail }) => hasThumbnail)).toEqual([true, true, true, true]);
+  const received = await readFiles();
+  const hasPicture = (wanted: string) =>
+    received.filter(({ name }) => name === wanted).map(({ hasThumbnail }) => hasThumbnail);
+  expect(honest.map(([name]) => hasPicture(name))).toEqual(honest.map(() => [true, true]));
+  // A click on its picture would play it in the window.
+  expect(hasPicture('half-keyframes.mp4')).toEqual([false]);
   expect(megabytes).toBeLessThan(MOST_MEGABYTES);
 });

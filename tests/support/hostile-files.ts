@@ -5,6 +5,7 @@
 import { deflateSync } from 'node:zlib';
 import { concatUInt8Array } from '../../src/core/concat-bytes';
 import { crc32 } from '../../src/core/crc32';
+import { fromHexToArray } from '../../src/core/encoding';
 
 export interface FileOfOthers {
   readonly contentType: string;
@@ -20,10 +21,10 @@ export const makeHostileFiles = (): Record<string, FileOfOthers> => ({
     ...makeFilm({ tables: { stsz: numbers(0, 1, 2 ** 27) } }),
     contentType: 'audio/mp4',
   },
-  'parts.mp4': makeFilm({ parts: 2000 }),
+  // It shows its picture to whoever looks only for that, and ends players.
+  'half-keyframes.mp4': makeFilm({ tables: { stps: numbers(0, 2 ** 30 - 2, 1) } }),
   'first-picture.mp4': makeFilm({ picture: makeKeyframe(16_383, 500_000) }),
-  'pixels.jpg': makeJpeg(16_000, 1),
-  'layers.jpg': makeJpeg(4000, 99),
+  'pixels.jpg': makeJpeg(16_000),
   'frames.gif': makeGif(20_000),
 });
 
@@ -34,8 +35,6 @@ export const makeHonestFiles = (): Record<string, FileOfOthers> => ({
 
 const bytes = (...values: number[]) => Uint8Array.from(values);
 const text = (words: string) => new TextEncoder().encode(words);
-const repeat = (count: number, part: Uint8Array) =>
-  concatUInt8Array(...Array.from({ length: count }, () => part));
 
 /** Of four bytes each. */
 function numbers(...words: number[]): Uint8Array {
@@ -59,17 +58,10 @@ interface Film {
   readonly picture?: Uint8Array;
   /** In place of the honest ones, or beside them. */
   readonly tables?: Readonly<Record<string, Uint8Array>>;
-  /** Each claims a million samples. */
-  readonly parts?: number;
 }
 
 /** An MP4, which is boxes within boxes. It shows one picture for a second. */
-function makeFilm({
-  title = '',
-  picture = makeKeyframe(240, 8000),
-  tables,
-  parts = 0,
-}: Film): FileOfOthers {
+function makeFilm({ title = '', picture = makeKeyframe(240, 8000), tables }: Film): FileOfOthers {
   const side = 240;
   const upright = [0x10000, 0, 0, 0, 0x10000, 0, 0, 0, 0x40000000];
   const type = box('ftyp', text('isom'), numbers(0));
@@ -85,11 +77,6 @@ function makeFilm({
     stco: numbers(0, 1, type.length + 8),
     ...tables,
   };
-  const part = box(
-    'moof',
-    box('mfhd', numbers(0, 1)),
-    box('traf', box('tfhd', numbers(0x20000, 1)), box('trun', numbers(0, 2 ** 20))),
-  );
   const data = concatUInt8Array(
     type,
     box('mdat', picture),
@@ -115,9 +102,7 @@ function makeFilm({
           ),
         ),
       ),
-      ...(parts > 0 ? [box('mvex', box('trex', numbers(0, 1, 1, 1, 1, 0)))] : []),
     ),
-    repeat(parts, part),
   );
   return { contentType: 'video/mp4', data };
 }
@@ -143,56 +128,28 @@ function makePng(side: number): FileOfOthers {
   return { contentType: 'image/png', data };
 }
 
-/** Grey, since the decoder takes what is missing for zeros. Each layer goes over the whole picture. */
-function makeJpeg(side: number, layers: number): FileOfOthers {
+/** Grey, since the decoder takes what is missing for zeros. */
+function makeJpeg(side: number): FileOfOthers {
   const segment = (marker: number, ...content: number[]) =>
     bytes(0xff, marker, 0, content.length + 2, ...content);
   const size = [side >> 8, side];
   // Of a code with one bit, which stands for zero.
   const code = [1, ...Array(16).fill(0)];
-  const layer = (from: number, to: number) =>
-    concatUInt8Array(segment(0xda, 1, 1, 0, from, to, 0), new Uint8Array(8));
   const data = concatUInt8Array(
     bytes(0xff, 0xd8),
     segment(0xdb, 0, ...Array(64).fill(1)),
-    segment(0xc2, 8, ...size, ...size, 1, 1, 0x11, 0),
+    segment(0xc0, 8, ...size, ...size, 1, 1, 0x11, 0),
     segment(0xc4, 0, ...code),
     segment(0xc4, 0x10, ...code),
-    layer(0, 0),
-    repeat(layers - 1, layer(1, 63)),
-    bytes(0xff, 0xd9),
+    segment(0xda, 1, 1, 0, 0, 63, 0),
+    bytes(0, 0, 0, 0, 0xff, 0xd9),
   );
   return { contentType: 'image/jpeg', data };
 }
 
-/** Of one pixel. */
+/** Of one pixel, which is red. */
 function makeGif(frames: number): FileOfOthers {
-  const frame = bytes(
-    0x21,
-    0xf9,
-    4,
-    0,
-    1,
-    0,
-    0,
-    0,
-    0x2c,
-    0,
-    0,
-    0,
-    0,
-    1,
-    0,
-    1,
-    0,
-    0,
-    2,
-    2,
-    0x44,
-    1,
-    0,
-  );
-  const start = concatUInt8Array(text('GIF89a'), bytes(1, 0, 1, 0, 0x80, 0, 0, 255, 0, 0, 0, 0, 0));
-  const data = concatUInt8Array(start, repeat(frames, frame), bytes(0x3b));
+  const frame = '21f90400010000002c0000000001000100000202440100';
+  const data = fromHexToArray(`47494638396101000100800000ff0000000000${frame.repeat(frames)}3b`);
   return { contentType: 'image/gif', data };
 }

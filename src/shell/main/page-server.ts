@@ -242,6 +242,7 @@ const DARKROOM_POLICIES = {
     "default-src 'none'",
     // What it makes itself: of the contents that it is given, and of its own script for transparent films.
     'img-src blob:',
+    'media-src blob:',
     'worker-src blob:',
     // Its own, which stands in its document.
     "script-src 'unsafe-inline'",

@@ -1,7 +1,7 @@
 /** The first picture of a film; no other is decoded. */
 import { VideoSampleSink } from 'mediabunny';
 import type { PictureReport, PrintSize } from '../channel';
-import { openMedia } from './media';
+import { openMedia, tryPlayer } from './media';
 import { assertDecodable, makePrints } from './prints';
 
 export async function describeFilm(
@@ -26,6 +26,7 @@ export async function describeFilm(
       picture.drawWithFit(context, { fit: 'cover' });
     const prints = makePrints({ width, height, draw }, sizes);
     picture.close();
+    await tryPlayer(film);
     return { width, height, prints, mayMove: false };
   } finally {
     input.dispose();

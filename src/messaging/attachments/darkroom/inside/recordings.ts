@@ -2,7 +2,7 @@
 import { AudioSampleSink } from 'mediabunny';
 import type { SoundReport } from '../channel';
 import { createMeter } from './loudness';
-import { openMedia } from './media';
+import { openMedia, tryPlayer } from './media';
 
 /** Seconds. Of a longer one only the length is known. */
 const LONGEST = 15 * 60;
@@ -21,6 +21,7 @@ export async function describeSound(recording: Blob, barCount: number): Promise<
       duration <= LONGEST
         ? await measure(new AudioSampleSink(track), duration, barCount)
         : undefined;
+    await tryPlayer(recording);
     return { duration, peaks: peaks ?? Array(barCount).fill(0) };
   } finally {
     input.dispose();
