@@ -1,5 +1,4 @@
 /** A long chat in a real window: what is in view stays where it is, and what is sought comes there. */
-import { setTimeout } from 'node:timers/promises';
 import type { Page } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { createAccount, startUser, type User } from './support/accounts';
@@ -235,8 +234,11 @@ test('a chat goes on with what arrives, but takes nothing away that the user rea
   await user.program.run(page, ({ chats }, id) => chats.fill(id, 1, { from: 4000 }), chat);
   const tall = await receive('and so on '.repeat(800));
   await open(chat);
-  // Until it counts as read.
-  await setTimeout(300);
+  await page.waitForFunction(
+    id => !globalThis.inboxStore?.getState().conversations.conversationLookup[id]?.unreadCount,
+    {},
+    chat,
+  );
   await receive('Ahoy');
   expect(await findShown()).toMatchObject({ [tall]: 'begins' });
 
