@@ -8,6 +8,7 @@ import {
   conversationsChanged,
   conversationsReducer,
   getEmptyConversationState,
+  MAX_LOADED,
   messageExpired,
   messagesChanged,
   messagesUnloaded,
@@ -137,8 +138,8 @@ test('new messages join the open conversation while its end is in view; loaded o
 
 test('what arrives at the end makes room at the other one', () => {
   const changes = messagesChanged([makeMessage({ id: 'new', convoId: 'a' })]);
-  const ids = idsOf(run([open('a', 120), changes]));
-  expect([ids.length, ids[0], ids.at(-1)]).toEqual([120, 'new', 'a118']);
+  const ids = idsOf(run([open('a', MAX_LOADED), changes]));
+  expect([ids.length, ids[0], ids.at(-1)]).toEqual([MAX_LOADED, 'new', `a${MAX_LOADED - 2}`]);
 });
 
 test('after the last message expired, new ones show again', () => {
@@ -241,14 +242,16 @@ test('a page without further messages tells where the conversation ends', () => 
 });
 
 test('either end can make room', () => {
-  const many = run([open('a', 150)]);
+  const many = run([open('a', MAX_LOADED + 30)]);
   const higher = run([messagesUnloaded('newest')], many);
-  expect([idsOf(higher)[0], idsOf(higher).at(-1)]).toEqual(['a30', 'a149']);
+  expect([idsOf(higher)[0], idsOf(higher).at(-1)]).toEqual(['a30', `a${MAX_LOADED + 29}`]);
   // What arrives now would follow upon a gap.
   expect([many.showScrollButton, higher.showScrollButton]).toEqual([false, true]);
   const lower = run([messagesUnloaded('oldest')], many);
-  expect([idsOf(lower)[0], idsOf(lower).at(-1)]).toEqual(['a0', 'a119']);
-  expect(run([open('a', 120), messagesUnloaded('oldest')]).messages).toHaveLength(120);
+  expect([idsOf(lower)[0], idsOf(lower).at(-1)]).toEqual(['a0', `a${MAX_LOADED - 1}`]);
+  expect(run([open('a', MAX_LOADED), messagesUnloaded('oldest')]).messages).toHaveLength(
+    MAX_LOADED,
+  );
 });
 
 test('a page is dropped when it belongs to nothing that is loaded', () => {

@@ -127,7 +127,7 @@ const MESSAGES_IN_VIEW = 10;
 /** That of a long conversation that opens at its newest message. Fewer messages are all that there are. */
 const SHORTEST_PAGE = 31;
 /** More than fit into a tall window, with what is fetched before it comes into view. */
-export const MAX_LOADED = 120;
+export const MAX_LOADED = 200;
 
 const conversationsSlice = createSlice({
   name: 'conversations',

@@ -84,8 +84,66 @@ test('what is in view keeps its place while older and newer messages are loaded'
   expect(await scrollUntilThere(`m${COUNT - 1}`, 20_000)).toBeLessThan(1);
 });
 
+test('whoever scrolls goes as far as the wheel or the key says, and is thrown nowhere', async () => {
+  const chat = `c7${'9'.repeat(64)}`;
+  await user.program.run(page, ({ chats }, id) => chats.fill(id, 500, { from: 6000 }), chat);
+  await open(chat);
+  // As pictures whose size nobody knows.
+  const style = await page.addStyleTag({
+    content: `article:is([id$="0"], [id$="5"]) { animation: grow 1ms 0.4s forwards; }
+      @keyframes grow { to { padding-bottom: 120px; } }`,
+  });
+  await page.hover('#messages-container');
+
+  const { keyboard, mouse } = page;
+  /** Gives the way in pixels, which must lead in one direction. Up is positive, positions are rounded. */
+  const measure = async (times: number, frames: number, move: () => Promise<void>) => {
+    const watching = user.program.run(page, ({ chats }) => chats.watchScrolling());
+    for (let done = 0; done < times; done += 1) {
+      await user.program.run(page, ({ chats }, frames) => chats.waitForRoom(frames), frames);
+      await move();
+    }
+    await user.program.run(page, ({ chats }) => chats.endScrolling());
+    const steps = await watching;
+    expect(steps.length).toBeGreaterThanOrEqual(times);
+    const way = steps.reduce((sum, step) => sum + step, 0);
+    expect(steps.filter(step => step * Math.sign(way) < -1)).toEqual([]);
+    return way;
+  };
+
+  // The wheel of the devtools moves like a touchpad.
+  for (const deltaY of [-250, 250]) {
+    expect(await measure(60, 1, () => mouse.wheel({ deltaY }))).toBeCloseTo(-60 * deltaY, -1);
+  }
+  const height = await page.$eval(
+    '#messages-container',
+    list => list.getBoundingClientRect().height,
+  );
+  for (const [key, way] of [
+    ['PageUp', 4 * height],
+    ['PageDown', -4 * height],
+  ] as const) {
+    expect(await measure(6, 30, () => keyboard.press(key))).toBeCloseTo(way, -1);
+  }
+  // By this key the browser itself scrolls, as smoothly as by a wheel.
+  await page.focus('#msg-m6499');
+  await keyboard.down('Shift');
+  const onePage = await measure(1, 0, () => keyboard.press('Space'));
+  const pages = (await measure(10, 10, () => keyboard.press('Space'))) / onePage;
+  await keyboard.up('Shift');
+  // Now and then it overlooks a press.
+  expect(Math.abs(pages - 9)).toBeLessThan(1.1);
+  await style.evaluate(element => element.remove());
+});
+
+/** In the next picture that the user sees. */
 const isAtEnd = () =>
-  page.evaluate(() => document.getElementById('messages-container')?.scrollTop === 0);
+  page.$eval('#messages-container', async list => {
+    for (const _ of [1, 2]) {
+      await new Promise(requestAnimationFrame);
+    }
+    return list.scrollHeight - list.clientHeight - list.scrollTop <= 1;
+  });
 
 test('a message that is sought comes into view, and the button leads back to the newest', async () => {
   await user.program.run(

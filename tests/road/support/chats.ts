@@ -3,6 +3,12 @@ import { submitMessage } from '../../../src/messaging/actions/submit-message';
 import { getConversationController } from '../../../src/messaging/conversations/controller';
 import { openConversationWithMessages } from '../../../src/messaging/conversations/open-conversation';
 import { saveMessages } from '../../../src/messaging/conversations/save-messages';
+import type { MivraStore, StoreState } from '../../../src/state/store';
+import {
+  getMostRecentMessageId,
+  getYoungestMessageId,
+  isBeginningLoaded,
+} from '../../../src/state/timeline';
 
 /** The messages "m0", "m1" ... by a contact we know, a good hour apart. */
 export async function fill(
@@ -44,6 +50,9 @@ export async function receive(contactId: string, body: string): Promise<string> 
 }
 
 const getList = () => document.getElementById('messages-container') as HTMLElement;
+/** Newest first. */
+const findRows = () => [...getList().querySelectorAll('article')];
+const topOf = (row: Element | undefined) => row?.getBoundingClientRect().top ?? 0;
 const nextFrame = () => new Promise<number>(requestAnimationFrame);
 
 /** Until the chat is laid out. */
@@ -61,7 +70,7 @@ export function findShown(): Record<string, 'whole' | 'begins' | 'in part'> {
   const list = getList().getBoundingClientRect();
   const isIn = (y: number) => y >= list.top - 1 && y <= list.bottom + 1;
   return Object.fromEntries(
-    [...getList().querySelectorAll(':scope > [id^="msg-"]')].flatMap(row => {
+    findRows().flatMap(row => {
       const { top, bottom, height } = row.getBoundingClientRect();
       if (bottom <= list.top || top >= list.bottom) {
         return [];
@@ -71,6 +80,52 @@ export function findShown(): Record<string, 'whole' | 'begins' | 'in part'> {
       return [[row.id.slice('msg-'.length), isWhole ? 'whole' : begins ? 'begins' : 'in part']];
     }),
   );
+}
+
+let isScrolling = false;
+
+/** How far what is in view moves with each frame, until `endScrolling` is called and it has come to rest. Down is positive. */
+export async function watchScrolling(): Promise<number[]> {
+  const list = getList().getBoundingClientRect();
+  const findInView = () =>
+    findRows()
+      .map(row => ({ row, box: row.getBoundingClientRect() }))
+      .filter(({ box }) => box.bottom > list.top && box.top < list.bottom);
+  const steps: number[] = [];
+  let framesAtRest = 0;
+  isScrolling = true;
+  while (isScrolling || framesAtRest < 20) {
+    const before = findInView();
+    await nextFrame();
+    // The store never lets go of all that was in view.
+    const { row, box } = before.find(({ row }) => row.isConnected) as (typeof before)[0];
+    const step = topOf(row) - box.top;
+    framesAtRest = step === 0 ? framesAtRest + 1 : 0;
+    steps.push(step);
+  }
+  return steps.filter(step => step !== 0);
+}
+
+export function endScrolling(): void {
+  isScrolling = false;
+}
+
+/** What a fast finger passes before it is seen, in pixels. */
+const ROOM = 2000;
+
+/** Waits so many frames, and until the messages are loaded to which the reader comes next. */
+export async function waitForRoom(frames: number): Promise<void> {
+  const hasRoom = (state: StoreState) => {
+    const rows = findRows();
+    return (
+      (isBeginningLoaded(state) || topOf(rows.at(-1)) < -ROOM) &&
+      (getYoungestMessageId(state) === getMostRecentMessageId(state) || topOf(rows[0]) > ROOM)
+    );
+  };
+  const store = globalThis.inboxStore as MivraStore;
+  for (let frame = 0; frame < frames || !hasRoom(store.getState()); frame += 1) {
+    await nextFrame();
+  }
 }
 
 /** Gives the longest time between two frames. */
@@ -83,7 +138,7 @@ export async function scrollUp(messageCount: number): Promise<{ ms: number }> {
     const now = await nextFrame();
     ms = Math.max(ms, now - last);
     last = now;
-    for (const { id } of getList().children) {
+    for (const { id } of findRows()) {
       seen.add(id);
     }
   }

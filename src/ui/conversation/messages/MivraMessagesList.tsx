@@ -1,14 +1,20 @@
 /** The loaded messages, newest first: the element around them stands on its head. */
 import { weakMapMemoize } from '@reduxjs/toolkit';
-import type { MessageTypeEntry } from '../../../state/timeline';
+import { useSelector } from 'react-redux';
+import { getOldBottomMessageId, type MessageTypeEntry } from '../../../state/timeline';
 import { FailureBoundary } from '../../kit/FailureBoundary';
 import { TimelineEntry } from '../../timeline/entries/TimelineEntry';
 import { MessageDateBreak } from '../../timeline/MessageDateBreak';
+import { KeepPlace } from './KeepPlace';
 import { MivraLastSeenIndicator } from './MivraLastSeenIndicator';
 import { useShownEntries } from './use-shown-entries';
 
 export function MivraMessagesList() {
-  return useShownEntries().map(entry => drawEntry(entry));
+  const isNewerPageDue = useSelector(getOldBottomMessageId) !== null;
+  const entries = useShownEntries();
+  return (
+    <KeepPlace isNewerPageDue={isNewerPageDue}>{entries.map(entry => drawEntry(entry))}</KeepPlace>
+  );
 }
 
 /** An entry stays the same object until something changes in it, and its element stays with it. */

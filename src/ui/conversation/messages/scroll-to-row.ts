@@ -1,6 +1,7 @@
 /** Where a row comes to stand in the list, by the reason for which it is sought. */
 import { getWindowZoom } from '../../kit/window-zoom';
 import type { ScrollToMessageReason } from '../../timeline/scroll-to-message';
+import { notePlace } from './reader-place';
 
 export const messageContainerDomID = 'messages-container';
 
@@ -29,7 +30,7 @@ export function scrollToRow(messageId: string, reason: ScrollToMessageReason): v
     const top = (topOf(row) - topOf(list)) / getWindowZoom();
     const height = list.clientHeight;
     list.scrollBy(0, top - PLACES[reason](height - row.offsetHeight, height));
-    stayAtEnd(list);
+    notePlace(list);
   }
 }
 
@@ -41,10 +42,3 @@ export function isFarBelow(messageId: string): boolean {
 }
 
 export const topOf = (element: Element): number => element.getBoundingClientRect().top;
-
-/** In a zoomed page there is a pixel below the end, and only at 0 the list stays at its end. */
-export function stayAtEnd(list: HTMLElement): void {
-  if (list.scrollTop > 0) {
-    list.scrollTop = 0;
-  }
-}

@@ -1,7 +1,5 @@
 /** Fetches older and newer messages before the reader comes to the end of the loaded ones, and lets go of others. */
-import type { Dispatch } from '@reduxjs/toolkit';
 import { type RefObject, useCallback } from 'react';
-import { flushSync } from 'react-dom';
 import { useStore } from 'react-redux';
 import {
   fetchBottomMessagesForConversation,
@@ -21,8 +19,11 @@ import {
 } from '../../../state/timeline';
 import { topOf } from './scroll-to-row';
 
-/** How far the end may be when the next page is fetched, in pixels. */
-const AHEAD = 1000;
+/**
+ * With fewer messages between the reader and one end, the next page is fetched there. Somebody who flings through the chat
+ * passes them in less than a second.
+ */
+const AHEAD = 50;
 
 /** Gives what to call at each scroll. */
 export function useNextPages(
@@ -36,38 +37,29 @@ export function useNextPages(
     if (!list || isPageOnItsWay(state)) {
       return;
     }
-    const below = -list.scrollTop;
-    const above = list.scrollHeight - list.clientHeight - below;
-    const top = getOldestMessageId(state);
-    const bottom = getYoungestMessageId(state);
+    // By their number: a few long texts may be taller than all others.
+    const rows = [...list.querySelectorAll('article')];
+    const { top, bottom } = list.getBoundingClientRect();
+    const [middle, olderEdge, newerEdge] = [rows.length >> 1, -AHEAD, AHEAD].map(index =>
+      rows.at(index),
+    );
+    const oldest = getOldestMessageId(state);
+    const newest = getYoungestMessageId(state);
     if (getLoadedMessagesLength(state) > MAX_LOADED) {
-      if (isReaderInOlderHalf(list)) {
-        unloadNewest(list, dispatch);
-      } else {
-        dispatch(messagesUnloaded('oldest'));
-      }
-    } else if (above < AHEAD && top && !isBeginningLoaded(state)) {
-      fetchTopMessagesForConversation(conversationKey, top);
-    } else if (below < AHEAD && bottom && bottom !== getMostRecentMessageId(state)) {
-      fetchBottomMessagesForConversation(conversationKey, bottom);
+      dispatch(messagesUnloaded(middle && topOf(middle) > top ? 'newest' : 'oldest'));
+    } else if (oldest && !isBeginningLoaded(state) && !(olderEdge && topOf(olderEdge) < top)) {
+      fetchTopMessagesForConversation(conversationKey, oldest);
+    } else if (
+      newest &&
+      newest !== getMostRecentMessageId(state) &&
+      !(newerEdge && topOf(newerEdge) > bottom)
+    ) {
+      fetchBottomMessagesForConversation(conversationKey, newest);
     }
   }, [conversationKey, container, dispatch, getState]);
-}
-
-/** By the number of rows: a few long texts may be taller than all others. */
-function isReaderInOlderHalf(list: HTMLElement): boolean {
-  const middle = list.children[list.children.length >> 1];
-  return middle !== undefined && topOf(middle) > topOf(list);
 }
 
 const isPageOnItsWay = (state: StoreState): boolean =>
   areMoreMessagesBeingFetched(state) ||
   getOldTopMessageId(state) !== null ||
   getOldBottomMessageId(state) !== null;
-
-/** What goes lies between the reader and the bottom, from where scroll positions count. */
-function unloadNewest(list: HTMLElement, dispatch: Dispatch): void {
-  const { scrollTop, scrollHeight } = list;
-  flushSync(() => dispatch(messagesUnloaded('newest')));
-  list.scrollTop = scrollTop + scrollHeight - list.scrollHeight;
-}

@@ -14,7 +14,6 @@ import {
   getSortedMessagesTypesOfSelectedConversation,
   type MessageTypeEntry,
 } from '../../../state/timeline';
-import { messageContainerDomID, scrollToRow } from './scroll-to-row';
 
 /** Short ones fill a window of usual height. */
 const ROWS_IN_VIEW = 25;
@@ -41,10 +40,6 @@ export function useShownEntries(): readonly MessageTypeEntry[] {
       dispatch(resetOldTopMessageId());
     }
     if (oldBottom) {
-      // The browser keeps what is in view in its place, but not at the very bottom.
-      if (document.getElementById(messageContainerDomID)?.scrollTop === 0) {
-        scrollToRow(oldBottom, 'load-more-bottom');
-      }
       dispatch(resetOldBottomMessageId());
     }
   }, [isComplete, oldTop, oldBottom, dispatch]);
