@@ -50,7 +50,7 @@ export interface ConversationState {
   /** The newest message is out of sight. Newer ones then wait for the next page. */
   showScrollButton: boolean;
   mentionMembers: MentionMember[];
-  /** The oldest unread message at the time of opening. */
+  /** The oldest unread message at the time of opening, or when the user came back to the window. */
   firstUnreadMessageId?: string;
   /** The message that was at the top, or at the bottom, before the last page came; null once the list is back there. */
   oldTopMessageId: string | null;
@@ -296,6 +296,15 @@ const conversationsSlice = createSlice({
         state.shouldHighlightMessage = false;
       }
     },
+    /** The user has missed it, and all after it. */
+    unreadMessageFound(
+      state,
+      { payload: { conversationKey, messageId } }: PayloadAction<MessageOfConversation>,
+    ) {
+      if (conversationKey === state.selectedConversation) {
+        state.firstUnreadMessageId = messageId;
+      }
+    },
     showScrollToBottomButton(state, { payload }: PayloadAction<boolean>) {
       state.showScrollButton = payload;
     },
@@ -439,6 +448,7 @@ export const {
   messageDeleted,
   conversationReset,
   markConversationFullyRead,
+  unreadMessageFound,
   showScrollToBottomButton,
   toggleSelectedMessageId,
   resetSelectedMessageIds,

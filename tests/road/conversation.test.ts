@@ -313,6 +313,52 @@ test('a chat goes on with what arrives, but takes nothing away that the user rea
   await page.evaluate(() => Reflect.deleteProperty(document, 'hasFocus'));
 });
 
+test('what came while the user was away stays unread once others have moved it out of view', async () => {
+  const chat = `c7${'7'.repeat(64)}`;
+  await user.program.run(page, ({ chats }, id) => chats.fill(id, 20, { from: 7000 }), chat);
+  await open(chat);
+  await page.evaluate(() => Object.assign(document, { hasFocus: () => false }));
+  const ids = await user.program.run(
+    page,
+    async ({ chats }, chat) => {
+      const ids: string[] = [];
+      while (ids.length < 25) {
+        ids.push(await chats.receive(chat, 'Ahoy'));
+      }
+      return ids;
+    },
+    chat,
+  );
+  await page.waitForSelector(`#msg-${ids.at(-1)}`);
+  await page.evaluate(() => {
+    Reflect.deleteProperty(document, 'hasFocus');
+    dispatchEvent(new Event('focus'));
+  });
+  await page.waitForSelector('#unread-indicator');
+  const findUnread = () =>
+    user.program.run(
+      page,
+      async ({ getUnreadByConversation }, chat) =>
+        (await getUnreadByConversation(chat)).map(({ id }) => id).toSorted(),
+      chat,
+    );
+  const shown = await user.program.run(page, ({ chats }) => chats.findShown());
+  expect(shown).toMatchObject({ [ids.at(-1) as string]: 'whole' });
+  const missed = ids.filter(id => shown[id] !== 'whole');
+  await expect.poll(findUnread).toEqual(missed.toSorted());
+  const rowsAboveLine = await page.$eval(
+    '#unread-indicator',
+    (line, ids) => {
+      const { top } = line.getBoundingClientRect();
+      const topOf = (id: string) =>
+        document.getElementById(`msg-${id}`)?.getBoundingClientRect().top;
+      return ids.filter(id => (topOf(id) ?? 0) < top);
+    },
+    ids,
+  );
+  expect(rowsAboveLine).toEqual([]);
+});
+
 test('a toast does not lie on the newest message, nor on the way there', async () => {
   const chat = `c7${'8'.repeat(64)}`;
   await user.program.run(page, ({ chats }, id) => chats.fill(id, 20, { from: 5000 }), chat);

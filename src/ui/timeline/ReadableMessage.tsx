@@ -30,8 +30,8 @@ export function ReadableMessage({ messageId, receivedAt, isUnread, ...rest }: Pr
   const { getState, dispatch } = useStore<StoreState>();
   const scrollToLoadedMessage = useContext(ScrollToLoadedMessageContext);
 
-  const onReport = useEffectEvent((isInView: boolean) =>
-    onRowInView({ messageId, receivedAt, isUnread }, isInView, getState(), dispatch),
+  const onReport = useEffectEvent((isInView: boolean, cameUnnoticed: boolean) =>
+    onRowInView({ messageId, receivedAt, isUnread, cameUnnoticed }, isInView, getState(), dispatch),
   );
   // The newest message may be in view already when it becomes that: the one after it is gone.
   const isMostRecent = useSelector(

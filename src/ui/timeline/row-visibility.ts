@@ -9,11 +9,13 @@ const SHARES = Array.from({ length: 12 }, (_, power) => 0.5 ** power);
 
 const REPORT_INTERVAL_MS = 100;
 
-type Listener = (isInView: boolean) => void;
+/** `cameUnnoticed` tells, the first time, that the window had no focus when the row came. */
+type Listener = (isInView: boolean, cameUnnoticed: boolean) => void;
 
 const listeners = new Map<Element, Listener>();
 const inView = new Map<Element, boolean>();
 const reported = new Map<Element, boolean>();
+const unnoticed = new Set<Element>();
 let observer: IntersectionObserver | undefined;
 
 /**
@@ -23,14 +25,20 @@ let observer: IntersectionObserver | undefined;
 export function observeRow(row: Element, listener: Listener): () => void {
   observer ??= createObserver();
   listeners.set(row, listener);
+  if (!document.hasFocus()) {
+    unnoticed.add(row);
+  }
   observer.observe(row);
   return () => {
     observer?.unobserve(row);
-    for (const rows of [listeners, inView, reported]) {
+    for (const rows of [listeners, inView, reported, unnoticed]) {
       rows.delete(row);
     }
   };
 }
+
+export const isRowInView = (row: Element | null): boolean =>
+  row !== null && inView.get(row) === true;
 
 function createObserver(): IntersectionObserver {
   addEventListener('focus', () => {
@@ -61,10 +69,10 @@ const report = throttle(() => {
   if (!document.hasFocus()) {
     return;
   }
-  for (const [row, isNowInView] of inView) {
-    if (reported.get(row) !== isNowInView) {
-      reported.set(row, isNowInView);
-      listeners.get(row)?.(isNowInView);
-    }
+  const changed = [...inView].filter(([row, isNowInView]) => reported.get(row) !== isNowInView);
+  // What the user has missed decides what the newest message means when it is in view.
+  for (const [row, isNowInView] of changed.toSorted(([, left], [, right]) => +left - +right)) {
+    reported.set(row, isNowInView);
+    listeners.get(row)?.(isNowInView, unnoticed.delete(row));
   }
 }, REPORT_INTERVAL_MS);

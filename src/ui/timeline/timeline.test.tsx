@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { makeConversation, makeMessage } from '../../../tests/support/props';
 import { render } from '../../../tests/support/render';
 import { createTestStore, OUR_ID } from '../../../tests/support/stage';
-import { markMessageRead, markReadUpTo } from '../../messaging/actions/reading';
+import { keepUnread, markMessageRead, markReadUpTo } from '../../messaging/actions/reading';
 import { replyToMessage } from '../../messaging/actions/reply';
 import type { ConversationModelProps } from '../../state/conversation-props';
 import {
@@ -12,6 +12,7 @@ import {
   openConversationExternal,
   quotedMessageToAnimate,
   toggleSelectedMessageId,
+  unreadMessageFound,
 } from '../../state/conversations';
 import { updateDefaultRooms } from '../../state/default-rooms';
 import type {
@@ -197,6 +198,36 @@ test('what is in view is read, once the window has the focus', () => {
   vi.mocked(document.hasFocus).mockReturnValue(true);
   fireEvent.focus(window);
   act(() => vi.advanceTimersByTime(100));
+  expect(markReadUpTo).toHaveBeenCalledExactlyOnceWith(ALICE, NOW);
+});
+
+test('what came and went out of view while the user was away stays unread', () => {
+  vi.mocked(document.hasFocus).mockReturnValue(false);
+  const { store } = openTimeline([
+    { id: 'missed', isUnread: true },
+    { id: 'seen', isUnread: true },
+    { id: 'newest', isUnread: true },
+  ]);
+  // The order in which the browser tells.
+  showRows([
+    { id: 'newest', ratio: 1 },
+    { id: 'seen', ratio: 1 },
+    { id: 'missed', ratio: 0 },
+  ]);
+  vi.mocked(keepUnread).mockImplementation(async (messageId, conversationKey) => {
+    store.dispatch(unreadMessageFound({ conversationKey, messageId }));
+  });
+  vi.mocked(document.hasFocus).mockReturnValue(true);
+  const read = () => vi.mocked(markMessageRead).mock.calls.map(([id]) => id);
+  fireEvent.focus(window);
+  act(() => vi.advanceTimersByTime(100));
+  expect(keepUnread).toHaveBeenCalledExactlyOnceWith('missed', ALICE);
+  expect(read()).toEqual(['newest', 'seen']);
+  expect(markReadUpTo).not.toHaveBeenCalled();
+
+  // On the way up and back all is passed.
+  showRows([{ id: 'newest', ratio: 0 }]);
+  showRows([{ id: 'newest', ratio: 1 }]);
   expect(markReadUpTo).toHaveBeenCalledExactlyOnceWith(ALICE, NOW);
 });
 
