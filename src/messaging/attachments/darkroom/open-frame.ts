@@ -1,15 +1,18 @@
 /** The darkroom itself: a frame that the browser gives a process of its own, since it is sandboxed. */
 import { DURATION } from '../../../core/constants';
-import { timeout } from '../../../core/promises';
+import { deferred, timeout } from '../../../core/promises';
 
 export interface DarkroomFrame {
   readonly port: MessagePort;
+  /** Fails as soon as the frame's process is gone. */
+  whileAlive<Result>(work: Promise<Result>): Promise<Result>;
   /** Ends its process, whatever that is doing. */
   remove(): void;
 }
 
 /** The machine may be busy with the start of the program. */
 const PATIENCE_MS = 30 * DURATION.SECONDS;
+const LOOK_MS = 100;
 
 export async function openFrame(): Promise<DarkroomFrame> {
   const frame = document.createElement('iframe');
@@ -31,6 +34,20 @@ export async function openFrame(): Promise<DarkroomFrame> {
   frame.contentWindow?.postMessage(undefined, '*', [port2]);
   return {
     port,
+    async whileAlive(work) {
+      const { promise: end, reject } = deferred<never>();
+      // No event tells it, but the frame within the frame goes, too.
+      const looking = setInterval(() => {
+        if (!frame.contentWindow?.length) {
+          reject(new Error("The darkroom's process ended"));
+        }
+      }, LOOK_MS);
+      try {
+        return await Promise.race([work, end]);
+      } finally {
+        clearInterval(looking);
+      }
+    },
     remove() {
       port.close();
       frame.remove();

@@ -85,14 +85,14 @@ async function ask<Name extends JobName>(
   asked: Asked<Name>,
 ): Promise<Report<Name>> {
   frame ??= await openFrame();
-  const { port } = frame;
+  const { port, whileAlive } = frame;
   const reply = new Promise<JobReply>(resolve => {
     port.onmessage = ({ data }) => resolve(data);
   });
   port.postMessage([0, name, content, asked] satisfies JobMessage);
   let reason: unknown;
   try {
-    const [, failure, report] = await timeout(reply, patienceMs);
+    const [, failure, report] = await timeout(whileAlive(reply), patienceMs);
     if (failure === undefined) {
       return reportChecks[name](report as Report<Name>, asked);
     }

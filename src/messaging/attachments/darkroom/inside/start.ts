@@ -22,3 +22,6 @@ addEventListener(
   },
   { once: true },
 );
+
+// By this one the page sees whether the process still runs.
+document.documentElement.append(document.createElement('iframe'));
