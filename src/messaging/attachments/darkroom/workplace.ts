@@ -14,7 +14,7 @@ export class LostFrameError extends Error {
 }
 
 /** The first is enough for nearly all. It blames nobody, since the frame may have been dead before. */
-const TURNS_MS = [4, 8, 16].map(seconds => seconds * DURATION.SECONDS);
+const TURNS_MS = [4, 10, 30].map(seconds => seconds * DURATION.SECONDS);
 /** The frame's process takes 60 MB. */
 const IDLE_MS = DURATION.MINUTES;
 /** Of what the frame says of a failure. */
