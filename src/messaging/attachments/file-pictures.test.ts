@@ -4,12 +4,19 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { MAX_ATTACHMENT_FILESIZE_BYTES } from '../../core/constants';
-import { prepareOutgoingFile } from './file-pictures';
+import { develop } from './darkroom/darkroom';
+import { describeFile, prepareOutgoingFile } from './file-pictures';
+
+vi.mock('./darkroom/darkroom');
 
 vi.mock('./picture-worker/bridge', async () => {
   const { pictureJobs } = await import('./picture-worker/jobs');
   // Only browsers decode pictures.
-  const jobs = { ...pictureJobs, scalePicture: async (blob: Blob) => ({ blob }) };
+  const jobs = {
+    ...pictureJobs,
+    scalePicture: async (blob: Blob) => ({ blob }),
+    encodePrint: async () => new Blob(['print']),
+  };
   return {
     callPictureWorker: (name: keyof typeof jobs, blob: Blob) => jobs[name](blob as never),
   };
@@ -44,3 +51,17 @@ test('a photo that needs no scaling goes out without its metadata, once for all 
   expect(new Uint8Array(await blob.arrayBuffer())).toEqual(Uint8Array.of(...start, ...end));
   expect((await prepareOutgoingFile(file)).blob).toBe(blob);
 });
+
+test.each([
+  ['GIF89a', 'GIF89a'],
+  ['RIFF    WEBP', 'print'],
+])(
+  'of a file that begins with %j the window shows %j, whatever the darkroom says',
+  async (content, shown) => {
+    const report = { width: 1, height: 1, prints: [{}], mayMove: true };
+    vi.mocked(develop).mockResolvedValueOnce(report as never);
+    const blob = new Blob([content]);
+    const pictures = await describeFile({ contentType: 'image/gif', blob });
+    expect(await pictures?.thumbnail?.text()).toBe(shown);
+  },
+);

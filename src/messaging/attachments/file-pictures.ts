@@ -3,6 +3,7 @@ import { MAX_ATTACHMENT_FILESIZE_BYTES } from '../../core/constants';
 import { log } from '../../core/log';
 import type { PrintSize } from './darkroom/channel';
 import { develop } from './darkroom/darkroom';
+import { isGif } from './image-type';
 import { IMAGE_GIF, isImageTypeSupported, isVideoTypeSupported } from './kinds';
 import { callPictureWorker } from './picture-worker/bridge';
 import { isScalable, type ScalableFile, scaleForSending, THUMBNAIL_SIDE } from './scaling';
@@ -36,12 +37,14 @@ export async function describeFile(
     return undefined;
   }
   try {
-    const { width, height, prints, mayMove } = await (isVideo
+    const { width, height, prints, ...report } = await (isVideo
       ? develop('describeFilm', blob, [THUMBNAIL, SCREENSHOT], isAskedFor)
       : develop('describePicture', blob, [THUMBNAIL], isAskedFor));
     const [still, screenshot] = await Promise.all(
       prints.map(print => callPictureWorker('encodePrint', print)),
     );
+    // A content that took the darkroom over would say so of itself, to get into the window.
+    const mayMove = report.mayMove && (await isGif(blob));
     // A small GIF is its own thumbnail, and so moves.
     const thumbnail = mayMove && blob.size <= MAX_MOVING_THUMBNAIL_SIZE ? blob : still;
     return { width, height, thumbnail, screenshot, mayMove };

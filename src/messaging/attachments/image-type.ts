@@ -1,5 +1,6 @@
 /** Tells the type of a picture from its first bytes. */
 import { toHex } from '../../core/encoding';
+import { IMAGE_GIF } from './kinds';
 
 /** In hex digits. */
 const FIRST_BYTES: readonly (readonly [RegExp, contentType: string])[] = [
@@ -17,3 +18,6 @@ export function sniffImageType(content: Uint8Array): string | undefined {
   const start = toHex(content.subarray(0, 12));
   return FIRST_BYTES.find(([firstBytes]) => firstBytes.test(start))?.[1];
 }
+
+export const isGif = async (content: Blob): Promise<boolean> =>
+  sniffImageType(new Uint8Array(await content.slice(0, 12).arrayBuffer())) === IMAGE_GIF;

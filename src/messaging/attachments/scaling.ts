@@ -70,7 +70,7 @@ export async function autoScaleForIncomingAvatar(content: Uint8Array): Promise<S
   const blob = new Blob([content as BlobPart], { type: contentType });
   const { prints, mayMove } = await develop('describePicture', blob, [toLimits(AVATAR)]);
   const [print] = prints;
-  return mayMove || !print
+  return (mayMove && contentType === IMAGE_GIF) || !print
     ? { contentType, blob }
     : { contentType, blob: await callPictureWorker('encodePrint', print) };
 }
