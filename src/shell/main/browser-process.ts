@@ -2,13 +2,7 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import type { Readable, Writable } from 'node:stream';
 import { type BrowserConnection, connectToBrowser } from './browser-connection';
-import {
-  dumpsPath,
-  forgetPasswords,
-  keepMemoryOffDisk,
-  keepPagesOffDisk,
-  prepareSettings,
-} from './browser-files';
+import { dumpsPath, keepMemoryOffDisk, keepPagesOffDisk, prepareSettings } from './browser-files';
 
 /** The `code` of the error when another browser has the profile. */
 export const PROFILE_IN_USE = 'PROFILE_IN_USE';
@@ -61,6 +55,8 @@ const FLAGS = [
   '--class=Mivra',
   '--no-default-browser-check',
   '--disable-search-engine-choice-screen',
+  // It would complain in a window of its own that it cannot write everything to its profile.
+  '--noerrdialogs',
   // Windows work on while they are hidden.
   '--disable-background-timer-throttling',
   '--disable-renderer-backgrounding',
@@ -104,7 +100,6 @@ export async function startBrowser(
   await Promise.all([
     keepPagesOffDisk(profilePath),
     keepMemoryOffDisk(),
-    forgetPasswords(profilePath),
     prepareSettings(profilePath),
   ]);
   const child = spawn(
