@@ -9,6 +9,7 @@ import { ORIGIN } from '../../src/shell/origin';
 import { loadMediaWhileHidden } from '../../src/shell/page/hidden-media';
 import { browser, closeWindows, desktop, end, folder, open, prepare } from './support/desktop';
 import { clickCloseButton, eventually, findPage } from './support/inspector';
+import { countForeignPixels, type Key, pressKeys } from './support/screen';
 
 vi.mock('../../src/shell/main/open-external');
 
@@ -290,6 +291,40 @@ test('pages have camera and microphone only while the program allows it, and not
   );
   expect(states).toEqual(['granted', 'granted', 'denied', 'denied', 'denied']);
 });
+
+test.runIf(process.env.MIVRA_VIRTUAL_DISPLAY)(
+  "no key leads to what is the browser's own",
+  async () => {
+    const { page } = await open('main');
+    const born = await page.evaluate(() => {
+      addEventListener('keydown', event => Object.assign(globalThis, { lastKey: event.key }));
+      return performance.timeOrigin;
+    });
+    const untilHeard = (key: 'Shift' | 'Alt') =>
+      eventually(async () => {
+        await pressKeys([[key]]);
+        expect(await page.evaluate(() => Reflect.get(globalThis, 'lastKey'))).toBe(key);
+      });
+    // For a moment the keys of a new window go to the browser alone.
+    await untilHeard('Shift');
+    await pressKeys([
+      ...([...'fgpsountdhjlr0=-w'] as Key[]).map((key): Key[] => ['Control', key]),
+      ...(['a', 'o', 't'] as const).map((key): Key[] => ['Control', 'Shift', key]),
+      ...([
+        ['Shift', 'Escape'],
+        ['Alt', 'ArrowLeft'],
+      ] satisfies Key[][]),
+      ...(['F1', 'F3', 'F5', 'F6', 'F7', 'F12'] as const).map((key): Key[] => [key]),
+    ]);
+    await untilHeard('Alt');
+    expect(await browser.pages()).toEqual([page]);
+    expect(await page.evaluate(() => [performance.timeOrigin, devicePixelRatio])).toEqual([
+      born,
+      1,
+    ]);
+    expect(await countForeignPixels(page)).toBeLessThan(1000);
+  },
+);
 
 test('a file is saved where the user says, and a place that takes none is no change of mind', async () => {
   const { page } = await open('main');
