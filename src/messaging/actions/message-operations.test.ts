@@ -36,7 +36,7 @@ test.each<[string, Partial<MessageSubject>, string]>([
   [
     'one that failed',
     { ...sent, status: 'error' },
-    'Copy text, Resend, Select, Delete message for me, Delete for everyone',
+    'Copy text, More Info, Resend, Select, Delete message for me, Delete for everyone',
   ],
   ["somebody else's in a room", { ...received, ...inRoom }, 'Copy text, Reply'],
   [

@@ -63,8 +63,9 @@ const reply: MessageOperation = {
 const moreInfo: MessageOperation = {
   getLabel: () => i18n('moreInformation'),
   icon: 'infoCircle',
-  // In secret groups.
-  isOffered: ({ conversationType, isPublic }) => conversationType === 'group' && !isPublic,
+  // In secret groups, and where it tells why a message was not sent.
+  isOffered: ({ conversationType, isPublic, status }) =>
+    (conversationType === 'group' && !isPublic) || status === 'error',
   run: async ({ id }) => {
     const message = await getMessageById(id);
     if (!message) {
