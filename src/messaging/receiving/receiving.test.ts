@@ -309,6 +309,10 @@ const BAD_INPUT: [string, () => Promise<unknown>][] = [
   ['an empty message', () => receive({ dataMessage: {} })],
   ['a payment of nothing', () => receive({ dataMessage: { payment: { amount: '', txnId: 'x' } } })],
   [
+    'a payment of a million digits',
+    () => receive({ dataMessage: { payment: { amount: '9'.repeat(1e6), txnId: 'x' } } }),
+  ],
+  [
     'shared contacts that are no list',
     () => receive({ dataMessage: { sharedContact: { address: '{"length":1}', name: '["A"]' } } }),
   ],

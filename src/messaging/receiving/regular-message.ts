@@ -1,4 +1,5 @@
 /** A received data message, with its parts in the form in which they are stored. */
+import { MAX_RECEIVED_NAME_LENGTH } from '../../core/constants';
 import { fromUInt8ArrayToBase64 } from '../../core/encoding';
 import { findLinks } from '../../core/links';
 import { cleanName, cleanText } from '../../core/received-text';
@@ -60,7 +61,11 @@ export function toRegularMessage(message: OstrelService.DataMessage): RegularMes
     openGroupInvitation: invitation?.name
       ? { url: invitation.url, name: cleanName(invitation.name) }
       : undefined,
-    payment: payment && amount ? { amount, txnId: payment.txnId } : undefined,
+    payment:
+      // It would fill the chat for thousands of lines.
+      payment && amount && amount.length <= MAX_RECEIVED_NAME_LENGTH
+        ? { amount, txnId: payment.txnId }
+        : undefined,
     sharedContact:
       sharedContact && readSharedContacts(sharedContact).addresses.length > 0
         ? sharedContact
