@@ -223,7 +223,13 @@ describe('a name', () => {
 test('malformed messages cost the others of their reply nothing', async () => {
   const [member] = await getSwarmFor(ourId);
   const whole = { hash: 'whole', data: 'AQID', expiration: 1 };
-  const messages = [null, { hash: 'no data', expiration: 1 }, whole, { ...whole, expiration: '1' }];
+  const messages = [
+    null,
+    { hash: 'no data', expiration: 1 },
+    whole,
+    { ...whole, expiration: '1' },
+    { ...whole, hash: 'x'.repeat(1001) },
+  ];
   const storageAnswer = { status: 200, body: JSON.stringify({ messages }) };
   network.setFaults(String(member?.pubkey_ed25519), { storageAnswer });
 

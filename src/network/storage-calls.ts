@@ -8,6 +8,9 @@ import { snodeRpc } from './rpc';
 import { type RetrieveParams, signRetrieve } from './signed-requests';
 import type { Snode } from './snode';
 
+/** Each one is stored. */
+const LONGEST_HASH = 1000;
+
 export interface StoreParams {
   /** The account or closed group that the message is for. */
   readonly pubKey: string;
@@ -112,6 +115,7 @@ function isRetrievedMessage(value: unknown): value is RetrievedMessage {
   const message = value as RetrievedMessage | null;
   return (
     typeof message?.hash === 'string' &&
+    message.hash.length <= LONGEST_HASH &&
     typeof message.data === 'string' &&
     typeof message.expiration === 'number'
   );
