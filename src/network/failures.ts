@@ -12,6 +12,7 @@ import {
   putGuardLast,
   selectGuardNodes,
   testGuardNode,
+  testKnownGuard,
 } from './guards';
 import { memory } from './memory';
 import {
@@ -101,7 +102,7 @@ export async function doesGuardAnswer({ pubkey_ed25519 }: Snode): Promise<boolea
 /** Gives the keys of those that answer. */
 async function leaveSilentGuards(): Promise<string[]> {
   const asked = memory.guardNodes;
-  const answering = await keepAnswering(asked);
+  const answering = await keepAnswering(asked, testKnownGuard);
   for (const guard of answering.length > 0 ? asked : []) {
     if (!answering.includes(guard)) {
       leaveOutGuard(guard);

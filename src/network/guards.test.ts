@@ -197,6 +197,7 @@ describe.each(Array.from({ length: SEEDS }, (_, index) => index + 1))('month %i'
     ['one member of our swarm lies', { enemies: 2, enemy: lie }],
     ['the line is silent now and then', { trouble: 'silent', areSeedsReachable: false }],
     ['the line carries only web pages now and then', { trouble: 'web only' }],
+    ['the line drops every second connection now and then', { trouble: 'flaky' }],
     ['a portal answers for all nodes now and then', { trouble: 'portal' }],
     ['all guards die', { fates: ['down'], areSeedsReachable: false }],
     ['all guards carry nothing', { fates: ['carries nothing'] }],

@@ -104,7 +104,12 @@ async function selectFromPool(): Promise<readonly Snode[]> {
     }
     log.info(`selectGuardNodes attempts: ${round}`);
     const missing = desiredGuardCount - passed.length;
-    passed.push(...(await keepAnswering(candidates.splice(0, missing), timeoutMs)));
+    const tested = candidates.splice(0, missing);
+    passed.push(
+      ...(await (isFirstSelection
+        ? keepAnswering(tested)
+        : keepAnswering(tested, guard => testKnownGuard(guard, timeoutMs)))),
+    );
     if (round === 0 && passed.length === 0 && !isFirstSelection) {
       timeoutMs = Math.max(BRIEF_TEST_MS, 3 * (await waitForLine()));
       candidates = await getCandidates();
@@ -171,9 +176,11 @@ async function waitForLine(): Promise<number> {
     attempts += 1;
     let start = Date.now();
     let isLineUp = await doesAnyAnswer(asked);
-    if (!isLineUp && other) {
+    // Right after a sleep the line is just coming back.
+    const hasSlept = Date.now() - start > 2 * TEST_TIMEOUT_MS;
+    if (!isLineUp && other && !hasSlept) {
       start = Date.now();
-      // Nobody is asked who need not be, should the line have come back just now.
+      // Nor is anybody asked without need when it has come back during the test.
       isLineUp =
         (await doesAnyAnswer(asked, GLANCE_MS)) || (await doesAnyAnswer([other], BRIEF_TEST_MS));
     }
@@ -203,12 +210,12 @@ function failure(text: string): Error {
 /** Those that answer a direct request now. Once one has answered, the others get little more time than it took. */
 export async function keepAnswering(
   candidates: readonly Snode[],
-  timeoutMs?: number,
+  test: (candidate: Snode) => Promise<boolean> = testGuardNode,
 ): Promise<Snode[]> {
   const start = Date.now();
   const answering = new Set<Snode>();
   const tests = candidates.map(async candidate => {
-    const hasPassed = await testGuardNode(candidate, timeoutMs).catch(() => false);
+    const hasPassed = await test(candidate).catch(() => false);
     if (hasPassed) {
       answering.add(candidate);
     }
@@ -219,6 +226,18 @@ export async function keepAnswering(
     await Promise.race([Promise.all(tests), sleepFor(patienceMs)]);
   }
   return candidates.filter(candidate => answering.has(candidate));
+}
+
+/** On a line that drops every second connection, one that fails at once says little, and must not lead us to others. */
+export async function testKnownGuard(guard: Snode, timeoutMs?: number): Promise<boolean> {
+  const end = Date.now() + LEAST_PATIENCE_MS;
+  while (Date.now() < end) {
+    if (await testGuardNode(guard, timeoutMs)) {
+      return true;
+    }
+    await sleepFor(200);
+  }
+  return false;
 }
 
 /** Whether the node answers a direct request; what it answers does not matter. */

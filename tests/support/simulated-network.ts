@@ -76,8 +76,8 @@ interface UnsealedRequest {
   readonly layers: readonly OnionLayer[];
 }
 
-/** A portal answers in everybody's place, until the user has logged in there. */
-export type Line = 'up' | 'silent' | 'web only' | 'portal';
+/** A flaky one drops every second connection. A portal answers in everybody's place, until the user has logged in there. */
+export type Line = 'up' | 'silent' | 'flaky' | 'web only' | 'portal';
 
 export class SimulatedNetwork {
   nodes: SimulatedNode[] = [];
@@ -143,12 +143,19 @@ export class SimulatedNetwork {
       await this.wait(300, signal);
       return httpReply('<html>Log in</html>', { headers: { 'content-type': 'text/html' } });
     }
+    if (this.line === 'flaky' && this.chance(0.5)) {
+      await this.wait(300, signal);
+      throw connectionError('ECONNRESET');
+    }
     const { hostname, pathname } = new URL(url);
     const isSeed = pathname === '/json_rpc';
     const node = this.nodes.find(({ snode }) => snode.ip === hostname);
     const isHeard = isSeed
       ? this.areSeedsReachable && this.line !== 'silent'
-      : this.line === 'up' && node && node.state !== 'down' && node.state !== 'blocked';
+      : ['up', 'flaky'].includes(this.line) &&
+        node &&
+        node.state !== 'down' &&
+        node.state !== 'blocked';
     let answer: Answer = 'silence';
     if (isSeed && isHeard) {
       answer = { status: 200, text: this.listNodes() };
