@@ -1,5 +1,6 @@
 /** Pictures in the sizes that their places allow. The picture worker does the work. */
 import { MAX_ATTACHMENT_FILESIZE_BYTES } from '../../core/constants';
+import type { Print } from './darkroom/channel';
 import { develop } from './darkroom/darkroom';
 import { sniffImageType } from './image-type';
 import { IMAGE_GIF, IMAGE_JPEG, IMAGE_PNG, IMAGE_UNKNOWN, isImage } from './kinds';
@@ -69,10 +70,9 @@ export async function autoScaleForIncomingAvatar(content: Uint8Array): Promise<S
   const contentType = sniffImageType(content) ?? IMAGE_UNKNOWN;
   const blob = new Blob([content as BlobPart], { type: contentType });
   const { prints, mayMove } = await develop('describePicture', blob, [toLimits(AVATAR)]);
-  const [print] = prints;
-  return (mayMove && contentType === IMAGE_GIF) || !print
+  return mayMove && contentType === IMAGE_GIF
     ? { contentType, blob }
-    : { contentType, blob: await callPictureWorker('encodePrint', print) };
+    : { contentType, blob: await callPictureWorker('encodePrint', prints[0] as Print) };
 }
 
 export async function autoScaleForThumbnail(file: ScalableFile): Promise<ScaledFile> {
