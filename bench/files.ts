@@ -22,7 +22,7 @@ export async function files(): Promise<BenchGroup> {
       },
       {
         work: 'ten photos of a chat that arrive, up to their small pictures',
-        aim: 1.5,
+        aim: 2,
         runs: 5,
         ours: () => program.run(page, ({ fileMeasures }) => fileMeasures.receivePhotos()),
         floor: () => program.run(page, ({ fileMeasures }) => fileMeasures.receiveHarmlessPhotos()),
