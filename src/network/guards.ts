@@ -37,7 +37,6 @@ const TEST_TIMEOUT_MS = 10_000;
 const LONGEST_TEST_REPLY = 100_000;
 /** Is enough where another node has just answered as soon as usual. */
 const BRIEF_TEST_MS = 3000;
-/** The first of several answers may have come over a connection that was open already. */
 const LEAST_PATIENCE_MS = 2000;
 
 /**
@@ -207,7 +206,7 @@ function failure(text: string): Error {
   return new Error(text);
 }
 
-/** Those that answer a direct request now. Once one has answered, the others get little more time than it took. */
+/** Those that answer a direct request now. Once one has answered, the others get little more time. */
 export async function keepAnswering(
   candidates: readonly Snode[],
   test: (candidate: Snode) => Promise<boolean> = testGuardNode,
@@ -222,7 +221,8 @@ export async function keepAnswering(
     return hasPassed;
   });
   if (await firstTrue(tests)) {
-    const patienceMs = Math.max(LEAST_PATIENCE_MS, Date.now() - start);
+    // Over a connection that was open already, an answer comes up to four times as fast as over a new one.
+    const patienceMs = Math.max(LEAST_PATIENCE_MS, 3 * (Date.now() - start));
     await Promise.race([Promise.all(tests), sleepFor(patienceMs)]);
   }
   return candidates.filter(candidate => answering.has(candidate));

@@ -12,6 +12,7 @@ import { identitySources } from '../core/own-identity';
 import { pageGlobals } from '../core/page-globals';
 import { sleepFor } from '../core/promises';
 import { type HttpClient, httpClient } from '../shell/http';
+import { doesGuardAnswer } from './failures';
 import { selectGuardNodes } from './guards';
 import { forgetNetwork, memory } from './memory';
 import { connectGuards, dropSnodeFromPath, getOnionPath, returnToFirstGuards } from './paths';
@@ -126,6 +127,19 @@ test('when all guards fail, others serve soon, and only until the first ones are
   await settle(returnToFirstGuards());
   expect(sameNodes(memory.guardNodes)).toEqual(sameNodes(first));
   expect(sameNodes(memory.onionPaths.map(([guard]) => guard as Snode))).toEqual(sameNodes(first));
+});
+
+test('on a slow line no guard goes for the time that a new connection takes', async () => {
+  await settle(getOnionPath());
+  const guards = memory.guardNodes;
+  const [connected] = guards as [Snode, Snode, Snode];
+  testGuard.mockImplementation(async ({ url }) => {
+    await sleepFor(url.includes(`//${connected.ip}:`) ? 1500 : 4500);
+    return httpReply('whatever');
+  });
+
+  expect(await settle(doesGuardAnswer(connected))).toBe(true);
+  expect(memory.guardNodes).toEqual(guards);
 });
 
 test('whoever blocks one guard after another leads us to nine nodes at most', async () => {
