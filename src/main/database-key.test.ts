@@ -85,6 +85,23 @@ test('a removal of the password that was cut short is ended without a word', asy
   expect([hasPassword(), getPasswordHash(), showMessageBox.mock.calls]).toEqual([false, null, []]);
 });
 
+test('a removal of the password that a full disk did not let us note is ended without a word', async () => {
+  await changePassword('secret', null);
+  const { set } = userConfig;
+  const full = vi.spyOn(userConfig, 'set').mockImplementation((key, value) => {
+    if (value === false) {
+      throw new Error('ENOSPC');
+    }
+    set(key, value);
+  });
+  await changePassword(null, 'secret');
+  full.mockRestore();
+  close();
+  expect(await isLocked(messages)).toBe(false);
+  await openDatabase(messages);
+  expect([hasPassword(), getPasswordHash(), showMessageBox.mock.calls]).toEqual([false, null, []]);
+});
+
 test('whenever the program is killed, only the old or the new password opens the account', async () => {
   let [current, next] = ['', ''];
   for (let round = 0; round < 8; round += 1) {

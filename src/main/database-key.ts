@@ -47,16 +47,17 @@ export async function openDatabase(messages: LocaleMessages): Promise<boolean> {
     await reportStartupFailure(error, messages);
     return false;
   }
-  if (isPasswordNoted()) {
-    await endChange(messages, isNew);
-  }
+  await endChange(messages, isNew);
   return true;
 }
 
 /** The stored key has opened the database, so there is no password. Whoever wanted one hears it. */
 async function endChange(messages: LocaleMessages, isNew: boolean): Promise<void> {
-  const wasRemoved = await callDatabase('getPasswordHash');
-  if (!isNew && !wasRemoved) {
+  const wasRemoved = (await callDatabase('getPasswordHash')) !== null;
+  if (!wasRemoved && !isPasswordNoted()) {
+    return;
+  }
+  if (!wasRemoved && !isNew) {
     await startupFailureSurroundings.get().showMessageBox({
       kind: 'warning',
       message: messages.passwordNotSet ?? '',
@@ -159,8 +160,9 @@ function markPassword(password: string): Promise<void> {
 
 function markNoPassword(): Promise<void> {
   return endLater(async () => {
-    await callDatabase('removePasswordHash');
     userConfig.set('dbHasPassword', false);
+    // Last: while it is there, the next start knows that the password was removed, and not one that was never set.
+    await callDatabase('removePasswordHash');
   });
 }
 
