@@ -5,6 +5,7 @@ import { getIdentityKeyPair } from '../../core/own-identity';
 import { AbortRetryError, logFailedAttempt, retry } from '../../core/retry';
 import { signXeddsa } from '../../core/worker/xeddsa';
 import type { OnionReply } from '../../network/onion-requests';
+import { isOnline } from '../../network/status-view';
 import { ToastUtils } from '../../state/toasts';
 import type { RoomLocation } from '../attachments/surroundings';
 import { getPostedHash } from '../sending/posted-hash';
@@ -52,7 +53,7 @@ export const postMessage: SendingSurroundings['postMessage'] = async (message, r
     maxTimeoutMs: 4000,
     onFailedAttempt: logFailedAttempt('postMessageRetryable'),
   }).catch(error => {
-    if (error instanceof SilentRoomError) {
+    if (error instanceof SilentRoomError && isOnline()) {
       ToastUtils.pushToastError('roomIsSilent', error.message);
     }
     throw error;
