@@ -15,7 +15,7 @@ interface Props {
 }
 
 /** The messages in view, newest first, and where they stand. */
-type View = readonly { readonly row: Element; readonly top: number }[];
+type View = readonly { readonly row: Element; readonly box: DOMRect }[];
 
 export class KeepPlace extends Component<Props> {
   private list = document.body;
@@ -61,13 +61,13 @@ export class KeepPlace extends Component<Props> {
 function findInView(list: HTMLElement): View {
   const { top, bottom } = list.getBoundingClientRect();
   return [...list.querySelectorAll('article')]
-    .map(row => ({ row, top: topOf(row), bottom: row.getBoundingClientRect().bottom }))
-    .filter(row => row.bottom > top && row.top < bottom);
+    .map(row => ({ row, box: row.getBoundingClientRect() }))
+    .filter(({ box }) => box.bottom > top && box.top < bottom);
 }
 
 function restore(list: HTMLElement, view: View): void {
   const kept = view.find(({ row }) => row.isConnected);
-  const distance = kept ? (topOf(kept.row) - kept.top) / getWindowZoom() : 0;
+  const distance = kept ? (topOf(kept.row) - kept.box.top) / getWindowZoom() : 0;
   // Positions are not exact, and the browser would end a scrolling that is under way.
   if (Math.abs(distance) > 1) {
     list.scrollBy(0, distance);
