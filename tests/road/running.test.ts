@@ -293,6 +293,20 @@ test('films have their picture, whatever their title says, and however others li
   expect(await program.run(page, ({ files }) => files.receiveFilms())).toEqual([true, false, true]);
 });
 
+test('a film that comes while the window is minimized has its picture, too', async ({
+  user: { program, page },
+}) => {
+  const session = await page.createCDPSession();
+  const { windowId } = await session.send('Browser.getWindowForTarget');
+  const turn = (windowState: 'minimized' | 'normal') =>
+    session.send('Browser.setWindowBounds', { windowId, bounds: { windowState } });
+  await turn('minimized');
+  await page.waitForFunction(() => document.hidden, { polling: 100 });
+  const [hasPicture] = await program.run(page, ({ files }) => files.receiveFilms());
+  await turn('normal');
+  expect(hasPicture).toBe(true);
+});
+
 test('a content that takes the darkroom over reaches nobody, and hears nothing that is typed', async ({
   user: { program, page },
 }) => {
