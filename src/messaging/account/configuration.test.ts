@@ -285,6 +285,15 @@ describe('when a group got a new key pair, a new name and other members', () => 
     expect(getConversationController().get(isDeleted.id)).toBeUndefined();
   });
 
+  test('nobody waits for news of a group that we are out of: it is not polled any more', async () => {
+    const { group } = await createGroup('Hikers');
+    group.set({ left: true });
+    await tell(group, DURATION.DAYS);
+    await tell(group, 15 * DURATION.DAYS);
+    expect(whenCaughtUp.mock.calls.flat()).not.toContain(group.id);
+    expect((await read(group))[0]).toBe('Hikers');
+  });
+
   test('a device that was awake only opens with the key pair, as the other one may have slept', async () => {
     const { group, keys } = await createGroup('Hikers');
     const old = await tell(group, DURATION.DAYS);

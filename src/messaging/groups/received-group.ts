@@ -169,7 +169,7 @@ export async function catchUpWithGroup(
     const isNews = hasSlept && !(await wasDeletedByUser(id));
     return isNews && Boolean(await handleNewSecretGroup(message, us, sentAt));
   }
-  if (!hasSlept && (group.isAdmin(us) || (await hasKeyPair(id, keyPair)))) {
+  if (!isIn(group) || (!hasSlept && (group.isAdmin(us) || (await hasKeyPair(id, keyPair))))) {
     return false;
   }
   // The group itself may have all that for us.
