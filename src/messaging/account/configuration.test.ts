@@ -279,6 +279,8 @@ describe('when a group got a new key pair, a new name and other members', () => 
     await noteDeletedByUser(isDeleted.id);
     await tell(isNew, DURATION.DAYS);
     expect(getConversationController().get(isNew.id)).toBeUndefined();
+    // A copy of what we wrote there came before.
+    await getConversationController().getOrCreateAndWait(isNew.id, 'private');
     await tell(isNew, 15 * DURATION.DAYS);
     await tell(isDeleted, 15 * DURATION.DAYS);
     expect(getConversationController().get(isNew.id)?.getName()).toBe('Climbers');

@@ -165,7 +165,7 @@ export async function catchUpWithGroup(
   const { id, keyPair } = newGroup;
   const us = getOurPubKeyStrFromCache();
   const group = getConversationController().get(id);
-  if (!group) {
+  if (!group?.isMediumGroup()) {
     const isNews = hasSlept && !(await wasDeletedByUser(id));
     return isNews && Boolean(await handleNewSecretGroup(message, us, sentAt));
   }
