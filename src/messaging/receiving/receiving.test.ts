@@ -473,6 +473,11 @@ test('only previews of links that the text shows are kept', async () => {
   await receive({ dataMessage: { body, preview } });
   const [message] = await channels.getMessagesByConversation(peer.id);
   expect(message?.preview).toEqual([preview[0]]);
+
+  // The window would stand still while it is searched for links.
+  await receive({ dataMessage: { body: `${body} ${'and more '.repeat(50_000)}`, preview } });
+  const stored = await channels.getMessagesByConversation(peer.id);
+  expect(stored.map(({ preview }) => preview?.length).sort()).toEqual([0, 1]);
 });
 
 test('no file comes twice with a message, however often that names it', async () => {
