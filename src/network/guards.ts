@@ -97,18 +97,15 @@ async function selectFromPool(): Promise<readonly Snode[]> {
   let candidates = isFirstSelection ? getFirstCandidates() : await getCandidates();
   const passed: Snode[] = [];
   let timeoutMs = TEST_TIMEOUT_MS;
+  const test = (guard: Snode) =>
+    isFirstSelection ? testGuardNode(guard) : testKnownGuard(guard, timeoutMs);
   for (let round = 0; round < MAX_TEST_ROUNDS && passed.length < desiredGuardCount; round += 1) {
     if (!hasNetwork()) {
       throw failure('selectedGuardNodes: offline');
     }
     log.info(`selectGuardNodes attempts: ${round}`);
     const missing = desiredGuardCount - passed.length;
-    const tested = candidates.splice(0, missing);
-    passed.push(
-      ...(await (isFirstSelection
-        ? keepAnswering(tested)
-        : keepAnswering(tested, guard => testKnownGuard(guard, timeoutMs)))),
-    );
+    passed.push(...(await keepAnswering(candidates.splice(0, missing), test)));
     if (round === 0 && passed.length === 0 && !isFirstSelection) {
       timeoutMs = Math.max(BRIEF_TEST_MS, 3 * (await waitForLine()));
       candidates = await getCandidates();

@@ -1,5 +1,4 @@
 /** Takes over what another device of ours has: profile, contacts, secret groups and rooms. */
-
 import { DURATION, TTL_DEFAULT } from '../../core/constants';
 import { toHex } from '../../core/encoding';
 import { eventBus } from '../../core/events';

@@ -120,10 +120,13 @@ export async function takeNewServerKey(
     if (room.serverUrl === serverUrl && room.serverPublicKey === oldKey) {
       // By its old numbers we would delete other messages, there and here.
       await channels.forgetServerIds(conversationId);
-      const { roomName, imageID } = room;
       await OpenGroupData.saveV2OpenGroupRoom({
-        ...{ serverUrl, roomId: room.roomId, conversationId, serverPublicKey },
-        ...{ roomName, imageID },
+        serverUrl,
+        roomId: room.roomId,
+        conversationId,
+        serverPublicKey,
+        roomName: room.roomName,
+        imageID: room.imageID,
       });
     }
   }
