@@ -284,7 +284,7 @@ test('a recording of another program has its waveform and its length', async ({
 });
 
 test('a recording is as long as it sounds', async ({ user: { program, page } }) => {
-  expect(await program.run(page, ({ files }) => files.measureOddSounds())).toEqual([5400, 2]);
+  expect(await program.run(page, ({ files }) => files.measureOddSounds())).toEqual([5400, 2, 6]);
 });
 
 test('films have their picture, whatever their title says, and however others lie', async ({

@@ -153,13 +153,17 @@ export async function drawSound(): Promise<readonly number[]> {
   return (await computePeaks(url, 3, 'sound')).peaks;
 }
 
-/** How long sounds last: an hour and a half of silence, and one that claims days. */
+/** How long sounds last: an hour and a half of silence, one that claims days, and one in a rare kind of file. */
 export async function measureOddSounds() {
   const frame = Uint8Array.from({ length: 72 }, (_, index) => [0xff, 0xe3, 0x18, 0][index] ?? 0);
   const silence = new Blob(Array(75_000).fill(frame));
   const braggart = new Uint8Array(await (await makers.sound()).arrayBuffer());
   braggart.fill(0xff, 40, 44);
-  const sounds = [silence, new Blob([braggart])];
+  // Six seconds of the silence, which is an MP3, within a WAV that says so.
+  const rarity = await silence.slice(0, 6000).arrayBuffer();
+  const packed = new Uint8Array(await makeWav(new Int16Array(rarity), 500).arrayBuffer());
+  packed[20] = 0x55;
+  const sounds = [silence, new Blob([braggart]), new Blob([packed])];
   return Promise.all(
     sounds.map(async (sound, index) => {
       const { duration } = await computePeaks(URL.createObjectURL(sound), 1, `odd ${index}`);

@@ -22,9 +22,9 @@ export const openMedia = (content: Blob) =>
 
 /**
  * Once the user plays it, the browser's own player reads it in the window, in other ways than we do here. Some contents end its
- * process: they may do so now. Those that it can't play do no harm there.
+ * process: they may do so now. Those that it can't play do no harm there. Gives the length in seconds, where the player tells it.
  */
-export async function tryPlayer(content: Blob): Promise<void> {
+export async function tryPlayer(content: Blob): Promise<number> {
   if (document.hidden) {
     await loadMediaWhileHidden();
   }
@@ -36,7 +36,9 @@ export async function tryPlayer(content: Blob): Promise<void> {
     player.preload = 'metadata';
     player.src = url;
   });
+  const { duration } = player;
   player.removeAttribute('src');
   player.load();
   URL.revokeObjectURL(url);
+  return duration;
 }

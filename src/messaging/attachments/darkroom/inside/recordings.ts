@@ -10,18 +10,28 @@ const LONGEST = 15 * 60;
 const MOST_OF_A_BAR = 1;
 
 export async function describeSound(recording: Blob, barCount: number): Promise<SoundReport> {
+  const heard = await listen(recording, barCount).catch(error =>
+    console.info('The player may know more kinds of recordings than we do:', error),
+  );
+  const duration = await tryPlayer(recording);
+  if (!heard && !Number.isFinite(duration)) {
+    throw new Error('A recording cannot be played');
+  }
+  return heard ?? { duration, peaks: Array(barCount).fill(0) };
+}
+
+async function listen(recording: Blob, barCount: number): Promise<SoundReport> {
   const input = openMedia(recording);
   try {
     const track = await input.getPrimaryAudioTrack();
     if (!track || !(await track.canDecode())) {
-      throw new Error('A recording cannot be played');
+      throw new Error('A recording cannot be decoded');
     }
     const duration = Math.max(0, await track.computeDuration());
     const peaks =
       duration <= LONGEST
         ? await measure(new AudioSampleSink(track), duration, barCount)
         : undefined;
-    await tryPlayer(recording);
     return { duration, peaks: peaks ?? Array(barCount).fill(0) };
   } finally {
     input.dispose();
