@@ -14,20 +14,24 @@ export type AttachmentWithData = AttachmentRecord & { readonly data: Uint8Array 
 const THUMBNAIL_CONTENT_TYPE = IMAGE_PNG;
 
 /** Fails only when a file cannot be written: a picture that cannot be read is a file, too. */
-export async function processNewAttachment(
-  { data, digest, ...attachment }: AttachmentWithData,
-  /** Those who have them already save us the work. */
-  pictures?: FilePictures,
-): Promise<AttachmentRecord> {
-  const { contentType = '', fileName } = attachment;
+export async function processNewAttachment(file: AttachmentWithData): Promise<AttachmentRecord> {
+  const { contentType = '', data } = file;
   const blob = new Blob([data as BlobPart], { type: contentType });
+  return storeNewAttachment(file, await describeFile({ contentType, blob }));
+}
+
+/** For whoever knows already what the file shows of itself. */
+export async function storeNewAttachment(
+  { data, digest, ...attachment }: AttachmentWithData,
+  pictures: FilePictures | undefined,
+): Promise<AttachmentRecord> {
   return {
     ...attachment,
     // It is that of the remote file. Older versions turned photos upright, which made another one of them.
-    ...(digest && contentType !== IMAGE_JPEG && { digest }),
-    ...(await storePictures(pictures ?? (await describeFile({ contentType, blob })))),
+    ...(digest && attachment.contentType !== IMAGE_JPEG && { digest }),
+    ...(await storePictures(pictures)),
     path: await writeNewAttachmentData(data),
-    fileName: replaceUnicodeV2(fileName ?? ''),
+    fileName: replaceUnicodeV2(attachment.fileName ?? ''),
     size: data.length,
   };
 }

@@ -5,7 +5,8 @@ import type { StagedAttachment } from '../../state/staged-attachments';
 import { prepareOutgoingFile } from './file-pictures';
 import { sniffImageType } from './image-type';
 import { IMAGE_UNKNOWN } from './kinds';
-import { processNewAttachment } from './new-attachment';
+import { writeNewAttachmentData } from './local-files';
+import { storeNewAttachment } from './new-attachment';
 import { autoScaleForThumbnail } from './scaling';
 
 const { VOICE_MESSAGE } = OstrelService.AttachmentPointer.Flags;
@@ -22,7 +23,7 @@ export async function getFileAndStoreLocally({
 >): Promise<AttachmentRecord> {
   const { blob, pictures } = await prepareOutgoingFile({ contentType, blob: file });
   const data = await readBytes(blob);
-  const stored = await processNewAttachment({ data, contentType, fileName }, pictures);
+  const stored = await storeNewAttachment({ data, contentType, fileName }, pictures);
   return { ...stored, caption, flags: isVoiceMessage ? VOICE_MESSAGE : undefined };
 }
 
@@ -38,8 +39,8 @@ export async function getFileAndStoreLocallyImageBuffer(
     contentType,
     blob: new Blob([picture as BlobPart], { type: contentType }),
   });
-  const { path, size } = await processNewAttachment({ data: await readBytes(blob), contentType });
-  return { contentType, path, width, height, size };
+  const path = await writeNewAttachmentData(await readBytes(blob));
+  return { contentType, path, width, height, size: blob.size };
 }
 
 const readBytes = async (blob: Blob) => new Uint8Array(await blob.arrayBuffer());

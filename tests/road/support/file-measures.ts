@@ -2,8 +2,11 @@
 import { fromUInt8ArrayToBase64 } from '../../../src/core/encoding';
 import { stageFiles } from '../../../src/messaging/actions/stage-files';
 import { downloadAttachment } from '../../../src/messaging/attachments/download';
-import type { FilePictures } from '../../../src/messaging/attachments/file-pictures';
-import { processNewAttachment } from '../../../src/messaging/attachments/new-attachment';
+import {
+  type AttachmentWithData,
+  processNewAttachment,
+  storeNewAttachment,
+} from '../../../src/messaging/attachments/new-attachment';
 import { scaleForSending } from '../../../src/messaging/attachments/scaling';
 import { attachmentsSurroundings } from '../../../src/messaging/attachments/surroundings';
 import { uploadToFileServer } from '../../../src/messaging/attachments/upload';
@@ -56,19 +59,20 @@ export async function encryptAndTransfer(): Promise<void> {
 let photo: Promise<Blob> | undefined;
 
 /** Ten photos of 12 megapixels arrive one after the other, and get their small pictures. */
-export const receivePhotos = () => storePhotos(() => undefined);
+export const receivePhotos = () => storePhotos(processNewAttachment);
 
 /** The same, had nobody to fear what is in them. */
-export const receiveHarmlessPhotos = () => storePhotos(scaleForSending);
+export const receiveHarmlessPhotos = () =>
+  storePhotos(async (file, blob) => storeNewAttachment(file, await scaleForSending(blob)));
 
 async function storePhotos(
-  describe: (picture: Blob) => Promise<FilePictures> | undefined,
+  store: (file: AttachmentWithData, photo: Blob) => Promise<unknown>,
 ): Promise<void> {
   photo ??= makers.photo();
   const blob = await photo;
   const data = new Uint8Array(await blob.arrayBuffer());
   for (let count = 0; count < 10; count += 1) {
-    await processNewAttachment({ data, contentType: blob.type }, await describe(blob));
+    await store({ data, contentType: blob.type }, blob);
   }
 }
 
