@@ -51,8 +51,8 @@ export class Program {
 
   /**
    * `home` stands in for the user's own folder: a second start with the same one is the same account. Whoever owns it
-   * runs the program. One that cannot use its folder has its browser in another one, which `findFolder` then finds. An installed copy has a command of
-   * its own.
+   * runs the program. One that cannot use its folder has its browser in another one, which `findFolder` then finds. An
+   * installed copy has a command of its own.
    */
   static async start(
     home: string,
