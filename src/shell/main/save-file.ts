@@ -73,7 +73,7 @@ function createQuestion(connection: BrowserConnection): AskForPlace {
 function download(name: string): void {
   const link = document.createElement('a');
   // Of another type the browser would add an extension to the name.
-  link.href = URL.createObjectURL(new Blob([], { type: 'application/octet-stream' }));
+  link.href = 'data:application/octet-stream,';
   link.download = name;
   link.click();
 }
