@@ -39,6 +39,18 @@ test('a group is made, written in and renamed', async () => {
   await see(carol.page, "Group name is now 'Climbers'");
 });
 
+test('names to mention cover nothing while the user is elsewhere', async () => {
+  const { page } = alice;
+  await page.locator('::-p-aria(Type a message...)').click();
+  await page.keyboard.type('@');
+  await page.waitForSelector('.mention-dropdown', { visible: true });
+  await page.locator('::-p-aria(Search people and groups)').click();
+  await page.waitForSelector('.mention-dropdown', { hidden: true });
+  await page.locator('::-p-aria(Type a message...)').click();
+  await page.waitForSelector('.mention-dropdown', { visible: true });
+  await page.keyboard.press('Backspace');
+});
+
 test('whoever is removed reads nothing more, even when the remover is killed', async () => {
   const getKeys = ({ program, page }: User) =>
     program.run(

@@ -23,7 +23,7 @@ interface Props {
 
 const TRIGGER = /@(\w*)$/;
 
-/** Stands inside the element that it opens above. */
+/** Stands right after the text, inside the element that it opens above. */
 export function MentionPlugin({ editor, findUsers }: Props) {
   const [query, setQuery] = useState<string>();
   useEffect(
@@ -103,6 +103,11 @@ const Dropdown = styled.div`
   scrollbar-width: none;
   width: 260px;
   z-index: 100;
+
+  /* Whoever goes on elsewhere wants to see what it covers. */
+  :not(:focus) + &:not(:focus-within) {
+    display: none;
+  }
 
   > button {
     background: none;
