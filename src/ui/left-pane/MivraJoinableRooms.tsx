@@ -8,6 +8,7 @@ import { getDefaultRooms } from '../../state/default-rooms';
 import { MivraJoinableRoomAvatar } from '../kit/MivraJoinableRoomAvatar';
 import { findStep } from '../kit/reading-direction';
 import { oneLine } from '../kit/Text';
+import { tooltip } from '../kit/TooltipHost';
 import { PillContainerHoverable } from './Pill';
 
 /** `onRoomClicked` is called when the join of a chosen room begins. */
@@ -33,7 +34,7 @@ export function MivraJoinableRooms({ onRoomClicked }: { readonly onRoomClicked: 
           rooms.map((room, index) => (
             <PillContainerHoverable
               key={room.id}
-              title={room.name}
+              {...tooltip(room.name)}
               tabIndex={index === stop ? 0 : -1}
               onFocus={() => setStop(index)}
               onClick={() => joinDefaultRoom(room, onRoomClicked)}

@@ -4,6 +4,7 @@ import { getExtensionForDisplay } from '../../../messaging/attachments/names';
 import type { StagedAttachment } from '../../../state/staged-attachments';
 import { MivraIconButton } from '../../icons';
 import { twoLines } from '../../kit/Text';
+import { tooltip } from '../../kit/TooltipHost';
 import { FileIcon } from '../../media/FileIcon';
 
 interface Props {
@@ -13,7 +14,7 @@ interface Props {
 
 export function StagedGenericAttachment({ attachment, onClose }: Props) {
   return (
-    <Tile title={attachment.fileName}>
+    <Tile {...tooltip(attachment.fileName)}>
       <FileIcon extension={getExtensionForDisplay(attachment)} />
       <span className="name" dir="auto">
         {attachment.fileName}

@@ -5,21 +5,22 @@ import { formatClockTime } from '../../../core/time-text';
 import type { MessageDirection } from '../../../data/message-record';
 import { IncomingMsgTailIcon } from '../../icons/pictures/IncomingMsgTailIcon';
 import { OutgoingMsgTailIcon } from '../../icons/pictures/OutgoingMsgTailIcon';
+import { tooltip } from '../../kit/TooltipHost';
 
 interface Props {
   readonly direction: MessageDirection;
   /** Only the last of a series has one. */
   readonly hasTail: boolean;
   readonly className?: string;
-  readonly title?: string;
+  readonly fullTime?: string;
   readonly children: ReactNode;
 }
 
-export function Bubble({ direction, hasTail, className = '', title, children }: Props) {
+export function Bubble({ direction, hasTail, className = '', fullTime, children }: Props) {
   return (
     <Place className={`${direction} ${hasTail ? 'with-tail' : ''} ${className}`}>
       {hasTail && (direction === 'incoming' ? <IncomingMsgTailIcon /> : <OutgoingMsgTailIcon />)}
-      <div className="bubble" title={title}>
+      <div className="bubble" {...(fullTime && tooltip(fullTime))}>
         {children}
       </div>
     </Place>

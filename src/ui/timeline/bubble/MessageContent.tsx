@@ -34,7 +34,7 @@ export const MessageContent = memo(function MessageContent({ message, isDetailVi
       direction={direction}
       hasTail={message.lastMessageOfSeries && !isDetailView && !isLoneGif}
       className={classes.filter(Boolean).join(' ')}
-      title={time ? formatFullDateTime(time) : undefined}
+      fullTime={time ? formatFullDateTime(time) : undefined}
     >
       {isGroup && isIncoming && message.firstMessageOfSeries && (
         <MessageAuthorText message={message} />
