@@ -57,11 +57,13 @@ const Name = styled.div`
 `;
 
 const NameField = styled(DisplayNameField)`
-  margin-top: 12px;
+  /* Clear of the button below the picture. */
+  margin-top: 16px;
   text-align: center;
   width: 240px;
 
   ${Field} {
+    gap: 8px;
     height: 40px;
   }
 `;
