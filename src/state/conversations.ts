@@ -183,17 +183,21 @@ const conversationsSlice = createSlice({
     },
     openConversationToSpecificMessage(state, { payload }: PayloadAction<OpenedAtMessage>) {
       const { conversationKey, messageIdToNavigateTo, mostRecentMessageIdOnOpen } = payload;
-      const { conversationLookup } = state;
+      const { conversationLookup, firstUnreadMessageId } = state;
+      const isNewest = messageIdToNavigateTo === mostRecentMessageIdOnOpen;
       return {
         // What goes on in one conversation stays there: a quote above all.
-        ...(conversationKey === state.selectedConversation ? state : getEmptyConversationState()),
+        ...(conversationKey === state.selectedConversation
+          ? // Whoever asks for the newest passes all that is unread, and misses nothing.
+            { ...state, firstUnreadMessageId: isNewest ? undefined : firstUnreadMessageId }
+          : getEmptyConversationState()),
         conversationLookup,
         selectedConversation: conversationKey,
         mostRecentMessageId: mostRecentMessageIdOnOpen,
         areMoreMessagesBeingFetched: false,
         messages: payload.initialMessages,
         isBeginningLoaded: payload.initialMessages.length < SHORTEST_PAGE,
-        showScrollButton: messageIdToNavigateTo !== mostRecentMessageIdOnOpen,
+        showScrollButton: !isNewest,
         animateQuotedMessageId: messageIdToNavigateTo,
         shouldHighlightMessage: payload.shouldHighlightMessage,
         oldTopMessageId: null,

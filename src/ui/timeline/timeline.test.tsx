@@ -10,6 +10,7 @@ import {
   conversationAdded,
   messagesChanged,
   openConversationExternal,
+  openConversationToSpecificMessage,
   quotedMessageToAnimate,
   toggleSelectedMessageId,
   unreadMessageFound,
@@ -228,6 +229,27 @@ test('what came and went out of view while the user was away stays unread', () =
   // On the way up and back all is passed.
   showRows([{ id: 'newest', ratio: 0 }]);
   showRows([{ id: 'newest', ratio: 1 }]);
+  expect(markReadUpTo).toHaveBeenCalledExactlyOnceWith(ALICE, NOW);
+});
+
+test('whoever jumps to the newest message has read all above it', () => {
+  const { store, initialMessages } = openTimeline([
+    { id: 'unread', isUnread: true },
+    { id: 'new' },
+  ]);
+  store.dispatch(unreadMessageFound({ conversationKey: ALICE, messageId: 'far above' }));
+  act(() => {
+    store.dispatch(
+      openConversationToSpecificMessage({
+        conversationKey: ALICE,
+        messageIdToNavigateTo: 'new',
+        mostRecentMessageIdOnOpen: 'new',
+        shouldHighlightMessage: false,
+        initialMessages,
+      }),
+    );
+  });
+  showRows([{ id: 'new', ratio: 1 }]);
   expect(markReadUpTo).toHaveBeenCalledExactlyOnceWith(ALICE, NOW);
 });
 
