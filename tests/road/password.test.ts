@@ -64,6 +64,11 @@ test('settings from before the password lead to it, too', async () => {
 
   const second = await start();
   const failure = await findPage(second.browser, 'message-box');
+  // Without one of ours the title bar shows the browser's.
+  await failure.waitForSelector('link[rel="icon"]');
+  await failure.$eval('link[rel="icon"]', link =>
+    Object.assign(new Image(), { src: (link as HTMLLinkElement).href }).decode(),
+  );
   await clickToClose(failure, 'button::-p-text(Type In Your Password)');
   expect(await second.ended).toBe(0);
   // The program has started itself again.

@@ -57,6 +57,8 @@ function drawBox(
     return element;
   };
   document.title = title ?? 'Mivra';
+  // The title bar would show the browser's.
+  Object.assign(add(document.head, 'link'), { rel: 'icon', href: 'images/icon_32.png' });
   add(
     document.head,
     'style',

@@ -177,7 +177,7 @@ function refuse(response: ServerResponse, status: number): void {
   response
     .writeHead(status, {
       'Content-Type': 'text/html; charset=utf-8',
-      'Content-Security-Policy': "default-src 'none'; style-src 'unsafe-inline'",
+      'Content-Security-Policy': "default-src 'none'; img-src 'self'; style-src 'unsafe-inline'",
     })
     .end(BLANK_PAGE);
 }
