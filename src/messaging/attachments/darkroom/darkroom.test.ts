@@ -71,6 +71,11 @@ test('one that kills its frame costs only itself, and is not tried again unasked
   expect(frames).toBe(0);
 });
 
+test('none has to do without its picture because the machine was too busy to open the darkroom', async () => {
+  vi.mocked(openFrame).mockRejectedValueOnce(new Error('Task timed out'));
+  expect(await measure('photo')).toEqual(REPORT);
+});
+
 test('what is only slow gets its time', async () => {
   const takeLong = vi.fn(
     () => new Promise(resolve => setTimeout(resolve, 25_000, [undefined, REPORT])),

@@ -8,7 +8,7 @@ import type { JobMessage, JobReply } from '../../../core/worker/serve-jobs';
 import { type Asked, type JobName, type Report, reportChecks } from './channel';
 import { type DarkroomFrame, openFrame } from './open-frame';
 
-/** The frame died of the content, was busy with it for too long, or was taken over. */
+/** The frame did not open, died of the content, was busy with it for too long, or was taken over. */
 export class LostFrameError extends Error {
   override readonly name = 'LostFrameError';
 }
@@ -84,14 +84,14 @@ async function ask<Name extends JobName>(
   content: Blob,
   asked: Asked<Name>,
 ): Promise<Report<Name>> {
-  frame ??= await openFrame();
-  const { port, whileAlive } = frame;
-  const reply = new Promise<JobReply>(resolve => {
-    port.onmessage = ({ data }) => resolve(data);
-  });
-  port.postMessage([0, name, content, asked] satisfies JobMessage);
   let reason: unknown;
   try {
+    frame ??= await openFrame();
+    const { port, whileAlive } = frame;
+    const reply = new Promise<JobReply>(resolve => {
+      port.onmessage = ({ data }) => resolve(data);
+    });
+    port.postMessage([0, name, content, asked] satisfies JobMessage);
     const [, failure, report] = await timeout(whileAlive(reply), patienceMs);
     if (failure === undefined) {
       return reportChecks[name](report as Report<Name>, asked);
