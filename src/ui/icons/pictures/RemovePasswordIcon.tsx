@@ -1,7 +1,7 @@
 /** The setting "Remove Account Password". */
 export function RemovePasswordIcon() {
   return (
-    <svg aria-hidden="true" width="26" height="25" viewBox="0 0 26 25" fill="none">
+    <svg aria-hidden="true" width="24" height="24" viewBox="0 0 26 25" fill="none">
       <path d="M7.5 10V7a5 5 0 0 1 10 0v3" stroke="var(--color-text)" strokeWidth="2" />
       <rect
         x="3.5"
