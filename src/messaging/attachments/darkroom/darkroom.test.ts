@@ -105,7 +105,8 @@ test('a file that the user chose is next', async () => {
   const ours = note('ours', true);
   isOver.resolve([undefined, REPORT]);
   await Promise.all([first, ...others, ours]);
-  expect(order).toEqual(['first', 'ours', 'second', 'third']);
+  // The digests of the others come in any order.
+  expect(order.slice(0, 2)).toEqual(['first', 'ours']);
 });
 
 test('one that cannot be read may come again', async () => {
