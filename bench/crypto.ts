@@ -9,14 +9,13 @@ import { OstrelService } from '../src/core/schema';
 import { startUtilsWorker, type UtilsWorker } from '../src/core/worker/bridge';
 import { buildOnionGuardNodePayload } from '../src/network/onion-layers';
 import type { Snode } from '../src/network/snode';
-import { becomeOurselves } from '../tests/support/network-client';
+import { becomeOurselves, WALLET_ADDRESS } from '../tests/support/network-client';
 import { makeIdentity } from '../tests/support/peer';
 import { bundleUtilsWorker } from '../tests/support/utils-worker';
 import type { BenchCase, BenchGroup } from './harness';
 import type { RawLayersJob, RawSealJob } from './raw-worker';
 
 const AIM = 1.2;
-const WALLET_ADDRESS = 'zq'.padEnd(97, '0');
 
 export async function crypto(): Promise<BenchGroup> {
   await sodium.ready;
@@ -38,7 +37,6 @@ async function sealedMessage(rawWorker: UtilsWorker): Promise<BenchCase> {
   const recipient = await makeIdentity();
   becomeOurselves(sender);
   pageGlobals.networkType = 'mainnet';
-  globalThis.localStorage = { getItem: () => WALLET_ADDRESS } as unknown as Storage;
   const device = new PubKey(toHex(recipient.pubKey));
   const recipientKey = device.withoutPrefixToArray();
   const content = new Uint8Array(1024).fill(120);

@@ -34,11 +34,13 @@ export function joinNetwork(
   return store;
 }
 
+export const WALLET_ADDRESS = 'z'.repeat(97);
+
 export function becomeOurselves(identity: IdentityKeyPair): void {
   identitySources.fill({
     getItemById: async () => ({ value: identity }),
     getNumber: () => toHex(identity.pubKey),
-    getSetting: () => undefined,
+    getSetting: key => (key === 'userAddress' ? WALLET_ADDRESS : undefined),
     getConversation: () => undefined,
     getLatestClosedGroupEncryptionKeyPair: async () => undefined,
   });
