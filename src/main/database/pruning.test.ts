@@ -68,6 +68,16 @@ test.each([
   },
 );
 
+test('messages that no server has dated, however many came last, do not keep the old ones', () => {
+  choosePruning(true);
+  fillRoom(2000);
+  saveMessages(
+    Array.from({ length: 1000 }, (_, i) => ({ id: `chat${i}`, conversationId: 'c7sender' })),
+  );
+  prune();
+  expect(getMessageById('m0')).toBeNull();
+});
+
 test.each([
   ['a smaller room', 1999, true],
   ['a user who said no', 2000, false],

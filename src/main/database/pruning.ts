@@ -50,7 +50,7 @@ export function* cleanUpOldOpengroups(): Generator<void> {
   }
   removeInactiveContacts(String(ourNumber).split('.')[0] ?? '');
   yield;
-  const limit = getTimeOfRooms() - SIX_MONTHS_MS;
+  const limit = getTimeOfRooms(rooms.map(({ id }) => id)) - SIX_MONTHS_MS;
   for (const { id } of rooms) {
     yield* pruneRoom(id, limit);
   }
@@ -58,14 +58,22 @@ export function* cleanUpOldOpengroups(): Generator<void> {
 }
 
 /** A clock that is a year ahead for a single start must empty no room, so the servers' last word counts as well. */
-function getTimeOfRooms(): number {
-  const newest = prepare<number | null>(
-    `SELECT MAX(serverTimestamp)
-      FROM (SELECT serverTimestamp FROM messages ORDER BY rowid DESC LIMIT ${CLEANED_A_STEP})`,
+function getTimeOfRooms(roomIds: readonly string[]): number {
+  return Math.min(Date.now(), Math.max(...roomIds.map(getNewestServerTime)));
+}
+
+/** Our own posts have none while no server took them. */
+function getNewestServerTime(roomId: string): number {
+  orderConversation(roomId);
+  const newest = prepare<number>(
+    `SELECT serverTimestamp FROM message_order AS place
+      CROSS JOIN messages ON messages.rowid = place.message
+      WHERE ${IN_CONVERSATION} AND serverTimestamp IS NOT NULL
+      ORDER BY place.time DESC LIMIT 1`,
   )
     .pluck()
-    .get();
-  return Math.min(Date.now(), newest ?? 0);
+    .get(roomId);
+  return newest ?? 0;
 }
 
 function* pruneRoom(id: string, limit: number): Generator<void> {
