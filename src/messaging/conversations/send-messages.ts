@@ -39,7 +39,6 @@ export async function storeAndSend(
     sharedContact,
     sent_at: sentAt,
     expireTimer: conversation.get('expireTimer'),
-    serverTimestamp: conversation.isPublic() ? Date.now() : undefined,
   });
   const message = await keepOpenFor(storing);
   // It is kept. Nobody shall write it anew for what fails or takes long from here on.

@@ -24,6 +24,7 @@ import { type UploadedFiles, uploadFiles } from '../attachments/upload';
 import { getMessageById, getMessagesByConversation } from './load-messages';
 import { MessageModel } from './message';
 import { removeMessage } from './remove-messages';
+import { saveMessages } from './save-messages';
 
 vi.mock('../attachments/stored-files', { spy: true });
 vi.mock('../attachments/upload', { spy: true });
@@ -94,11 +95,14 @@ test('texts have growing times, though the clock is put right between them', asy
   expect(new Set(sent.map(({ timestamp }) => timestamp)).size).toBe(3);
 });
 
-test('only room messages have a server time from the start', async () => {
-  await get(room).sendMessage({ body: 'hi' });
-  await get(alice).sendMessage({ body: 'hi' });
-  expect((await newest(room)).get('serverTimestamp')).toBe(Date.now());
-  expect((await newest(alice)).get('serverTimestamp')).toBeUndefined();
+test('a post to a room is its newest message from the start, though our clock is an hour behind', async () => {
+  const now = Date.now();
+  handleTimestampOffset(now + DURATION.HOURS, { pubkey_ed25519: 'e1' } as Snode);
+  const serverTimestamp = now + DURATION.HOURS - 1000;
+  await saveMessages([{ id: 'theirs', conversationId: room, serverTimestamp }]);
+  await get(room).sendMessage({ body: 'ours' });
+  forgetNetwork();
+  expect((await newest(room)).get('body')).toBe('ours');
 });
 
 test('what cannot be sent says so, and goes out with all its parts when the user tries again', async () => {

@@ -91,6 +91,7 @@ async function sendToOpenGroupV2(
   };
   const { identifier, reaction } = message;
   const stored = await getMessageById(identifier);
+  // Earlier versions gave posts a server's time by our own clock.
   stored?.set({ postedHash: getPostedHash(unsigned), serverTimestamp: undefined });
   await stored?.commit();
   return sendingSurroundings.get().postMessage(unsigned, room, async () => {
