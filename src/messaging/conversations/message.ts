@@ -348,6 +348,8 @@ export class MessageModel extends RecordModel<MessageAttributes> {
         hasVisualMediaAttachments: 0,
         quote: undefined,
         groupInvitation: undefined,
+        payment: undefined,
+        sharedContact: undefined,
         dataExtractionNotification: undefined,
         attachments: undefined,
         preview: undefined,

@@ -355,16 +355,18 @@ test('an error joins what was set with it, and what another model of the message
   });
 });
 
-test('a deleted message leaves a placeholder, and no file', async () => {
+test('a deleted message leaves a placeholder, and neither a file nor anything else that it held', async () => {
   const attachments = [{ path: 'aa/aa' }];
+  const { body, ...cards } = everything;
   const model = await get(alice).addSingleIncomingMessage({
-    ...{ body: 'secret', attachments, payment, source: alice, sent_at: 5, unread: 1 },
+    ...{ body, ...cards, attachments, source: alice, sent_at: 5, unread: 1 },
   });
   await model.markAsDeleted();
   expect(deleteExternalMessageFiles).toHaveBeenCalledWith(expect.objectContaining({ attachments }));
-  expect((await getMessageById(model.id))?.attributes).toMatchObject({
-    ...{ isDeleted: 1, body: 'This message has been deleted', unread: 0, payment },
-  });
-  expect((await getMessageById(model.id))?.get('attachments')).toBeUndefined();
+  const rest = (await getMessageById(model.id)) as MessageModel;
+  expect(rest.attributes).toMatchObject({ isDeleted: 1, unread: 0 });
+  expect(rest.getNotificationText()).toBe('This message has been deleted');
+  const held = ['attachments', ...Object.keys(cards)];
+  expect(Object.keys(rest.attributes).filter(name => held.includes(name))).toEqual([]);
   expect(get(alice).get('unreadCount')).toBe(0);
 });
