@@ -34,6 +34,7 @@ type AskedElsewhere =
   | 'getNextExpiringMessage'
   | 'getUnsentMessages'
   | 'forgetServerIds'
+  | 'learnServerIds'
   | 'removeConversation';
 
 const jobs: Omit<typeof channels, AskedElsewhere> = channels;

@@ -75,6 +75,11 @@ export interface MessageOperations {
   ): string[];
   /** The room's server numbers its messages anew. */
   forgetServerIds(conversationId: string): void;
+  /** For messages that have none. */
+  learnServerIds(
+    conversationId: string,
+    posts: readonly { sender: string; serverTimestamp: number; serverId: number }[],
+  ): void;
   /** Those that are not stored yet, in the given conversation if there is one. */
   filterAlreadyFetchedOpengroupMessage<T extends { sender: string; serverTimestamp: number }>(
     messages: readonly T[],
@@ -274,6 +279,7 @@ const PAGE_OPERATIONS: Record<PageOperationName, true> = {
   getPubkeysInPublicConversation: true,
   getMessageIdsFromServerIds: true,
   forgetServerIds: true,
+  learnServerIds: true,
   filterAlreadyFetchedOpengroupMessage: true,
 
   searchMessages: true,

@@ -305,20 +305,34 @@ export function forgetServerIds(conversationId: string): void {
   ).run(conversationId);
 }
 
-/** One query for all: a sender's messages are read once, however many of theirs are asked about. */
+export function learnServerIds(
+  conversationId: string,
+  posts: readonly { sender: string; serverTimestamp: number; serverId: number }[],
+): void {
+  const serverIds = new Map(
+    posts.map(({ sender, serverTimestamp, serverId }) => [
+      `${sender} ${serverTimestamp}`,
+      serverId,
+    ]),
+  );
+  const learn = prepare(
+    `UPDATE messages SET serverId = $serverId, json = json_set(json, '$.serverId', $serverId)
+      WHERE rowid = $rowid AND serverId IS NULL AND json_valid(json)`,
+  );
+  assertGlobalInstance().transaction(() => {
+    for (const { rowid, source, serverTimestamp } of findPosts(posts, conversationId)) {
+      const serverId = serverIds.get(`${source} ${serverTimestamp}`);
+      if (serverId) {
+        learn.run({ rowid, serverId });
+      }
+    }
+  })();
+}
+
 export function filterAlreadyFetchedOpengroupMessage<
   T extends { sender: string; serverTimestamp: number },
 >(messages: readonly T[], conversationId: string | null = null): T[] {
-  const stored = prepare<{ source: string; serverTimestamp: number }>(
-    `SELECT source, serverTimestamp FROM messages
-      WHERE source IN (SELECT value FROM json_each(?))
-        AND serverTimestamp IN (SELECT value FROM json_each(?))
-        AND conversationId = COALESCE(?, conversationId)`,
-  ).all(
-    JSON.stringify([...new Set(messages.map(message => message.sender))]),
-    JSON.stringify(messages.map(message => message.serverTimestamp)),
-    conversationId,
-  );
+  const stored = findPosts(messages, conversationId);
   const known = new Set(stored.map(row => `${row.source} ${row.serverTimestamp}`));
   return messages.filter(({ sender, serverTimestamp }) => {
     if (!known.has(`${sender} ${serverTimestamp}`)) {
@@ -330,3 +344,19 @@ export function filterAlreadyFetchedOpengroupMessage<
     return false;
   });
 }
+
+/** One query for all: a sender's messages are read once, however many of theirs are asked about. */
+const findPosts = (
+  posts: readonly { sender: string; serverTimestamp: number }[],
+  conversationId: string | null,
+) =>
+  prepare<{ rowid: number; source: string; serverTimestamp: number }>(
+    `SELECT rowid, source, serverTimestamp FROM messages
+      WHERE source IN (SELECT value FROM json_each(?))
+        AND serverTimestamp IN (SELECT value FROM json_each(?))
+        AND conversationId = COALESCE(?, conversationId)`,
+  ).all(
+    JSON.stringify([...new Set(posts.map(({ sender }) => sender))]),
+    JSON.stringify(posts.map(({ serverTimestamp }) => serverTimestamp)),
+    conversationId,
+  );

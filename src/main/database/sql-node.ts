@@ -52,6 +52,7 @@ export const pageOperations: PageOperations = {
   getPubkeysInPublicConversation: messages.getPubkeysInPublicConversation,
   getMessageIdsFromServerIds: messages.getMessageIdsFromServerIds,
   forgetServerIds: messages.forgetServerIds,
+  learnServerIds: messages.learnServerIds,
   filterAlreadyFetchedOpengroupMessage: messages.filterAlreadyFetchedOpengroupMessage,
 
   getMessagesByConversation: pages.getMessagesByConversation,

@@ -473,6 +473,14 @@ test('a server that was set up anew is said to be silent, until the user joins b
       [peer.id, 'after'],
     ]);
   await expect.poll(() => read('sister')).toEqual([[peer.id, 'also here']]);
+  network.changeRoom('reborn', 'deletion', [1]);
+  await pollAgain();
+  await expect
+    .poll(() => read('reborn'))
+    .toEqual([
+      [us.id, 'ours'],
+      [peer.id, 'after'],
+    ]);
 }, 60_000);
 
 test('while no node can be reached, no room is said to be silent', async () => {
