@@ -35,7 +35,9 @@ import { joinOpenGroupV2WithUIEvents } from './join-room';
 import { postMessage } from './post-message';
 import { getMemberCount } from './room-calls';
 import { getOpenGroupManager } from './room-manager';
+import { getAuthToken } from './room-token';
 
+vi.mock('./room-token', { spy: true });
 // Only browsers decode pictures.
 vi.mock('../attachments/scaling', async importOriginal => ({
   ...(await importOriginal<object>()),
@@ -174,6 +176,18 @@ test.each([
     await expect.poll(() => read(roomId)).toEqual([[peer.id, 'hello']]);
   },
 );
+
+test('a room whose server is slow to give a token holds up none of its others', async () => {
+  await join('open');
+  const waiting = await join('waiting');
+  // The last thing that is asked after a join.
+  await expect.poll(() => waiting.get('subscriberCount')).toBe(1);
+  network.changeRoom('open', 'message', await write('hello'));
+  await OpenGroupData.changeV2OpenGroupRoom(waiting.id, { token: null });
+  vi.mocked(getAuthToken).mockReturnValueOnce(new Promise(() => {}));
+  await pollAgain();
+  await expect.poll(() => read('open')).toEqual([[peer.id, 'hello']]);
+});
 
 test('what somebody writes into two rooms in the same moment shows in both', async () => {
   const news = await write('news');

@@ -7,6 +7,7 @@ import {
   compactFetchEverything,
   getAllBase64AvatarForRooms,
   getAllMemberCount,
+  groupRooms,
   type PolledRooms,
 } from './compact-poll';
 import {
@@ -95,10 +96,12 @@ export class OpenGroupServerPoller {
   ): () => Promise<void> {
     const { signal } = this.abortHandle;
     const busy = new Set<symbol>();
-    return async () => {
+    const ask = async (group: ReadonlySet<string>) => {
       const { serverUrl } = this;
-      const asked = new Map([...this.joinings].filter(([, joining]) => !busy.has(joining)));
-      if (signal.aborted || asked.size === 0 || !hasNetwork()) {
+      const asked = new Map(
+        [...this.joinings].filter(([roomId, joining]) => group.has(roomId) && !busy.has(joining)),
+      );
+      if (signal.aborted || asked.size === 0) {
         return;
       }
       for (const joining of asked.values()) {
@@ -115,12 +118,21 @@ export class OpenGroupServerPoller {
             apply(serverUrl, result).finally(() => busy.delete(joining));
           }
         }
-      } catch (error) {
-        log.warn('A poll of a social group failed:', error);
       } finally {
         for (const joining of asked.values()) {
           busy.delete(joining);
         }
+      }
+    };
+    return async () => {
+      if (signal.aborted || !hasNetwork()) {
+        return;
+      }
+      try {
+        const groups = await groupRooms(this.serverUrl, this.joinings.keys());
+        await Promise.all(groups.map(ask));
+      } catch (error) {
+        log.warn('A poll of a social group failed:', error);
       }
     };
   }
