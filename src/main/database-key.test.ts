@@ -6,7 +6,14 @@ import { connectToDatabaseHere } from '../../tests/support/database';
 import { getPasswordHash } from './database/password-hash';
 import { close, setSQLPassword } from './database/start';
 import { startupFailureSurroundings } from './database/startup-failure';
-import { changePassword, hasPassword, isLocked, logIn, openDatabase } from './database-key';
+import {
+  changePassword,
+  expectPassword,
+  hasPassword,
+  isLocked,
+  logIn,
+  openDatabase,
+} from './database-key';
 import { userConfig, userDataPath } from './user-config';
 
 const home = vi.hoisted(() => {
@@ -135,11 +142,18 @@ test('a password that reached the database before a crash is the only way in', a
   expect(getPasswordHash()).toHaveLength(128);
 });
 
-test('a database whose settings are lost still opens with its password', async () => {
+test('a database whose settings are lost says what to do, and still opens with its password', async () => {
   await changePassword('secret', null);
   close();
   userConfig.remove();
-  expect(hasPassword()).toBe(true);
+  expect([await isLocked(messages), await openDatabase(messages)]).toEqual([false, false]);
+  expect(showMessageBox).toHaveBeenCalledWith(
+    expect.objectContaining({ detail: expect.stringContaining('databaseKeyWrong') }),
+  );
+  // A new key would open nothing, and look like the one that a copy of the settings brings back.
+  expect(userConfig.get('key')).toBeUndefined();
+  expectPassword();
+  expect(await isLocked(messages)).toBe(true);
   await logIn(messages, 'secret');
   expect([hasPassword(), userConfig.get('key')]).toEqual([true, undefined]);
 });

@@ -16,10 +16,9 @@ import { reportStartupFailure, startupFailureSurroundings } from './database/sta
 import type { LocaleMessages } from './locale';
 import { userConfig, userDataPath } from './user-config';
 
-/** Also when the settings are lost: what opens a database without a stored key can only be a password. */
 export function hasPassword(): boolean {
   // Without a database any text would be the password of a new one.
-  return hasDatabase() && (isPasswordNoted() || getStoredKey() === undefined);
+  return hasDatabase() && isPasswordNoted();
 }
 
 /** For the start. With a key and a password in the settings only the database can tell which of them opens it. */
@@ -42,13 +41,18 @@ export function expectPassword(): void {
 export async function openDatabase(messages: LocaleMessages): Promise<boolean> {
   const isNew = !hasDatabase();
   try {
-    await open(getStoredKey() ?? storeNewKey());
+    await open(getStoredKey() ?? (isNew ? storeNewKey() : failWithoutKey()));
   } catch (error) {
     await reportStartupFailure(error, messages);
     return false;
   }
   await endChange(messages, isNew);
   return true;
+}
+
+/** The settings are lost, and with them whether there is a password: only the user knows. */
+function failWithoutKey(): never {
+  throw Object.assign(new Error('No key is stored'), { code: WRONG_KEY });
 }
 
 /** The stored key has opened the database, so there is no password. Whoever wanted one hears it. */
