@@ -31,6 +31,7 @@ beforeAll(() => {
     showMessageBox,
     writeClipboard: vi.fn(),
     showNotification: vi.fn(),
+    closeMainWindow: vi.fn(),
     eraseUserData: vi.fn(),
     askForPassword: vi.fn(),
     exit: vi.fn(),

@@ -8,7 +8,7 @@ import { passwordIsSettled } from './database-key';
 import { ownInstallation } from './updater/installation';
 import { stop as stopUpdater } from './updater/updater';
 import { userDataPath } from './user-config';
-import { getWindow, isMainWindowInSight } from './windows';
+import { findWindow, getWindow, isMainWindowInSight } from './windows';
 
 /** As long as a database job may take. */
 const GET_READY_TIMEOUT_MS = 2 * 60 * 1000;
@@ -126,10 +126,11 @@ export function answerShutdownMessages(shell: Shell): void {
 
 let isMainWindowLost = false;
 
-/** For when its data can no longer be stored: the user would write on for nothing. */
+/** For when the database is gone: the window has nothing to show, and the user would write on for nothing. */
 export async function closeMainWindowAtOnce(): Promise<void> {
   isMainWindowLost = true;
-  await getWindow('main')?.close();
+  const window = await findWindow('main');
+  await window?.close();
 }
 
 /**

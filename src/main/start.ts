@@ -139,13 +139,11 @@ function answerMessages(shell: Shell, locale: Locale): void {
   answerShutdownMessages(shell);
   answerUpdateMessages(shell, locale, network);
   initializeSqlChannel(shell, { userDataPath, eraseConfiguration });
-  whenDamaged(async error => {
-    await closeMainWindowAtOnce();
-    await reportStartupFailure(error, messages);
-  });
+  whenDamaged(error => reportStartupFailure(error, messages));
   initAttachmentsChannel(shell, { userDataPath });
   startupFailureSurroundings.fill({
     ...shell,
+    closeMainWindow: closeMainWindowAtOnce,
     eraseUserData: () => eraseUserData(shell),
     askForPassword() {
       expectPassword();

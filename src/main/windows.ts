@@ -25,11 +25,11 @@ export async function openWindow(
   locale: string,
   options: Pick<WindowOptions, 'onCloseRequest' | 'onClosed'> = {},
 ): Promise<AppWindow> {
-  const opening = openingWindows.get(page);
-  const current = getWindow(page) ?? (opening && (await opening));
+  const current = findWindow(page);
   if (current) {
-    await current.raise();
-    return current;
+    const window = await current;
+    await window.raise();
+    return window;
   }
   const [width, height] = SIZES[page];
   const opened = shell.openWindow(page, { query: queryOf(locale), width, height, ...options });
@@ -47,6 +47,10 @@ export function getWindow(page: PageName): AppWindow | undefined {
   const window = openWindows.get(page);
   return window?.isOpen ? window : undefined;
 }
+
+/** Also one that just opens. */
+export const findWindow = (page: PageName): AppWindow | Promise<AppWindow> | undefined =>
+  getWindow(page) ?? openingWindows.get(page);
 
 /** Also when it has just crashed. */
 export const isMainWindowInSight = (): boolean => openWindows.get('main')?.isVisible() ?? false;

@@ -116,6 +116,8 @@ test('a database that does not open can be cleared, after a second question', as
     const program = await Program.start(home);
     const failure = await findPage(program.browser, 'message-box');
     await failure.locator('::-p-text(db is not set)').wait();
+    // The main window could only say that something went wrong.
+    await eventually(async () => expect(await program.browser.pages()).toHaveLength(1));
     await clickToClose(failure, 'button::-p-text(Clear Data)');
     await eventually(() => expect(failure.isClosed()).toBe(true));
     const question = await findPage(program.browser, 'message-box');

@@ -19,6 +19,7 @@ startupFailureSurroundings.fill({
   showMessageBox: async ({ message }) => told.push(message),
   writeClipboard: async () => {},
   showNotification: async () => {},
+  closeMainWindow: async () => {},
   eraseUserData: async () => {},
   askForPassword: () => {},
   exit: code => process.exit(code),

@@ -14,6 +14,7 @@ function fail(choices: number[], code?: string) {
     showMessageBox: vi.fn(async () => choices.shift() ?? 0),
     writeClipboard: vi.fn(async () => {}),
     showNotification: vi.fn().mockRejectedValue(new Error('no window')),
+    closeMainWindow: vi.fn(async () => {}),
     eraseUserData: vi.fn(async () => {}),
     askForPassword: vi.fn(),
     exit: vi.fn(),

@@ -7,6 +7,7 @@ import { DAMAGED, DISK_FULL, hasCode, WRONG_KEY } from './error-codes';
 
 interface StartupFailureSurroundings
   extends Pick<Shell, 'showMessageBox' | 'writeClipboard' | 'showNotification'> {
+  readonly closeMainWindow: () => Promise<void>;
   /** Closes the windows and deletes the account with all its files. */
   readonly eraseUserData: () => Promise<void>;
   /** Starts the program anew, which then asks for the password. */
@@ -53,6 +54,8 @@ export async function reportStartupFailure(
   console.error('Database startup error:', error);
   const { showMessageBox, writeClipboard, showNotification, ...program } =
     startupFailureSurroundings.get();
+  // It would only say that something went wrong, and stand in the way of whoever tells what.
+  await program.closeMainWindow();
   const text = (key: TranslationKey) => messages[key] ?? key;
   const cause = findCause(error);
   const stack = toLogText([error]);
