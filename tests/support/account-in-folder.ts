@@ -23,7 +23,7 @@ export async function openAccountIn(
   setLogOutput(() => {});
   console.log = () => {};
   Object.assign(globalThis, {
-    i18n: (key: string) => key,
+    i18n: Object.assign((key: string) => key, { getLocale: () => 'en' }),
     networkType: 'mainnet',
   });
   initializeSql({ configDir, key: DATABASE_KEY });

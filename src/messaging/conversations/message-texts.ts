@@ -40,7 +40,11 @@ export function getNotificationText(message: MessageModel): string {
 }
 
 export function getDescription(message: MessageModel): string | undefined {
-  const { body, payment, dataExtractionNotification, reaction } = message.attributes;
+  const { body, isDeleted, payment, dataExtractionNotification, reaction } = message.attributes;
+  if (isDeleted) {
+    // Its body says so in the language of that day.
+    return i18n('messageDeletedPlaceholder');
+  }
   if (message.get('messageRequestResponse')) {
     return describeAcceptance(message);
   }
