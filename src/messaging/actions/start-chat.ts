@@ -7,7 +7,11 @@ import { askToConfirm } from '../../state/confirmation';
 import { MivraButtonColor } from '../../state/look';
 import { closeToast, ToastUtils } from '../../state/toasts';
 import { getConversationController } from '../conversations/controller';
-import { openConversationWithMessages, showConversation } from '../conversations/open-conversation';
+import {
+  openConversationWithMessages,
+  showConversation,
+  watchForTurningAway,
+} from '../conversations/open-conversation';
 import { meetAccount } from '../receiving/meet-account';
 
 /** A toast's id. */
@@ -16,7 +20,10 @@ const REFUSAL = 'invalidPubKey';
 /** Whether the text is a name of the name service, which takes a while to look up. */
 export const isVynName = (text: string): boolean => text.trim().toLowerCase().endsWith('.zqv');
 
-/** Opens the chat with an account id or a name of the name service. Gives false, and says why, when there is none. */
+/**
+ * Opens the chat with an account id or a name of the name service. Gives false, and says why, when there is none. Whoever
+ * turns elsewhere while a name is looked up stays there.
+ */
 export async function startChat(typed: string): Promise<boolean> {
   const text = typed.trim();
   if (!text) {
@@ -29,12 +36,15 @@ export async function startChat(typed: string): Promise<boolean> {
   if (!isVynName(text)) {
     return refuse(i18n('invalidNumberError'));
   }
+  const hasTurnedAway = watchForTurningAway();
   try {
     const id = await getMivraIDForWuxName(text);
     if (!isAccountId(id)) {
       throw new Error('Got a resolved VYN but the returned entry is not a valid mivraID');
     }
-    await openChat(id, text);
+    if (!hasTurnedAway()) {
+      await openChat(id, text);
+    }
     return true;
   } catch (error) {
     log.warn('failed to resolve vyn name', text, error);

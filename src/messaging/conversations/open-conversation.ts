@@ -21,6 +21,19 @@ let latestOpening = 0;
 const mayOpen = (opening: number, conversationKey: string): boolean =>
   opening === latestOpening && getConversation(conversationKey) !== undefined;
 
+/**
+ * For what takes a while before it opens a conversation, as joining a room does. Called as that begins, it gives what tells
+ * at the end whether the user has opened another one since, or is writing: their next words would go astray.
+ */
+export function watchForTurningAway(): () => boolean {
+  const opening = latestOpening;
+  return () => opening !== latestOpening || isWriting();
+}
+
+/** Only the field for messages has a formatted text. */
+const isWriting = () =>
+  Boolean((globalThis.document?.activeElement as HTMLElement | null)?.isContentEditable);
+
 /** A page around the given message, else around the first unread one, else the newest. */
 export async function getMessages(
   conversationKey: string,

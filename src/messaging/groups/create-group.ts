@@ -11,18 +11,22 @@ import { getSwarmPollingInstance } from '../../network/polling';
 import { askToConfirm } from '../../state/confirmation';
 import { getConversationController } from '../conversations/controller';
 import type { ConversationModel } from '../conversations/conversation';
-import { openConversationWithMessages } from '../conversations/open-conversation';
+import {
+  openConversationWithMessages,
+  watchForTurningAway,
+} from '../conversations/open-conversation';
 import { conversationsSurroundings } from '../conversations/surroundings';
 import { addKeyPairToCacheAndDBIfNeeded } from '../receiving/closed-group-key-pairs';
 import { getMessageQueue } from '../sending/message-queue';
 import { addUpdateMessage, noteTold, updateOrCreateClosedGroup } from './group-conversation';
 import { createInvitation } from './invite-members';
 
-/** Opens the new group in the end. */
+/** Opens the new group in the end, unless the user has turned elsewhere. */
 export async function createClosedGroup(
   groupName: string,
   chosenMembers: readonly string[],
 ): Promise<void> {
+  const hasTurnedAway = watchForTurningAway();
   const groupId = await generateClosedGroupPublicKey();
   const keypair = await generateCurve25519KeyPairWithoutPrefix();
   if (!keypair) {
@@ -48,7 +52,9 @@ export async function createClosedGroup(
   await inviteEverybody(group, notice.id);
   // For our other devices.
   await conversationsSurroundings.get().forceSyncConfigurationNowIfNeeded();
-  await openConversationWithMessages({ conversationKey: groupId });
+  if (!hasTurnedAway()) {
+    await openConversationWithMessages({ conversationKey: groupId });
+  }
 }
 
 /**
