@@ -1,12 +1,24 @@
 /** Gives what takes an overlay away and brings the conversations back. Escape does it, too. */
+import { useEffect, useRef } from 'react';
 import { useDispatch } from 'react-redux';
 import { SectionType, showLeftPaneSection } from '../../state/section';
 import { useEscape } from '../kit/use-escape';
 
 export function useOverlayEnd(): () => void {
   const dispatch = useDispatch();
+  const isShown = useRef(false);
+  useEffect(() => {
+    isShown.current = true;
+    return () => {
+      isShown.current = false;
+    };
+  }, []);
+
   function close() {
-    dispatch(showLeftPaneSection(SectionType.Message));
+    // What it waited for may end when the user is in another section.
+    if (isShown.current) {
+      dispatch(showLeftPaneSection(SectionType.Message));
+    }
   }
   useEscape(close);
   return close;
