@@ -13,6 +13,7 @@ import {
 import { confirm, getToastIds, openScreenStore } from '../../../tests/support/screen-store';
 import { fromHexToArray } from '../../core/encoding';
 import { decryptProfile } from '../../core/profile-cipher';
+import { Data } from '../../data/data';
 import { Storage } from '../../data/item-store';
 import { OpenGroupData } from '../../data/open-groups';
 import { getConversationRequests } from '../../state/conversation-list';
@@ -95,12 +96,14 @@ test('a blocked account without a conversation is unblocked', async () => {
 });
 
 test('who accepts a request tells the contact and the other devices once', async () => {
-  await acceptMessageRequest(bob);
+  // As by a double click.
+  await Promise.all([acceptMessageRequest(bob), acceptMessageRequest(bob)]);
   expect(get(bob).getConversationModelProps()).toMatchObject({
     isApproved: true,
     didApproveMe: true,
   });
   await acceptMessageRequest(bob);
+  expect(await Data.getMessageCountByType(bob, 'outgoing')).toBe(1);
   expect(surroundings.sendMessageRequestResponse.mock.calls).toEqual([[bob, true]]);
   expect(surroundings.forceSyncConfigurationNowIfNeeded).toHaveBeenCalledOnce();
 });

@@ -1,5 +1,6 @@
 /** Answers to strangers who wrote to us. */
 import { log } from '../../core/log';
+import { allowOnlyOneAtATime } from '../../core/promises';
 import { getNowWithNetworkOffset } from '../../network/network-time';
 import { askToConfirm } from '../../state/confirmation';
 import { getSelectedConversationKey, resetConversationExternal } from '../../state/conversations';
@@ -11,11 +12,16 @@ import { getConversationController } from '../conversations/controller';
 import { approveConvoAndSendResponse } from '../conversations/message-requests';
 import { blockConvoById } from './blocking';
 
-export async function acceptMessageRequest(conversationId: string): Promise<void> {
-  const conversation = getConversationController().getOrThrow(conversationId);
-  await conversation.setDidApproveMe(true);
-  await conversation.addOutgoingApprovalMessage(getNowWithNetworkOffset());
-  await approveConvoAndSendResponse(conversationId);
+export function acceptMessageRequest(conversationId: string): Promise<void> {
+  // A double click shall leave one notice.
+  return allowOnlyOneAtATime(`acceptMessageRequest:${conversationId}`, async () => {
+    const conversation = getConversationController().getOrThrow(conversationId);
+    if (!conversation.isApproved()) {
+      await conversation.setDidApproveMe(true);
+      await conversation.addOutgoingApprovalMessage(getNowWithNetworkOffset());
+      await approveConvoAndSendResponse(conversationId);
+    }
+  });
 }
 
 /** Asks first. Whoever is declined is blocked as well. */
