@@ -5,9 +5,15 @@ class Track {
   readyState = 'live';
   enabled = true;
   muted = true;
+  onended?: () => void;
   constructor(readonly kind: string) {}
+  /** Tells nobody, as in a browser. */
   stop() {
     this.readyState = 'ended';
+  }
+  unplug() {
+    this.stop();
+    this.onended?.();
   }
 }
 

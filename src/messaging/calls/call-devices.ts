@@ -136,6 +136,8 @@ export function sendVideoStatusViaDataChannel(call: CurrentCall): void {
   sendViaDataChannel(call, { video: !getCallMedia().isLocalVideoStreamMuted });
 }
 
+const SELECT = { audio: selectAudioInputByDeviceId, video: selectCameraByDeviceId } as const;
+
 const isInList = (deviceId: string, devices: readonly MediaDeviceItem[]) =>
   deviceId === DEVICE_DISABLED_DEVICE_ID || devices.some(device => device.deviceId === deviceId);
 
@@ -162,6 +164,10 @@ async function choose(
     if (!isWanted()) {
       device?.stop();
       return;
+    }
+    if (device) {
+      // As when it is unplugged: nobody shall believe that he is still heard or seen.
+      device.onended = () => isWanted() && SELECT[kind](DEVICE_DISABLED_DEVICE_ID);
     }
     show(device !== undefined);
     await send(outlet, device);

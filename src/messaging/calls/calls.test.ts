@@ -608,6 +608,24 @@ test('a microphone is open only while it is on', async () => {
   expect(browser.countLiveDevices()).toBe(0);
 });
 
+test('a device that is unplugged shows as off', async () => {
+  await talkToAlice();
+  await CallManager.selectCameraByDeviceId('videoinput');
+  const isOff = () => {
+    const { isAudioMuted, isLocalVideoStreamMuted } = getCallMedia();
+    return [isAudioMuted, isLocalVideoStreamMuted];
+  };
+  const [microphone, camera] = browser.devices;
+  microphone?.unplug();
+  expect(isOff()).toEqual([true, false]);
+
+  await CallManager.selectAudioInputByDeviceId('audioinput');
+  microphone?.unplug();
+  camera?.unplug();
+  await vi.advanceTimersByTimeAsync(1);
+  expect(isOff()).toEqual([false, true]);
+});
+
 test('a sender fills memory only so far', async () => {
   const first = newId();
   await receive(bob, ICE_CANDIDATES, first);
