@@ -186,6 +186,19 @@ test('a deleted contact leaves nothing behind', async () => {
   ]);
 });
 
+test('who was busy with a deleted contact changes nothing once the contact writes again', async () => {
+  const { getState } = openScreenStore();
+  const deleted = get(alice);
+  await controller.deleteContact(alice);
+  await controller.getOrCreateAndWait(alice, 'private');
+  // As when a picture of their profile has come at last.
+  deleted.set({ isApproved: true });
+  await deleted.setNickname('Al');
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(await Data.getConversationById(alice)).toMatchObject({ isApproved: false });
+  expect(getState().conversations.conversationLookup[alice]?.hasNickname).toBeUndefined();
+});
+
 async function saveAndRemoveMessage(): Promise<void> {
   await saveMessage({ id: 'm1', conversationId: alice, attachments: [{ path: 'bb/bb' }] });
   await get(alice).removeMessage('m1');

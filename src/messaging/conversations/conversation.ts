@@ -41,6 +41,7 @@ import type { OutgoingMessageParams } from './outgoing-params';
 import { makeQuote } from './quotes';
 import { type MarkReadOptions, markMessagesRead, nothingToRead } from './read-state';
 import { RecordModel } from './record-model';
+import { getConversationUnsafe } from './registry';
 import { removeMessage } from './remove-messages';
 import { sendReaction, storeAndSend, uploadAndSend } from './send-messages';
 import { stampText } from './stamp-text';
@@ -355,6 +356,9 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
   }
 
   async commit(): Promise<void> {
+    if (this.isGone()) {
+      return;
+    }
     const mark = `conversationCommit-${this.id}`;
     perfStart(mark);
     let { unreadCount } = this.attributes;
@@ -376,9 +380,14 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
     perfEnd(mark, 'conversationCommit');
   }
 
+  /** The user has deleted it. Whoever was busy with it meanwhile must not change what came after it under its id. */
+  private isGone(): boolean {
+    return getConversationUnsafe(this.id) !== this;
+  }
+
   /** Shows the conversation anew without storing it. */
   triggerUIRefresh(): void {
-    if (globalThis.inboxStore) {
+    if (globalThis.inboxStore && !this.isGone()) {
       changedConversations.add(this.id, this.getConversationModelProps());
     }
   }
