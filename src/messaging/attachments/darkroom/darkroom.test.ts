@@ -4,7 +4,8 @@ import { deferred } from '../../../core/promises';
 import { Storage } from '../../../data/item-store';
 import { getAllItems } from '../../../data/items';
 import { develop } from './darkroom';
-import { endDecoding } from './harmful-contents';
+import { beginFirstMinute } from './first-minute';
+import { condemn, endDecoding, forgive, getDigest } from './harmful-contents';
 import { openFrame } from './open-frame';
 
 vi.mock('./open-frame');
@@ -128,6 +129,20 @@ test('what ended the program is never decoded again, whatever else is', async ()
   }
   await expect(measure('last')).rejects.toThrow(REFUSAL);
   expect(await measure('photo')).toEqual(REPORT);
+});
+
+test('what the user clicked is not kept waiting after a start that ended at once', async () => {
+  const song = new Blob(['song']);
+  await condemn(await getDigest(song));
+  await forgive(song);
+  await beginFirstMinute();
+  await beginFirstMinute();
+  const photo = vi.fn();
+  const waiting = measure('photo').then(photo);
+  expect(await measure('song')).toEqual(REPORT);
+  expect(photo).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(3 * 60_000);
+  await waiting;
 });
 
 test('a user who ends the program blames no content', async () => {

@@ -4,7 +4,7 @@
  */
 import type { Asked, JobName, Report } from './channel';
 import { whenRested } from './first-minute';
-import { condemn, getDigest, suspect } from './harmful-contents';
+import { condemn, getDigest, isForgiven, suspect } from './harmful-contents';
 import { LostFrameError, work } from './workplace';
 
 export async function develop<Name extends JobName>(
@@ -17,8 +17,11 @@ export async function develop<Name extends JobName>(
   if (isAskedFor) {
     return work(undefined, name, content, asked);
   }
-  await whenRested();
   const digest = await getDigest(content);
+  // The user, who has just clicked such a file, waits for it.
+  if (!isForgiven(digest)) {
+    await whenRested();
+  }
   try {
     return await work(turn => suspect(digest, turn), name, content, asked);
   } catch (error) {

@@ -50,18 +50,21 @@ async function clear(...digests: readonly string[]): Promise<void> {
 
 export const condemn = (digest: string): Promise<void> => store([...readKnown(), digest]);
 
+const markForgiven = (digest: string) => `${digest} forgiven`;
+
+export const isForgiven = (digest: string): boolean => readKnown().includes(markForgiven(digest));
+
 /**
  * The user asks for a content that was refused: from here on it is decoded again, until it does harm once more. Gives false for
  * any other one.
  */
 export async function forgive(content: Blob): Promise<boolean> {
   const digest = await getDigest(content);
-  const forgiven = `${digest} forgiven`;
   const known = readKnown();
-  if (!known.includes(digest) || known.includes(forgiven)) {
+  if (!known.includes(digest) || isForgiven(digest)) {
     return false;
   }
-  await store(known.map(it => (it === digest ? forgiven : it)));
+  await store(known.map(it => (it === digest ? markForgiven(digest) : it)));
   return true;
 }
 
