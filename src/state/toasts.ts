@@ -153,6 +153,14 @@ export const ToastUtils = {
   pushMessageBodyMissing: fixed(pushToastError, 'messageBodyMissing'),
   pushMessageNotSaved: fixed(pushToastError, 'messageNotSaved'),
   pushNotDeleted: fixed(pushToastError, 'notDeleted'),
+  pushDiskFull(): void {
+    show({
+      id: 'diskFull',
+      type: MivraToastType.Error,
+      title: i18n('databaseDiskFull'),
+      autoClose: AUTO_CLOSE_WITH_ADVICE_MS,
+    });
+  },
   pushRecordingFailed: fixed(pushToastError, 'recordingFailed'),
   pushUserBanFailure: fixed(pushToastError, 'userBanFailed'),
   pushUserUnbanFailure: fixed(pushToastError, 'userUnbanFailed'),

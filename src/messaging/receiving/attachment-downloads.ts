@@ -14,6 +14,7 @@ import { deleteFilesOf } from '../attachments/stored-files';
 import { getMessageById } from '../conversations/load-messages';
 import type { MessageModel } from '../conversations/message';
 import { getFile, listFiles, type Place, replaceFile } from './files-of-message';
+import { tellIfDiskIsFull } from './full-disk';
 
 const MAX_ATTACHMENT_JOB_PARALLELISM = 3;
 /** Files that have come and wait for their pictures leave their place to others, but lie in memory. */
@@ -174,6 +175,7 @@ async function handleFailure(job: AttachmentDownloadJob, error: unknown): Promis
   const attempts = job.attempts + 1;
   const backoff = RETRY_BACKOFF[job.attempts];
   log.warn(`Attempt ${attempts} to download a file of message ${job.messageId} failed:`, error);
+  tellIfDiskIsFull(error);
   if (backoff === undefined) {
     // With all that a later attempt needs: the user may ask for one.
     await placeFile(job, { ...job.attachment, error: true, pending: false });

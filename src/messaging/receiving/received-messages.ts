@@ -21,6 +21,7 @@ import type { ReceivedEnvelope } from './envelope';
 import { forgetContents, removeFromCache } from './envelope-cache';
 import { listFiles } from './files-of-message';
 import { fillMessage } from './fill-message';
+import { tellIfDiskIsFull } from './full-disk';
 import { appendFetchAvatarAndProfileJob } from './profile-updates';
 import type { ReceivedMessage } from './regular-message';
 
@@ -282,4 +283,5 @@ async function removeEnvelope(envelope: ReceivedEnvelope | undefined): Promise<v
 
 function logFailure({ model }: ReceivedMessage, error: unknown): void {
   log.error(`handleMessageJob ${model.idForLogging()} error:`, error);
+  tellIfDiskIsFull(error);
 }

@@ -11,6 +11,7 @@ import { channels } from '../../data/channel';
 import { Data } from '../../data/data';
 import { Storage } from '../../data/item-store';
 import type { MessageAttributes } from '../../data/message-record';
+import { getToasts } from '../../state/toasts';
 import { BlockedNumberController } from '../conversations/blocked-contacts';
 import { getConversationController } from '../conversations/controller';
 import { createPublicMessageSentFromNotUs } from '../conversations/message-factory';
@@ -130,6 +131,21 @@ test('what came while the conversation was being saved is still unread after a r
   });
   await receive(text('Written before that'), { timestamp: Date.now() - DURATION.MINUTES });
   await expect.poll(() => Data.getConversationById(peer.id)).toMatchObject({ unreadCount: 2 });
+});
+
+test('a message that finds the disk full comes once there is room, and the user hears why', async () => {
+  await receive(text('Hello'));
+  const { connection } = us.database;
+  const limit = connection.pragma('max_page_count', { simple: true });
+  connection.pragma('max_page_count = 1');
+  const long = text('A long story. '.repeat(50_000));
+  const timestamp = Date.now();
+  await expect(receive(long, { timestamp })).rejects.toThrow('full');
+  await whenHandled();
+  expect(getToasts()).toMatchObject([{ title: 'databaseDiskFull' }]);
+  connection.pragma(`max_page_count = ${limit}`);
+  await receive(long, { timestamp });
+  expect(await readTexts()).toHaveLength(2);
 });
 
 test('an old message in a new envelope is the same message', async () => {

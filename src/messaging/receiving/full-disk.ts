@@ -1,0 +1,17 @@
+/** Tells the user why neither messages nor files come any more. They are not lost: each is fetched again. */
+import { DURATION } from '../../core/constants';
+import { ToastUtils } from '../../state/toasts';
+
+/** As SQLite and the system put it. */
+const DISK_FULL = /disk is full|ENOSPC|EDQUOT/;
+/** What does not fit comes again every few seconds. */
+const PAUSE_MS = DURATION.MINUTES;
+
+let toldAt = Number.NEGATIVE_INFINITY;
+
+export function tellIfDiskIsFull(error: unknown): void {
+  if (DISK_FULL.test(String(error)) && performance.now() - toldAt > PAUSE_MS) {
+    toldAt = performance.now();
+    ToastUtils.pushDiskFull();
+  }
+}
