@@ -1,10 +1,10 @@
-import { fireEvent, screen } from '@testing-library/react';
+import { act, fireEvent, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 import { makeAttachment } from '../../../tests/support/pictures';
 import { render } from '../../../tests/support/render';
 import { createTestStore } from '../../../tests/support/stage';
 import { saveAttachmentToDisk } from '../../messaging/actions/save-attachment';
-import { showLightBox } from '../../state/conversations';
+import { messageExpired, openConversationExternal, showLightBox } from '../../state/conversations';
 import { LightBox } from './LightBox';
 
 vi.mock('../../messaging/actions/save-attachment');
@@ -16,12 +16,21 @@ function open(count: number, first: number) {
     contentType: 'image/png',
     messageTimestamp: 5,
     messageSender: 'maren',
-    messageId: 'm',
+    messageId: `m${index}`,
     attachment: makeAttachment({ path: `${index}` }),
   }));
   const store = createTestStore();
+  store.dispatch(
+    openConversationExternal({
+      conversationKey: 'maren',
+      firstUnreadIdOnOpen: undefined,
+      mostRecentMessageIdOnOpen: null,
+      initialMessages: [],
+    }),
+  );
   store.dispatch(showLightBox({ media, attachment: makeAttachment({ path: `${first}` }) }));
   render(<LightBox />, store);
+  return store;
 }
 
 const readShown = () => screen.getByRole('img').getAttribute('src');
@@ -38,6 +47,16 @@ test('keys and buttons step to the ends and no further', () => {
   press('ArrowLeft');
   press('ArrowLeft');
   expect(readShown()).toBe('picture 0');
+});
+
+test('a picture whose message disappears is not shown any longer, others stay', () => {
+  const store = open(3, 1);
+  const expire = (messageId: string) =>
+    act(() => store.dispatch(messageExpired({ conversationKey: 'maren', messageId })));
+  expire('m0');
+  expect(readShown()).toBe('picture 1');
+  expire('m1');
+  expect(screen.queryByRole('dialog')).toBeNull();
 });
 
 test('it closes on Escape and on a click beside the picture, not on the picture', () => {

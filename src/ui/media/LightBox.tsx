@@ -1,5 +1,5 @@
 /** Shows pictures and videos over the whole window, one at a time: those of a message, or of a gallery. */
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import { useDispatch, useSelector } from 'react-redux';
 import { styled } from 'styled-components';
 import { saveAttachmentToDisk } from '../../messaging/actions/save-attachment';
@@ -23,20 +23,24 @@ export function LightBox(): ReactNode {
 function OpenLightBox({ media, attachment }: LightBoxOptions) {
   const dispatch = useDispatch();
   const conversationId = useSelector(getSelectedConversationKey) ?? '';
-  const [index, setIndex] = useState(() =>
-    Math.max(
-      0,
-      media.findIndex(item => item.attachment.path === attachment.path),
-    ),
+  const [item, setItem] = useState(
+    () => media.find(({ attachment: { path } }) => path === attachment.path) ?? media[0],
   );
+  const index = item ? media.indexOf(item) : -1;
   const last = media.length - 1;
-  const step = (by: number) => setIndex(before => Math.min(Math.max(before + by, 0), last));
+  const step = (by: number) => setItem(media[Math.min(Math.max(index + by, 0), last)]);
   const close = () => dispatch(showLightBox(undefined));
+  // Its message may be taken back, or disappear.
+  const isGone = index < 0;
+  useEffect(() => {
+    if (isGone) {
+      dispatch(showLightBox(undefined));
+    }
+  }, [isGone, dispatch]);
   const dialog = useDialog(close);
   useWindowKey(event => step(findStep(event.key)));
 
-  const item = media[index];
-  if (!item) {
+  if (!item || isGone) {
     return null;
   }
   const { caption } = item.attachment;
