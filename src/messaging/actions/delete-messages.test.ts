@@ -196,15 +196,21 @@ test('a message that the others keep stays here, so that it can be tried again',
   ]);
 });
 
-test('a room keeps what its server keeps', async () => {
+test('a room keeps what its server keeps, and the user hears of it', async () => {
   await write(room);
   const remove = async () => {
     await deleteMessagesById(['m1', 'm2'], room);
     await confirm();
     return getRest();
   };
-  vi.mocked(deleteMessageByServerIds).mockResolvedValueOnce(false);
-  expect(await remove()).toEqual(['m1', 'm2', 'm3']);
+  vi.mocked(deleteMessageByServerIds)
+    .mockResolvedValueOnce(false)
+    .mockRejectedValueOnce(new Error('Network is not available'));
+  for (const _ of ['refused', 'offline']) {
+    expect(await remove()).toEqual(['m1', 'm2', 'm3']);
+    expect(getToastIds()).toEqual(['deletionError']);
+    closeToast('deletionError');
+  }
   // The second one has never reached the server.
   expect(await remove()).toEqual(['m3']);
   expect(deleteMessageByServerIds).toHaveBeenLastCalledWith([11, 12], {
