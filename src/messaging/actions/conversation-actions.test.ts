@@ -153,6 +153,13 @@ test('a group name with markup is text in the question', () => {
   expect(() => showLeaveGroupByConvoId(alice)).toThrow('non group');
 });
 
+test('whoever is still in a group, since the disk is full, hears it', async () => {
+  surroundings.leaveClosedGroup.mockRejectedValueOnce(new Error('ENOSPC'));
+  showLeaveGroupByConvoId(group);
+  await confirm();
+  expect(getToastIds()).toEqual(['secretGroupFailed']);
+});
+
 test('whoever has left a group is asked whether to delete it', () => {
   // On another device of its creator, who left it there.
   get(group).set({ left: true, groupAdmins: [us] });

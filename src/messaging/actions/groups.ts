@@ -13,6 +13,7 @@ import { getConversationController } from '../conversations/controller';
 import type { ConversationModel } from '../conversations/conversation';
 import { noteDeletedByUser } from '../conversations/deleted-by-user';
 import { tellUnlessDeleted } from './delete-messages';
+import { leaveSecretGroup } from './secret-groups';
 
 export async function showUpdateGroupNameByConvoId(conversationId: string): Promise<void> {
   await createContactsOfMembers(conversationId);
@@ -44,7 +45,7 @@ export function showLeaveGroupByConvoId(conversationId: string): void {
     okTheme: MivraButtonColor.Danger,
     iconShow: true,
     picture: 'leaveGroup',
-    onClickOk: () => group.leaveClosedGroup(),
+    onClickOk: () => leaveSecretGroup(conversationId),
   }));
 }
 
