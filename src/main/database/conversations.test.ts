@@ -80,6 +80,7 @@ test.each([
   ['anne-marie', 'Anne-Marie'],
   ['ПРИВЕТ', 'Привет, мир'],
   ['café', 'CAFE'],
+  ['🦄', 'Ana 🦄'],
 ])('%j finds %j', (text, name) => {
   conversations.saveConversation({ id: 'named', type: 'group', name, active_at: 1 });
   conversations.saveConversation({ id: 'unnamed', type: 'group', active_at: 1 });

@@ -103,11 +103,14 @@ export function getAllGroupsInvolvingId(id: string): StoredConversation[] {
 }
 
 export function searchConversations(text: string): StoredConversation[] {
+  const plainText = toPlainName(text);
+  // Of emoji alone nothing is left, and that would stand in every name.
+  const form = plainText ? 'plain_name' : '';
   return readConversations(
     `SELECT json FROM conversations
       WHERE active_at > 0
-        AND (instr(plain_name(name), $text) > 0 OR instr(plain_name(profileName), $text) > 0)
+        AND (instr(${form}(name), $text) > 0 OR instr(${form}(profileName), $text) > 0)
       ORDER BY active_at DESC LIMIT $limit`,
-    { text: toPlainName(text), limit: MAX_SEARCH_RESULTS },
+    { text: plainText || text, limit: MAX_SEARCH_RESULTS },
   );
 }

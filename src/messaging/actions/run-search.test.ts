@@ -31,6 +31,7 @@ test.each([
   // Groups, then ourselves, then contacts.
   ['note', [group, us, bob], ['m1']],
   ['From:alice note', [group, us, bob], ['m1']],
+  ['from:alice', [], []],
   ['notes', [], []],
   ['(note)', [group, bob], ['m1']],
   ['takers', [group], []],

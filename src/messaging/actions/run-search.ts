@@ -29,6 +29,9 @@ async function doSearch(query: string): Promise<SearchResult> {
     .filter(word => !FILTER_WORD.test(word))
     .join(' ')
     .trim();
+  if (!text) {
+    return { query, contactsAndGroups: [], messages: [] };
+  }
   const [contactsAndGroups, messages] = await Promise.all([
     findConversations(text),
     findMessages(text),
@@ -50,7 +53,7 @@ async function findConversations(text: string): Promise<string[]> {
 }
 
 async function findMessages(text: string): Promise<SearchHit[]> {
-  const limit = Math.min(HITS_PER_LETTER * (text.length || 2), MAX_HITS);
+  const limit = Math.min(HITS_PER_LETTER * text.length, MAX_HITS);
   try {
     return await Data.searchMessages(cleanSearchTerm(text), limit);
   } catch (error) {
