@@ -1,9 +1,15 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { alice, closeAccount, openAccount, surroundings } from '../../tests/support/conversations';
+import { DURATION } from '../core/constants';
+import { Data } from '../data/data';
+import { lastAvatarUploadTimestamp } from '../data/items';
 import { OpenGroupData } from '../data/open-groups';
+import { uploadOurAvatar } from './actions/own-avatar';
 import { getConversationController } from './conversations/controller';
 import { approveConvoAndSendResponse, tellApprovals } from './conversations/message-requests';
-import { recountUnread, removeAllV1OpenGroups } from './start-up';
+import { recountUnread, removeAllV1OpenGroups, triggerAvatarReUploadIfNeeded } from './start-up';
+
+vi.mock('./actions/own-avatar', () => ({ uploadOurAvatar: vi.fn() }));
 
 const current = 'publicChat:1@http://rooms.test';
 const old = 'publicChat:1@old.test';
@@ -30,6 +36,17 @@ test('groups of the first version go, but no room that is only called like one',
     .map(({ id }) => id);
   expect(ids).toContain(current);
   expect(ids).not.toContain(old);
+});
+
+test.each([
+  ['13 days ago', -13, 0],
+  ['15 days ago', -15, 1],
+  ['by a clock that was years ahead', 1000, 1],
+])('our avatar, uploaded %s, is uploaded again or not', async (_when, days, times) => {
+  const value = Date.now() + days * DURATION.DAYS;
+  await Data.createOrUpdateItem({ id: lastAvatarUploadTimestamp, value });
+  await triggerAvatarReUploadIfNeeded();
+  expect(uploadOurAvatar).toHaveBeenCalledTimes(times);
 });
 
 test('what was read right before a crash counts as read', async () => {

@@ -120,9 +120,10 @@ async function syncConfigurationOnceKnown(): Promise<void> {
   }
 }
 
-async function triggerAvatarReUploadIfNeeded(): Promise<void> {
+export async function triggerAvatarReUploadIfNeeded(): Promise<void> {
   const lastUpload = Number((await Data.getItemById(lastAvatarUploadTimestamp))?.value) || 0;
-  if (Date.now() - lastUpload > AVATAR_LIFE_MS) {
+  // A time in the future comes from a clock that was wrong.
+  if (Math.abs(Date.now() - lastUpload) > AVATAR_LIFE_MS) {
     log.info('Reuploading avatar...');
     await uploadOurAvatar();
   }
