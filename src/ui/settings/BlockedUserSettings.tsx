@@ -33,8 +33,8 @@ export function BlockedUserSettings({ onUnblocked }: { readonly onUnblocked: () 
   }
   return (
     <>
-      <People>
-        {blocked.map(id => (
+      <People of={blocked}>
+        {id => (
           <BlockedMemberList
             key={id}
             pubkey={id}
@@ -47,7 +47,7 @@ export function BlockedUserSettings({ onUnblocked }: { readonly onUnblocked: () 
             }}
             selectsSeveral={selectsSeveral}
           />
-        ))}
+        )}
       </People>
       {selectsSeveral && (
         <PageButton

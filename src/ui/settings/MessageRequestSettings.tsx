@@ -32,10 +32,8 @@ function Requests() {
   }
   return (
     <>
-      <People>
-        {requests.map(request => (
-          <MemoMessageRequestListSetting key={request.id} {...request} />
-        ))}
+      <People of={requests}>
+        {request => <MemoMessageRequestListSetting key={request.id} {...request} />}
       </People>
       <PageButton
         buttonColor={MivraButtonColor.Danger}

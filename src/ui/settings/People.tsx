@@ -1,22 +1,46 @@
 /** The look of pages that list accounts. */
-import type { ReactNode } from 'react';
+import { type ReactNode, useState } from 'react';
 import { styled } from 'styled-components';
 import { EmptyList } from '../kit/EmptyList';
 import { oneLine } from '../kit/Text';
 import { useKeptFocus } from '../kit/use-kept-focus';
 
-export const People = ({ children }: { readonly children: ReactNode }) => (
-  <List {...useKeptFocus()}>{children}</List>
-);
+/** More than fit into the list. Strangers may send thousands, and to draw all would hold up the window. */
+const STEP = 50;
 
+interface Props<Item> {
+  readonly of: readonly Item[];
+  readonly children: (item: Item) => ReactNode;
+}
+
+export function People<Item>({ of: items, children: drawPerson }: Props<Item>) {
+  const [count, setCount] = useState(STEP);
+  return (
+    <List
+      {...useKeptFocus()}
+      onScroll={({ currentTarget: { scrollTop, scrollHeight, clientHeight } }) => {
+        if (scrollTop + 2 * clientHeight >= scrollHeight) {
+          setCount(Math.min(count, items.length) + STEP);
+        }
+      }}
+    >
+      {items.slice(0, count).map(drawPerson)}
+    </List>
+  );
+}
+
+/** It leaves room for what stands around it: the button that answers all is always in view. */
 const List = styled.ul`
   background: var(--color-settings-right-pane-option);
   border-radius: 16px;
   display: grid;
   gap: 2px;
+  grid-auto-rows: max-content;
   grid-template-columns: minmax(0, 1fr);
   list-style: none;
   margin: 0;
+  max-height: clamp(200px, 100cqh - 256px, 75cqh);
+  overflow-y: auto;
   padding: 6px;
 `;
 
