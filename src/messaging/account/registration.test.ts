@@ -22,13 +22,16 @@ vi.mock('../../shell/page/window-calls', () => ({ setOpengroupPruning: vi.fn(asy
 let account: TestAccount;
 
 beforeEach(async () => {
+  vi.stubGlobal(
+    'i18n',
+    Object.assign((key: string) => key, { getLocale: () => 'en' }),
+  );
   account = await openTestAccount();
   identitySources.fill({
     ...identitySources.get(),
     getItemById: Data.getItemById,
     getNumber,
   });
-  vi.stubGlobal('i18n', (key: string) => key);
 });
 afterEach(() => {
   vi.unstubAllGlobals();
@@ -46,7 +49,8 @@ test('each attempt begins without the data and the keys of the one before', asyn
   const attempt = { displayName: 'Ana', generatedRecoveryPhrase: failed.recoveryPhrase };
   expect(await signUp(attempt)).toBe(false);
   expect(getToasts()).toMatchObject([{ title: 'Error: no answer' }]);
-  expect(await Data.getAllItems()).toEqual([]);
+  const left = (await Data.getAllItems()).map(({ id }) => id);
+  expect(left).toEqual(['last-messages-locale']);
 
   expect(await signUp({ ...attempt, generatedRecoveryPhrase: created.recoveryPhrase })).toBe(true);
   const { pubKey } = await generateKeypair(created.recoveryPhrase, 'english');
@@ -63,6 +67,18 @@ test('each attempt begins without the data and the keys of the one before', asyn
     isApproved: true,
     didApproveMe: true,
   });
+});
+
+test('a new account is known as such from its first moment, which may be the last of the program', async () => {
+  const { recoveryPhrase } = await createWallet('mainnet');
+  const markDone = vi.spyOn(Registration, 'markDone');
+  const known = new Promise(resolve => {
+    markDone.mockImplementationOnce(async () =>
+      resolve(await Data.getItemById(hasSyncedInitialConfigurationItem)),
+    );
+  });
+  await signUp({ displayName: 'Ana', generatedRecoveryPhrase: recoveryPhrase });
+  expect(await known).toMatchObject({ value: true });
 });
 
 test.each(['identityKey', 'number_id'])(

@@ -77,7 +77,7 @@ export function signInWithRecovery({
 async function register(
   displayName: string,
   recoveryPhrase: string,
-  finish: () => Promise<void>,
+  noteOrigin: () => Promise<void>,
 ): Promise<boolean> {
   const name = displayName.trim();
   if (!name) {
@@ -90,8 +90,9 @@ async function register(
     const walletAddress = await getWalletAddress(recoveryPhrase, 'mainnet');
     await resetRegistration();
     await saveWalletAddress(walletAddress);
+    // First: a program that ends right after the account is there must not take it for another kind.
+    await noteOrigin();
     await registerSingleDevice(recoveryPhrase, LANGUAGE, name);
-    await finish();
     eventBus.peek()?.trigger('openInbox');
     return true;
   } catch (error) {
