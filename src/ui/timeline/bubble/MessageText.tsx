@@ -56,4 +56,8 @@ const Place = styled.div`
     display: block;
     height: 14px;
   }
+  /* There the bubble has no time. */
+  .detail && > .text-selectable::after {
+    display: none;
+  }
 `;
