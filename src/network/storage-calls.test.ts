@@ -236,6 +236,20 @@ test('malformed messages cost the others of their reply nothing', async () => {
   expect(await retrieveNextMessages(member as Snode, '', ourId, 0)).toEqual([whole]);
 });
 
+test('a flood of messages comes in portions', async () => {
+  const [member] = await getSwarmFor(ourId);
+  const messages = Array.from({ length: 50_000 }, (_, index) => ({
+    hash: String(index),
+    data: 'AQID',
+    expiration: 1,
+  }));
+  const storageAnswer = { status: 200, body: JSON.stringify({ messages }) };
+  network.setFaults(String(member?.pubkey_ed25519), { storageAnswer });
+
+  const portion = await retrieveNextMessages(member as Snode, '', ourId, 0);
+  expect(portion).toEqual(messages.slice(0, 200));
+});
+
 test("messages carry the network's time, whatever the own clock says", async () => {
   const ahead = 5 * 60_000;
   for (const node of network.nodes) {

@@ -11,6 +11,9 @@ import type { Snode } from './snode';
 /** Each one is stored. */
 const LONGEST_HASH = 1000;
 
+/** Nodes send half as many. Any more come with the next reply: a hundred thousand would keep the database from everybody. */
+const MOST_MESSAGES = 200;
+
 export interface StoreParams {
   /** The account or closed group that the message is for. */
   readonly pubKey: string;
@@ -102,7 +105,7 @@ export async function retrieveNextMessages(
     if (readable.length < messages.length) {
       log.warn(`left out ${messages.length - readable.length} malformed messages of ${address}`);
     }
-    return readable;
+    return readable.slice(0, MOST_MESSAGES);
   } catch (error) {
     log.warn('exception while parsing json of nextMessage:', error);
     throw new Error(
