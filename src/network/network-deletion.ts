@@ -17,7 +17,7 @@ import {
   signDeletion,
 } from './signed-requests';
 import { ed25519Str, type Snode } from './snode';
-import { getSwarmFor } from './swarms';
+import { getSwarmFor, requestSnodesForPubkey } from './swarms';
 
 const RETRIES = { retries: 3, minTimeoutMs: 500 };
 
@@ -100,6 +100,29 @@ async function deleteFromSwarm(operation: Operation): Promise<DeletionResult> {
   }
 }
 
+/**
+ * Whoever answers names whom it likes: it could leave out the others, and sign with keys that it just made. One that leaves out
+ * a member is no better than one that does not answer.
+ */
+async function pickMembers(
+  pubkey: string,
+  answers: Readonly<Record<string, MemberAnswer>>,
+): Promise<Record<string, MemberAnswer>> {
+  const areNamed = (swarm: readonly Snode[]) =>
+    swarm.every(({ pubkey_ed25519 }) => Object.hasOwn(answers, pubkey_ed25519));
+  let members = await getSwarmFor(pubkey);
+  if (Object.keys(answers).length !== members.length || !areNamed(members)) {
+    // What we know of the swarm may be outdated.
+    members = await requestSnodesForPubkey(pubkey);
+  }
+  if (members.length === 0 || !areNamed(members)) {
+    throw new AbortRetryError('The answer leaves out members of the swarm');
+  }
+  return Object.fromEntries(
+    members.map(({ pubkey_ed25519: key }) => [key, answers[key] as MemberAnswer]),
+  );
+}
+
 /** Asks one member, which passes the deletion on to the others. Gives those that did not prove it. */
 async function requestDeletion(
   node: Snode,
@@ -119,7 +142,7 @@ async function requestDeletion(
   });
   try {
     const { swarm } = readJson<{ swarm: Record<string, MemberAnswer> }>(String(body));
-    return await findMembersWithoutProof(pubkey, deletion, swarm);
+    return await findMembersWithoutProof(pubkey, deletion, await pickMembers(pubkey, swarm));
   } catch (error) {
     if (error instanceof AbortRetryError) {
       throw error;

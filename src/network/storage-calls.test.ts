@@ -7,6 +7,7 @@ import { makeIdentity } from '../../tests/support/peer';
 import { DURATION } from '../core/constants';
 import { toHex } from '../core/encoding';
 import { sleepFor } from '../core/promises';
+import { getSodiumRenderer } from '../core/sodium';
 import { jobs } from '../core/worker/jobs';
 import { type HttpClient, httpClient } from '../shell/http';
 import { nodeHttpClient } from '../shell/main/http-client';
@@ -176,6 +177,20 @@ describe('deleting from the network', () => {
     );
     expect(await forceNetworkDeletion()).toEqual([failing?.pubkey_ed25519]);
     expect(await fetchTexts()).toEqual([]);
+  });
+
+  test('believes no member that proves the deletion by a key of its own', async () => {
+    const { publicKey, privateKey } = identity.ed25519KeyPair;
+    const hash = await sendToOurselves('one');
+    const proof = new TextEncoder().encode(`${ourId}${hash}${hash}`);
+    const signature = (await getSodiumRenderer()).crypto_sign_detached(proof, privateKey, 'base64');
+    const swarm = { [toHex(publicKey)]: { deleted: [hash], signature } };
+    const storageAnswer = { status: 200, body: JSON.stringify({ swarm }) };
+    for (const { pubkey_ed25519 } of network.swarmOf(ourId)) {
+      network.setFaults(pubkey_ed25519, { storageAnswer });
+    }
+
+    expect(await networkDeleteMessages([hash])).toBeNull();
   });
 
   test('asks another member when one keeps silent', async () => {
