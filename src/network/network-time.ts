@@ -42,6 +42,9 @@ export function handleTimestampOffset(networkTime: unknown, { pubkey_ed25519 }: 
   }
 }
 
+/** Until a node has answered, our own clock stands in for the network's. */
+export const isNetworkTimeKnown = (): boolean => memory.clockOffsets.size > 0;
+
 /** How far the local clock is ahead of the network's, in milliseconds. */
 export function getLatestTimestampOffset(): number {
   const ahead = Date.now() - getSteadyTime();
