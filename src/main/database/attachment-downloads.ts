@@ -1,13 +1,20 @@
 /** Attachment downloads that are still to be made. */
+import { DURATION } from '../../core/constants';
 import type { AttachmentDownloadJob } from '../../data/records';
 import { prepare, tableExists } from './open-instance';
 import { getRecords, objectToJSON } from './stored-records';
 
+/** None is put off for longer. What lies further ahead was stored while the clock was wrong. */
+const LONGEST_WAIT_MS = DURATION.HOURS;
+
 export function getNextAttachmentDownloadJobs(limit: number): AttachmentDownloadJob[] {
+  const now = Date.now();
   return getRecords(
-    `SELECT json FROM attachment_downloads WHERE pending = 0 AND timestamp < ?
+    `SELECT json FROM attachment_downloads
+      WHERE pending = 0 AND (timestamp < ? OR timestamp > ?)
       ORDER BY timestamp DESC LIMIT ?`,
-    Date.now(),
+    now,
+    now + LONGEST_WAIT_MS,
     limit,
   );
 }
