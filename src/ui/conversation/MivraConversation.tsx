@@ -1,6 +1,6 @@
 /** An open conversation: its messages, what stands around them, and the roads of what the user writes and drops here. */
 import { useEffect, useRef } from 'react';
-import { useDispatch, useSelector } from 'react-redux';
+import { useDispatch, useSelector, useStore } from 'react-redux';
 import { styled } from 'styled-components';
 
 import { stageFiles } from '../../messaging/actions/stage-files';
@@ -15,7 +15,7 @@ import type { StoreState } from '../../state/store';
 import { isMessageSelectionMode } from '../../state/timeline';
 import { InConversationCallContainer } from '../calls/InConversationCallContainer';
 import { CompositionBox } from '../composer/CompositionBox';
-import type { SendMessage } from '../composer/send-draft';
+import { canBeSent, type SendMessage } from '../composer/send-draft';
 import { isEscape } from '../kit/use-window-key';
 import { LightBox } from '../media/LightBox';
 import { ReactListModal } from '../timeline/reactions/ReactListModal';
@@ -32,6 +32,7 @@ import { useMentionMembers } from './use-mention-members';
 
 export function MivraConversation({ conversationKey }: { readonly conversationKey: string }) {
   const dispatch = useDispatch();
+  const store = useStore<StoreState>();
   const list = useRef<HTMLDivElement>(null);
   const content = useRef<HTMLDivElement>(null);
   /** The message that the keyboard was at last. */
@@ -72,7 +73,13 @@ export function MivraConversation({ conversationKey }: { readonly conversationKe
       onSending(sending);
       scrollToNow(key);
     });
-  const stage = (files: readonly File[]) => stageFiles(conversationKey, files);
+  function stage(files: readonly File[]) {
+    const conversation = getSelectedConversation(store.getState());
+    // Where nobody can write they would wait out of sight.
+    if (conversation && files.length > 0 && canBeSent(conversation, true)) {
+      stageFiles(conversationKey, files);
+    }
+  }
 
   return (
     <Columns>

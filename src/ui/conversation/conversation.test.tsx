@@ -4,6 +4,7 @@ import { makeConversation } from '../../../tests/support/props';
 import { render } from '../../../tests/support/render';
 import { createTestStore } from '../../../tests/support/stage';
 import { Data } from '../../data/data';
+import { stageFiles } from '../../messaging/actions/stage-files';
 import { getMessageById } from '../../messaging/conversations/load-messages';
 import type { MessageModel } from '../../messaging/conversations/message';
 import type { ConversationModelProps } from '../../state/conversation-props';
@@ -13,13 +14,16 @@ import {
   openConversationExternal,
   toggleSelectedMessageId,
 } from '../../state/conversations';
+import { getToasts } from '../../state/toasts';
 import { ConversationHeaderWithDetails } from './header/ConversationHeader';
 import { SelectionOverlay } from './header/SelectionOverlay';
+import { MivraConversation } from './MivraConversation';
 import { MivraFileDropzone } from './MivraFileDropzone';
 import { ConversationRequestinfo } from './requests/ConversationRequestinfo';
 
 vi.mock('../../messaging/conversations/load-messages');
 vi.mock('../../messaging/actions/message-requests', { spy: true });
+vi.mock('../../messaging/actions/stage-files');
 vi.mock('../../data/data', () => ({ Data: { getMessageCountByType: vi.fn() } }));
 
 const id = `c7${'1'.repeat(64)}`;
@@ -123,4 +127,12 @@ test('what is dropped is taken, and the cover goes with the drag', () => {
   fireEvent.drop(messages, { dataTransfer });
   expect(onDrop).toHaveBeenCalledExactlyOnceWith([file]);
   expect(isCovered()).toBe(false);
+});
+
+test('what is dropped where nobody can write is refused', () => {
+  const store = openConversation({ isBlocked: true });
+  render(<MivraConversation conversationKey={id} />, store);
+  fireEvent.drop(screen.getByRole('log'), { dataTransfer: { files: [new File([''], 'a.txt')] } });
+  expect(getToasts()).toMatchObject([{ id: 'unblockToSend' }]);
+  expect(stageFiles).not.toHaveBeenCalled();
 });
