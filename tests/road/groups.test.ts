@@ -39,7 +39,7 @@ test('a group is made, written in and renamed', async () => {
   await see(carol.page, "Group name is now 'Climbers'");
 });
 
-test('names to mention cover nothing while the user is elsewhere', async () => {
+test('names to mention are reached by keyboard, and cover nothing while the user is elsewhere', async () => {
   const { page } = alice;
   await page.locator('::-p-aria(Type a message...)').click();
   await page.keyboard.type('@');
@@ -48,6 +48,12 @@ test('names to mention cover nothing while the user is elsewhere', async () => {
   await page.waitForSelector('.mention-dropdown', { hidden: true });
   await page.locator('::-p-aria(Type a message...)').click();
   await page.waitForSelector('.mention-dropdown', { visible: true });
+  await page.keyboard.type('Bo');
+  await page.keyboard.press('Tab');
+  await page.keyboard.press('Enter');
+  await page.locator('[role="textbox"]:focus .mention-node ::-p-text(@Bob)').wait();
+  // The blank behind the name goes first.
+  await page.keyboard.press('Backspace');
   await page.keyboard.press('Backspace');
 });
 

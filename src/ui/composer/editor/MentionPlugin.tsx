@@ -12,6 +12,8 @@ import {
 import { useEffect, useState } from 'react';
 import { styled } from 'styled-components';
 import { MemberListItem } from '../../kit/MemberListItem';
+import { isEscape } from '../../kit/use-window-key';
+import { VirtualRows } from '../../kit/VirtualRows';
 import type { Mention } from './mention-form';
 import { $createMentionNode } from './nodes';
 
@@ -22,6 +24,9 @@ interface Props {
 }
 
 const TRIGGER = /@(\w*)$/;
+
+const ROW_HEIGHT = 40;
+const PADDING = 8;
 
 /** Stands right after the text, inside the element that it opens above. */
 export function MentionPlugin({ editor, findUsers }: Props) {
@@ -62,13 +67,30 @@ export function MentionPlugin({ editor, findUsers }: Props) {
     editor.focus();
   }
   return (
-    // The caret stays in the text.
-    <Dropdown className="mention-dropdown" onMouseDown={event => event.preventDefault()}>
-      {users.map(user => (
-        <button key={user.id} type="button" className="mention-item" onClick={() => insert(user)}>
-          {renderUserMentionRow(user)}
-        </button>
-      ))}
+    <Dropdown
+      className="mention-dropdown"
+      style={{ height: users.length * ROW_HEIGHT + 2 * PADDING }}
+      // The caret stays in the text.
+      onMouseDown={event => event.preventDefault()}
+      onKeyDown={event => {
+        if (isEscape(event.nativeEvent)) {
+          event.stopPropagation();
+          editor.focus();
+        }
+      }}
+    >
+      <VirtualRows rows={users.map(user => ({ ...user, height: ROW_HEIGHT }))}>
+        {(user, tabIndex) => (
+          <button
+            type="button"
+            className="mention-item"
+            tabIndex={tabIndex}
+            onClick={() => insert(user)}
+          >
+            {renderUserMentionRow(user)}
+          </button>
+        )}
+      </VirtualRows>
     </Dropdown>
   );
 }
@@ -94,28 +116,31 @@ const Dropdown = styled.div`
   border-radius: 16px;
   bottom: calc(100% + 10px);
   box-shadow: 0 12px 32px #0000003d, inset 0 0 0 1px var(--color-mivra-border);
-  display: grid;
+  display: flex;
+  flex-direction: column;
   inset-inline-start: 10px;
   max-height: 220px;
-  overflow-y: auto;
-  padding: 8px;
+  padding: ${PADDING}px;
   position: absolute;
-  scrollbar-width: none;
   width: 260px;
   z-index: 100;
 
-  /* Whoever goes on elsewhere wants to see what it covers. */
+  /* Whoever goes on elsewhere wants to see what it covers. Tab leads from the text to the names still. */
   :not(:focus) + &:not(:focus-within) {
-    display: none;
+    box-shadow: none;
+    max-height: 0;
+    overflow: hidden;
+    padding-block: 0;
   }
 
-  > button {
+  button {
     background: none;
     border: 0;
     border-radius: 10px;
     cursor: pointer;
     outline-offset: -2px;
     padding: 0;
+    width: 100%;
 
     &:hover {
       background: var(--color-context-menu-hover-bg);
