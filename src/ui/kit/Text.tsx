@@ -63,6 +63,7 @@ export const twoLines = css`
   -webkit-line-clamp: 2;
   overflow: hidden;
   overflow-wrap: anywhere;
+  text-align: -webkit-match-parent;
 `;
 
 const TextBlock = styled.div<{ $isSubtle?: boolean; $isOneLine?: boolean }>`

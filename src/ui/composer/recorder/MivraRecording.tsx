@@ -1,7 +1,9 @@
 /** Records a voice message, plays it back and sends it, in the place of the text. */
 import { useEffect, useRef, useState } from 'react';
+import { useSelector } from 'react-redux';
 import { styled } from 'styled-components';
 import { formatLength } from '../../../core/time-text';
+import { getQuotedMessage } from '../../../state/timeline';
 import { isEscape } from '../../kit/use-window-key';
 import { useAudioPlayer } from '../../media/AudioPlayer';
 import { SendMessageButton, StopRecordingButton } from '../CompositionButtons';
@@ -21,13 +23,14 @@ export function MivraRecording({ sendVoiceMessage, onExitVoiceNoteView }: Props)
   const { isListening, recording, stop } = useRecording(onExitVoiceNoteView);
   const [isSending, setIsSending] = useState(false);
   const { pauseAudio } = useAudioPlayer();
-  // The button that was pressed has gone, here and when the recording ends, and Escape has to work at once.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: it calls for the focus
+  const quotedId = useSelector(getQuotedMessage)?.id;
+  // The button that was pressed has gone, here, with a quote and when the recording ends. Escape has to work at once.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: they call for the focus
   useEffect(() => {
     if (document.activeElement === document.body) {
       view.current?.focus();
     }
-  }, [recording]);
+  }, [recording, quotedId]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: only what played before, as the microphone would hear it
   useEffect(pauseAudio, []);
 

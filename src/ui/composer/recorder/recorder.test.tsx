@@ -7,6 +7,7 @@ import {
   startRecording,
   type VoiceRecording,
 } from '../../../messaging/attachments/recording/microphone';
+import { quoteMessage } from '../../../state/conversations';
 import { getToasts } from '../../../state/toasts';
 import { getIsCurrentlyRecording } from '../../../state/user-config';
 import { AudioPlayerProvider } from '../../media/AudioPlayer';
@@ -57,10 +58,14 @@ test('a recording is sent once, and stays when that fails', async () => {
   expect(onExit).toHaveBeenCalledOnce();
 });
 
-test('Escape drops a recording, also when its end took the focus away', async () => {
-  await open();
-  screen.getByRole('button', { name: 'Stop' }).focus();
-  await press('Stop');
+test.each([
+  ['its end', 'Stop'],
+  ['a quote that went', 'Close'],
+])('Escape drops a recording, also when %s took the focus along', async (_what, button) => {
+  const { store } = await open();
+  act(() => store.dispatch(quoteMessage({ id: '5', author: 'maren' })));
+  screen.getByRole('button', { name: button }).focus();
+  await press(button);
   fireEvent.keyDown(document.activeElement as Element, { key: 'Escape' });
   expect(onExit).toHaveBeenCalledOnce();
 });
