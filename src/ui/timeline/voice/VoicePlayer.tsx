@@ -248,6 +248,10 @@ const Row = styled.div`
     min-width: 0;
     position: relative;
   }
+  /* The slider over it runs as the language does. */
+  [dir='rtl'] & > .waveform > svg {
+    scale: -1 1;
+  }
   input {
     cursor: pointer;
     height: 100%;
