@@ -10,6 +10,7 @@ import {
   surroundings,
   us,
 } from '../../../tests/support/conversations';
+import type { TestDatabase } from '../../../tests/support/database';
 import { confirm, getToastIds, openScreenStore } from '../../../tests/support/screen-store';
 import { fromHexToArray } from '../../core/encoding';
 import { decryptProfile } from '../../core/profile-cipher';
@@ -58,10 +59,11 @@ const stranger = `c7${'d'.repeat(64)}`;
 const friend = { type: 'private', active_at: 1, isApproved: true, didApproveMe: true } as const;
 const request = { type: 'private', active_at: 1 } as const;
 
+let database: TestDatabase;
 let store: MivraStore;
 
 beforeEach(async () => {
-  await openAccount(
+  database = await openAccount(
     { id: alice, ...friend },
     { id: bob, ...request },
     { id: stranger, ...request },
@@ -86,6 +88,20 @@ test.each([
   expect([get(id).isBlocked(), getToastIds()]).toEqual([isBlocked, toasts]);
   await unblockConvoById(id);
   expect(get(id).isBlocked()).toBe(false);
+});
+
+test.each([
+  [alice, 'blocked'],
+  [group, 'blocked-groups'],
+])('who could not be blocked, as on a full disk, is at the next try: %s', async (id, item) => {
+  database.connection.exec(`
+    CREATE TEMP TRIGGER full BEFORE INSERT ON items WHEN new.id = '${item}'
+    BEGIN SELECT RAISE(FAIL, 'full'); END;
+  `);
+  await expect(blockConvoById(id)).rejects.toThrow('full');
+  database.connection.exec('DROP TRIGGER full');
+  await blockConvoById(id);
+  expect((await Data.getItemById(item))?.value).toEqual([id]);
 });
 
 test('a blocked account without a conversation is unblocked', async () => {

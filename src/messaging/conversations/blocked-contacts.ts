@@ -79,14 +79,26 @@ class BlockList {
     const { key } = PubKey.cast(id);
     if (!this.ids.has(key)) {
       this.ids.add(key);
-      await this.save();
+      await this.saveOr(() => this.ids.delete(key));
     }
   }
 
   async remove(ids: readonly Id[]): Promise<void> {
-    const keys = ids.map(id => PubKey.cast(id).key);
-    if (keys.map(key => this.ids.delete(key)).includes(true)) {
+    const keys = ids.map(id => PubKey.cast(id).key).filter(key => this.ids.delete(key));
+    if (keys.length > 0) {
+      await this.saveOr(() => {
+        this.ids = new Set([...this.ids, ...keys]);
+      });
+    }
+  }
+
+  /** What a full disk did not take would seem done at the next try, and be forgotten by the next start. */
+  private async saveOr(undo: () => void): Promise<void> {
+    try {
       await this.save();
+    } catch (error) {
+      undo();
+      throw error;
     }
   }
 }
