@@ -144,7 +144,7 @@ function toRequest({
     room_id: roomId,
     auth_token: token,
     from_deletion_server_id: lastMessageDeletedServerID,
-    from_message_server_id: wasAwayForLong ? undefined : lastMessageFetchedServerID,
+    from_message_server_id: wasAwayForLong ? undefined : lastMessageFetchedServerID || undefined,
   };
 }
 

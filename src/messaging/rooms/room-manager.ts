@@ -127,6 +127,8 @@ export async function takeNewServerKey(
         serverPublicKey,
         roomName: room.roomName,
         imageID: room.imageID,
+        lastMessageFetchedServerID: 0,
+        lastFetchTimestamp: room.lastFetchTimestamp,
       });
     }
   }

@@ -482,14 +482,19 @@ test('a server that was set up anew is said to be silent, until the user joins b
   const rooms = [await join('reborn'), await join('sister')] as const;
   const [{ id }] = rooms;
   network.changeRoom('reborn', 'message', await write('before'));
+  network.changeRoom('reborn', 'message', await write('deleted by us'));
   await pollAgain();
-  await expect.poll(() => getProgress('reborn')).toBe(1);
+  await expect.poll(() => getProgress('reborn')).toBe(2);
+  const [deleted] = await channels.getMessagesByConversation(id);
+  await rooms[0].removeMessage(deleted?.id ?? '');
   getOpenGroupManager().stopPolling();
   // As if we had joined while it had another key, and more posts.
   const serverPublicKey = (await createPeer()).id.slice(2);
   for (const room of rooms) {
     const record = (await OpenGroupData.getV2OpenGroupRoom(room.id)) as OpenGroupV2Room;
-    const old = { serverPublicKey, lastMessageFetchedServerID: 5000 };
+    // Messages of the test may be a little ahead of the clock.
+    const lastFetchTimestamp = Date.now() + writtenCount;
+    const old = { serverPublicKey, lastMessageFetchedServerID: 5000, lastFetchTimestamp };
     await OpenGroupData.saveV2OpenGroupRoom({ ...record, ...old });
   }
   vi.stubGlobal('inboxStore', createTestStore());
