@@ -90,6 +90,14 @@ test('messages that come close together give one notification, two seconds after
   expect(shown).toEqual([['3 New Messages', 'Most recent: three', true]]);
 });
 
+test('somebody who writes without a pause does not keep the others silent', () => {
+  for (let second = 0; second < 10; second += 1) {
+    add(from('Alice', `spam ${second}`));
+    vi.advanceTimersByTime(1000);
+  }
+  expect(shown).toEqual([['10 New Messages', 'Most recent: spam 9', true]]);
+});
+
 test.each([
   ['message', ['Bob', 'Hi <b>', false], ['2 New Messages', 'Most recent: Hi <b>', false]],
   [
