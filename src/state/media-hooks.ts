@@ -1,5 +1,5 @@
 /** What a component shows or plays: encrypted files, and the shape of a recording. */
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { DEFAULT_MIN_AUDIO_MEMORY_SIZE } from '../core/constants';
 import { log } from '../core/log';
 import { perfEnd, perfStart } from '../core/perf';
@@ -17,8 +17,10 @@ export function useEncryptedFileFetch(
   const [decrypted, setDecrypted] = useState<{ from?: string; urlToLoad: string }>({
     urlToLoad: '',
   });
+  const shown = useRef({ url: '', urlToLoad: '' });
   useEffect(() => {
     if (isReady) {
+      shown.current = { url, urlToLoad: cachedUrl ?? '' };
       return;
     }
     let isWanted = true;
@@ -36,10 +38,15 @@ export function useEncryptedFileFetch(
     return () => {
       isWanted = false;
     };
-  }, [isReady, url, contentType, isAvatar]);
-  return isReady
-    ? { urlToLoad: cachedUrl ?? '', loading: false }
-    : { urlToLoad: decrypted.urlToLoad, loading: decrypted.from !== url };
+  }, [isReady, cachedUrl, url, contentType, isAvatar]);
+  if (isReady) {
+    return { urlToLoad: cachedUrl ?? '', loading: false };
+  }
+  if (decrypted.from !== url && shown.current.url === url) {
+    // It was cleaned up while it shows. What the element has of it stays until it is decrypted again.
+    return { urlToLoad: shown.current.urlToLoad, loading: false };
+  }
+  return { urlToLoad: decrypted.urlToLoad, loading: decrypted.from !== url };
 }
 
 /** In place of 0: players divide by it. */
