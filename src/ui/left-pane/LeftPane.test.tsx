@@ -127,6 +127,9 @@ test('a new chat is a step away for pointer and keyboard', async () => {
   expect(store.getState().section).toMatchObject({
     ...{ focusedSection: SectionType.NewChat, overlayMode: 'message' },
   });
+  control.focus();
+  await userEvent.keyboard('{Enter}{Escape}');
+  expect(store.getState().section.focusedSection).toBe(SectionType.NewChat);
   await userEvent.keyboard('{Escape}');
   expect(store.getState().section).toMatchObject({
     ...{ focusedSection: SectionType.Message, overlayMode: undefined },

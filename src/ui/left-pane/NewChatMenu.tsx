@@ -14,6 +14,7 @@ import { NewChatIcon } from '../icons/pictures/NewChatIcon';
 import { SecretGrpIcon } from '../icons/pictures/SecretGrpIcon';
 import { SocialGrpIcon } from '../icons/pictures/SocialGrpIcon';
 import { SubMenuConnectIcon } from '../icons/pictures/SubMenuConnectIcon';
+import { isEscape } from '../kit/use-window-key';
 import { SectionButton } from './SectionButton';
 
 interface Entry {
@@ -62,8 +63,10 @@ export function NewChatMenu() {
     <Place
       onMouseEnter={() => setIsOpen(true)}
       onMouseLeave={close}
-      onKeyDown={({ key }) => {
-        if (key === 'Escape' && isOpen) {
+      onKeyDown={event => {
+        if (isOpen && isEscape(event.nativeEvent)) {
+          // What somebody fills in beside it closes with the next one.
+          event.stopPropagation();
           opener.current?.focus();
           close();
         }
