@@ -29,6 +29,9 @@ export async function openTestAccount(given?: Peer): Promise<TestAccount> {
     getConversation: id => getConversationUnsafe(id)?.attributes,
     getLatestClosedGroupEncryptionKeyPair: Data.getLatestClosedGroupEncryptionKeyPair,
   });
+  // Whatever texts a test has, they are of some language.
+  const texts = globalThis.i18n ?? ((key: string) => key);
+  globalThis.i18n = Object.assign(texts, { getLocale: () => 'en' });
   await Storage.fetch();
   await saveWalletAddress('z'.repeat(97));
   getConversationController().reset();
