@@ -20,7 +20,11 @@ export async function openTestAccount(given?: Peer): Promise<TestAccount> {
   const peer = given ?? (await createPeer());
   const database = openTestDatabase();
   initData();
-  Object.assign(globalThis, { networkType: 'mainnet' });
+  Object.assign(globalThis, {
+    networkType: 'mainnet',
+    // Texts are their keys, unless the test has brought real ones.
+    i18n: globalThis.i18n ?? Object.assign((key: string) => key, { getLocale: () => 'en' }),
+  });
   startUtilsWorker.fill(() => new InProcessWorker());
   identitySources.fill({
     getItemById: async () => ({ value: peer.identity }),

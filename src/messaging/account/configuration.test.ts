@@ -47,7 +47,6 @@ const whenCaughtUp = vi.spyOn(getSwarmPollingInstance(), 'whenCaughtUp');
 let hashCount = 0;
 
 beforeEach(async () => {
-  vi.stubGlobal('i18n', (key: string) => key);
   us = await openTestAccount();
   bob = await createPeer();
   sent = [];

@@ -52,7 +52,6 @@ let isRefused: (to: string, update: Update) => boolean;
 let networkIsThere: Promise<void>;
 
 beforeEach(async () => {
-  vi.stubGlobal('i18n', (key: string) => key);
   us = await openTestAccount();
   [bob, carol] = await Promise.all([createPeer(), createPeer()]);
   fillPart(conversationsSurroundings, {

@@ -67,7 +67,6 @@ const newKeyPair = async () => (await generateCurve25519KeyPairWithoutPrefix()) 
 
 beforeAll(initializeAttachmentLogic);
 beforeEach(async () => {
-  vi.stubGlobal('i18n', (key: string) => key);
   us = await openTestAccount();
   [creator, member, stranger] = await Promise.all([createPeer(), createPeer(), createPeer()]);
   groupId = await generateClosedGroupPublicKey();

@@ -41,7 +41,6 @@ let peer: Peer;
 let hashes: number;
 
 beforeEach(async () => {
-  vi.stubGlobal('i18n', (key: string) => key);
   us = await openTestAccount();
   peer = await createPeer();
   hashes = 0;

@@ -4,7 +4,7 @@ import { once } from 'node:events';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
-import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { type LocalNetwork, startLocalNetwork } from '../../../localnet';
 import { openTestAccount, type TestAccount } from '../../../tests/support/account';
 import { fillPart } from '../../../tests/support/fill-part';
@@ -53,7 +53,6 @@ let network: LocalNetwork;
 let us: TestAccount;
 
 beforeAll(async () => {
-  vi.stubGlobal('i18n', (key: string) => key);
   network = await startLocalNetwork();
   joinNetwork(network, (await createPeer()).identity);
   us = await openTestAccount();
