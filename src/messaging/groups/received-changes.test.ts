@@ -191,6 +191,17 @@ test('an invitation that a node brings once more counts no more', async () => {
   expect(getConversationController().get(groupId)).toBeUndefined();
 });
 
+test('a change that finds the disk full counts whole once there is room', async () => {
+  await join();
+  const leave = () => change(member, { type: Type.MEMBER_LEFT });
+  us.database.connection.pragma('query_only = 1');
+  await expect(leave()).rejects.toThrow();
+  await whenHandled();
+  us.database.connection.pragma('query_only = 0');
+  await leave();
+  expect(await readNotices()).toContainEqual({ left: [member.id] });
+});
+
 test('a time to come keeps nobody from changing the group', async () => {
   const tomorrow = Date.now() + 20 * DURATION.HOURS;
   await tellUs(creator, invitation(), tomorrow);

@@ -19,6 +19,7 @@ import {
   giveUpAfterLastAttempt,
   removeFromCache,
 } from './envelope-cache';
+import { tellIfDiskIsFull } from './full-disk';
 import { handleSwarmContentMessage } from './opening';
 import { whenStored } from './received-messages';
 
@@ -101,20 +102,20 @@ async function takeArrivals(): Promise<void> {
   }
 }
 
-/** Fails when the envelopes could not be stored. They are handled all the same, and shall come again. */
+/**
+ * Fails when the envelopes could not be stored, as on a full disk. They come again, and are handled only then: what they
+ * change could not be stored either, and would look as if it were done.
+ */
 async function take(envelopes: readonly SealedEnvelope[]): Promise<void> {
+  let newIds: Set<string>;
   try {
-    const newIds = await addToCache(envelopes);
-    queueAll(envelopes.filter(({ id }) => newIds.has(id)));
+    newIds = await addToCache(envelopes);
   } catch (error) {
     log.error('handleRequest error trying to add message to cache:', error);
-    queueAll(envelopes);
+    tellIfDiskIsFull(error);
     throw error;
   }
-}
-
-function queueAll(envelopes: readonly SealedEnvelope[]): void {
-  for (const envelope of envelopes) {
+  for (const envelope of envelopes.filter(({ id }) => newIds.has(id))) {
     queueTask(envelope, () => handleSwarmEnvelope(envelope));
   }
 }
