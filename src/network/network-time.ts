@@ -20,7 +20,7 @@ let pageStoodStill = 0;
  * A clock that nobody sets, and that goes on while the computer sleeps. Of the page's two clocks, each lacks one of these:
  * when they part, the main process knows the truth.
  */
-function getSteadyTime(): number {
+export function getSteadyTime(): number {
   const pageTime = performance.now();
   const ahead = Date.now() - pageTime;
   if (!(Math.abs(ahead - aheadOfPage) < CLOCK_JUMP_MS)) {

@@ -10,6 +10,7 @@ import { PubKey } from '../core/pubkey';
 import { handOn } from './hand-on';
 import { getHasSeenHF170, getHasSeenHF180 } from './hard-forks';
 import { Mailbox } from './mailbox';
+import { getSteadyTime } from './network-time';
 import { ed25519Str } from './snode';
 import { showIsOnline } from './status-view';
 import { networkSurroundings } from './surroundings';
@@ -43,7 +44,7 @@ export class SwarmPolling {
   private isOffline = false;
   /** Whether the last tick left messages behind. */
   private isMoreWaiting = false;
-  /** By id, when its swarm last had no more for us. */
+  /** By id, when its swarm last had no more for us. A clock that is set back makes none of it newer. */
   private readonly caughtUpAt = new Map<string, number>();
   private waitingToCatchUp: { readonly id: string; readonly goOn: () => void }[] = [];
 
@@ -74,7 +75,7 @@ export class SwarmPolling {
    * than the given age.
    */
   async whenCaughtUp(maxAgeMs: number, id = getOurPubKeyStrFromCache()): Promise<void> {
-    if (Date.now() - (this.caughtUpAt.get(id) ?? 0) <= maxAgeMs) {
+    if (getSteadyTime() - (this.caughtUpAt.get(id) ?? Number.NEGATIVE_INFINITY) <= maxAgeMs) {
       return;
     }
     const caughtUp = new Promise<void>(goOn => this.waitingToCatchUp.push({ id, goOn }));
@@ -87,7 +88,7 @@ export class SwarmPolling {
   }
 
   private noteCaughtUp(id: string): void {
-    this.caughtUpAt.set(id, Date.now());
+    this.caughtUpAt.set(id, getSteadyTime());
     const waiting = this.waitingToCatchUp.filter(one => one.id === id);
     this.waitingToCatchUp = this.waitingToCatchUp.filter(one => one.id !== id);
     for (const { goOn } of waiting) {
