@@ -12,6 +12,10 @@ export const isolateDirection = (text: string): string =>
 
 export const isolate = (text: string): string => `\u2068${text}\u2069`;
 
-/** Each by itself: else the first one would decide the order of all. */
+const RIGHT_TO_LEFT_MARK = '\u200F';
+
+/** Each by itself, and all in the direction of the window's language: else the first one would decide the order. */
 export const joinNames = (names: readonly string[]): string =>
-  names.map(isolateDirection).join(', ');
+  isRightToLeft(i18n.getLocale())
+    ? RIGHT_TO_LEFT_MARK + names.map(isolate).join(', ')
+    : names.map(isolateDirection).join(', ');
