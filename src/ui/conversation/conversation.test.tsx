@@ -14,6 +14,7 @@ import {
   openConversationExternal,
   toggleSelectedMessageId,
 } from '../../state/conversations';
+import { getSelectedMessageIds } from '../../state/timeline';
 import { getToasts } from '../../state/toasts';
 import { ConversationHeaderWithDetails } from './header/ConversationHeader';
 import { SelectionOverlay } from './header/SelectionOverlay';
@@ -81,6 +82,15 @@ test.each([
       expected.map(words => expect.stringContaining(words)),
     ),
   );
+});
+
+test('Escape ends the selection, also on a button of its bar', () => {
+  vi.mocked(getMessageById).mockResolvedValue(undefined);
+  const store = openConversation({});
+  store.dispatch(toggleSelectedMessageId('own'));
+  render(<SelectionOverlay conversationKey={id} />, store);
+  fireEvent.keyDown(screen.getByRole('button', { name: 'Close' }), { key: 'Escape' });
+  expect(getSelectedMessageIds(store.getState())).toEqual([]);
 });
 
 test('the hint shows below what a stranger wrote, until we answer', async () => {

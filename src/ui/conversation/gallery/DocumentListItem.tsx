@@ -29,7 +29,7 @@ export function DocumentListItem({ mediaItem }: { readonly mediaItem: MediaItem 
       <span className="words">
         <b dir="auto">{fileName || i18n('unnamedFile')}</b>
         <span className="facts">
-          {fileSize}
+          <bdi>{fileSize}</bdi>
           <time>{formatDate(timestamp)}</time>
         </span>
       </span>

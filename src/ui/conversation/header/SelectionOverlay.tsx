@@ -12,6 +12,7 @@ import { resetSelectedMessageIds } from '../../../state/conversations';
 import { getSelectedMessageIds } from '../../../state/timeline';
 import { MivraIconButton } from '../../icons';
 import { MivraButton, MivraButtonColor, MivraButtonType } from '../../kit/MivraButton';
+import { isEscape } from '../../kit/use-window-key';
 
 export function SelectionOverlay({ conversationKey }: { readonly conversationKey: string }) {
   const dispatch = useDispatch();
@@ -40,14 +41,16 @@ interface BarProps {
 
 export function SelectionBar({ count, onClose, onDelete, onDeleteForEveryone }: BarProps) {
   return (
-    <Bar>
+    <Bar onKeyDown={event => isEscape(event.nativeEvent) && onClose()}>
       <MivraIconButton
         iconType="xWithCircle"
         iconSize={24}
         aria-label={i18n('close')}
         onClick={onClose}
       />
-      <span>{count} Selected</span>
+      <span>
+        <bdi>{count} Selected</bdi>
+      </span>
       {onDelete && (
         <MivraButton
           buttonType={MivraButtonType.Medium}

@@ -33,7 +33,7 @@ export function FileRow({ attachment, index, message }: Props) {
         <span className="name" dir="auto">
           {fileName || i18n('unnamedFile')}
         </span>
-        {error ? i18n('attachmentDownloadFailed') : fileSize}
+        <span>{error ? i18n('attachmentDownloadFailed') : <bdi>{fileSize}</bdi>}</span>
       </span>
     </Row>
   );
