@@ -85,7 +85,7 @@ test.each([
 });
 
 test('Escape ends the selection, also on a button of its bar', () => {
-  vi.mocked(getMessageById).mockResolvedValue(undefined);
+  vi.mocked(getMessageById).mockResolvedValue(null);
   const store = openConversation({});
   store.dispatch(toggleSelectedMessageId('own'));
   render(<SelectionOverlay conversationKey={id} />, store);

@@ -160,7 +160,10 @@ const Details = styled.div`
     display: flex;
     font-family: var(--font-mono), monospace;
     letter-spacing: -0.03em;
+    max-width: 100%;
     overflow: hidden;
+    /* Else it would keep to the left, whichever way the window's language runs. */
+    width: fit-content;
   }
   code > span {
     flex: none;
