@@ -67,6 +67,18 @@ test('a debounce without a leading run waits for the end of the burst, but not f
   ]);
 });
 
+test('a debounce waits no longer because the clock is put back', () => {
+  const run = vi.fn();
+  const limited = debounce(run, 500, { maxWaitMs: 1000 });
+  limited();
+  vi.setSystemTime(Date.now() - 3_600_000);
+  for (let calls = 0; calls < 3; calls += 1) {
+    vi.advanceTimersByTime(400);
+    limited();
+  }
+  expect(run).toHaveBeenCalledOnce();
+});
+
 test('a throttle runs once a period at most', () => {
   expect(watchRuns(run => throttle(run, 1000), [0, 1, 2, 1001, 1002, 5000])).toEqual([
     [0, 0],

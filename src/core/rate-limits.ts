@@ -51,12 +51,13 @@ export function debounce<Args extends unknown[]>(
     if (latest) {
       const args = latest;
       latest = undefined;
-      since = Date.now();
+      since = performance.now();
       run(...args);
     }
   };
   return (...args) => {
-    const now = Date.now();
+    // The user may put the clock back.
+    const now = performance.now();
     const isFirst = now - lastCall >= waitMs;
     lastCall = now;
     if (isFirst) {
