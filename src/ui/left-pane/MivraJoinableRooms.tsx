@@ -5,6 +5,7 @@ import { styled } from 'styled-components';
 import { joinDefaultRoom } from '../../messaging/actions/join-social-group';
 import { loadDefaultRooms } from '../../messaging/rooms/load-default-rooms';
 import { getDefaultRooms } from '../../state/default-rooms';
+import { getIsOnline } from '../../state/network-status';
 import { MivraJoinableRoomAvatar } from '../kit/MivraJoinableRoomAvatar';
 import { findStep } from '../kit/reading-direction';
 import { oneLine } from '../kit/Text';
@@ -15,14 +16,15 @@ import { PillContainerHoverable } from './Pill';
 export function MivraJoinableRooms({ onRoomClicked }: { readonly onRoomClicked: () => void }) {
   const { rooms, inProgress } = useSelector(getDefaultRooms);
   const [stop, setStop] = useState(0);
+  const isOnline = useSelector(getIsOnline);
   const isEmpty = !inProgress && rooms.length === 0;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each look at the screen
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each look at the screen, and once the network is there
   useEffect(() => {
-    // The program may have started without a network.
+    // The program may have started without one.
     if (isEmpty) {
       loadDefaultRooms();
     }
-  }, []);
+  }, [isOnline]);
   if (isEmpty) {
     return null;
   }
