@@ -5,14 +5,19 @@ import { Data } from '../../data/data';
 import {
   openConversationToSpecificMessage,
   openConversationWithMessages,
+  watchForOpening,
 } from '../conversations/open-conversation';
 
 /** Opens a conversation at the oldest unread message that mentions us. */
 export async function openAtUnreadMention(conversationKey: string): Promise<void> {
+  const hasOpenedAnother = watchForOpening();
   const messageId = await Data.getFirstUnreadMessageWithMention(
     conversationKey,
     getOurPubKeyStrFromCache(),
   );
+  if (hasOpenedAnother()) {
+    return;
+  }
   if (messageId) {
     await openConversationToSpecificMessage({
       conversationKey,

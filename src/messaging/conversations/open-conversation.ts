@@ -21,13 +21,19 @@ let latestOpening = 0;
 const mayOpen = (opening: number, conversationKey: string): boolean =>
   opening === latestOpening && getConversation(conversationKey) !== undefined;
 
+/** Gives what tells whether the user has opened a conversation since. */
+export function watchForOpening(): () => boolean {
+  const opening = latestOpening;
+  return () => opening !== latestOpening;
+}
+
 /**
  * For what takes a while before it opens a conversation, as joining a room does. Called as that begins, it gives what tells
  * at the end whether the user has opened another one since, or is writing: their next words would go astray.
  */
 export function watchForTurningAway(): () => boolean {
-  const opening = latestOpening;
-  return () => opening !== latestOpening || isWriting();
+  const hasOpened = watchForOpening();
+  return () => hasOpened() || isWriting();
 }
 
 /** Only the field for messages has a formatted text. */
