@@ -49,23 +49,19 @@ export async function createClosedGroup(
   const diff = { newName: groupName, joiningMembers: members };
   const notice = await addUpdateMessage(group, diff, us, activeAt);
 
-  await inviteEverybody(group, notice.id);
+  const areAllInvited = await inviteEverybody(group, notice.id);
   // For our other devices.
   await conversationsSurroundings.get().forceSyncConfigurationNowIfNeeded();
   if (!hasTurnedAway()) {
     await openConversationWithMessages({ conversationKey: groupId });
   }
+  if (!areAllInvited) {
+    offerToInviteAgain(group, notice.id);
+  }
 }
 
-/**
- * Our own other devices, too. The notice tells how it went. Offers to try again when somebody could not be reached;
- * unless the user does, they are let in like later members.
- */
-async function inviteEverybody(
-  group: ConversationModel,
-  noticeId: string,
-  isRetry = false,
-): Promise<void> {
+/** Our own other devices, too. The notice tells how it went. Gives false when somebody could not be reached. */
+async function inviteEverybody(group: ConversationModel, noticeId: string): Promise<boolean> {
   log.info(`Creating a new group and an encryptionKeyPair for group ${group.id}`);
   const members = group.get('members');
   const invitation = await createInvitation(group, {
@@ -77,23 +73,30 @@ async function inviteEverybody(
   );
   const invited = members.filter((_, index) => outcomes[index] !== false);
   await noteTold(group.id, 'untoldAdditions', invited);
-  if (invited.length < members.length) {
-    askToConfirm({
-      title: i18n('secretGroupInviteFailTitlePlural'),
-      message: i18n('secretGroupInviteFailMessagePlural'),
-      okText: i18n('secretGroupInviteOkText'),
-      // What comes of it takes the dialog's place.
-      closeAfterInput: false,
-      onClickOk: () => inviteEverybody(group, noticeId, true),
-      onClickCancel: () => deleteUnlessKnown(group),
-    });
-  } else if (isRetry) {
-    askToConfirm({
-      title: i18n('secretGroupInviteSuccessTitlePlural'),
-      message: i18n('secretGroupInviteSuccessMessage'),
-      hideCancel: true,
-    });
-  }
+  return invited.length === members.length;
+}
+
+/** Unless the user does, those who could not be reached are let in like later members. */
+function offerToInviteAgain(group: ConversationModel, noticeId: string): void {
+  askToConfirm({
+    title: i18n('secretGroupInviteFailTitlePlural'),
+    message: i18n('secretGroupInviteFailMessagePlural'),
+    okText: i18n('secretGroupInviteOkText'),
+    // What comes of it takes the dialog's place.
+    closeAfterInput: false,
+    onClickOk: async () => {
+      if (await inviteEverybody(group, noticeId)) {
+        askToConfirm({
+          title: i18n('secretGroupInviteSuccessTitlePlural'),
+          message: i18n('secretGroupInviteSuccessMessage'),
+          hideCancel: true,
+        });
+      } else {
+        offerToInviteAgain(group, noticeId);
+      }
+    },
+    onClickCancel: () => deleteUnlessKnown(group),
+  });
 }
 
 /** A group of which nobody has heard would only be in the way. */

@@ -140,6 +140,17 @@ test('a new group opens, unless the user has turned elsewhere while its members 
   reconnect();
   await creating;
   expect(getOpenId()).toBe(bob.id);
+
+  // The field for messages has the focus, until a question takes it.
+  const isAsked = () => globalThis.inboxStore?.getState().modals.confirmModal !== null;
+  vi.stubGlobal('document', {
+    get activeElement() {
+      return { isContentEditable: !isAsked() };
+    },
+  });
+  isRefused = to => to === carol.id;
+  await createClosedGroup('Divers', [carol.id]);
+  expect([getOpenId(), isAsked()]).toEqual([bob.id, true]);
 });
 
 test('a new group works though an invitation fails, which is made good at the next start', async () => {
