@@ -209,12 +209,27 @@ test('a server answers through the last relay; its refusals are answers too', as
   expect(countedNodes()).toBe(0);
 });
 
-test('a server that cannot be reached ends the attempts at once', async () => {
+test('a server that two relays cannot reach is asked no further', async () => {
   const before = network.log.length;
 
   expect(await ask('http://nowhere.test/rooms')).toBeUndefined();
-  expect(network.log.slice(before)).toHaveLength(3);
+  const toServer = network.log.slice(before).filter(({ next }) => next === 'nowhere.test');
+  expect(new Set(toServer.map(({ node }) => node)).size).toBe(2);
+  expect(toServer).toHaveLength(2);
   expect(countedNodes()).toBe(0);
+});
+
+test.each<[string, Faults]>([
+  ['the server is gone', { answer: { status: 502 } }],
+  ['our clock is wrong', { answer: { status: 406 } }],
+  ['the server failed', { answer: { status: 500, text: 'Kirv Server error' } }],
+])('one relay that claims that %s keeps us from no server', async (_, faults) => {
+  setFaults(path[2], faults);
+
+  const replies = await Promise.all(
+    Array.from({ length: 20 }, () => ask('http://files.test/files')),
+  );
+  expect(replies).not.toContain(undefined);
 });
 
 test('a server key that is none counts against no node', async () => {

@@ -7,7 +7,7 @@ import type { FinalRelayOptions, OnionDestination, ServerRequest } from './onion
 import { type OnionReply, sendOnionRequestHandlingSnodeEject } from './onion-requests';
 import { getOnionPath } from './paths';
 import { readJson } from './read-json';
-import type { OnionPath } from './snode';
+import type { OnionPath, Snode } from './snode';
 
 export interface ServerFetchOptions {
   readonly method?: string;
@@ -45,12 +45,21 @@ export async function sendViaOnionToNonSnode(
       relayOptions: buildRelayOptions(url),
       request: await buildServerRequest(url, fetchOptions),
     };
+    let failedRelay: Snode | undefined;
     const attempt = async () => {
-      const nodePath = await getOnionPathForSending();
+      const nodePath = await getOnionPathForSending(failedRelay);
       if (!nodePath) {
+        failedRelay = undefined;
         throw new Error('getOnionPathForSending is emtpy');
       }
-      return sendOnionRequestHandlingSnodeEject({ nodePath, destination, abortHandle });
+      try {
+        return await sendOnionRequestHandlingSnodeEject({ nodePath, destination, abortHandle });
+      } catch (error) {
+        // The last relay may be the only one that cannot reach the server, or say so falsely. Another one has the last word.
+        const isLastWord = failedRelay !== undefined || abortHandle?.aborted;
+        failedRelay = nodePath.at(-1);
+        throw isLastWord ? error : new Error((error as Error).message, { cause: error });
+      }
     };
     const result = await retry(attempt, {
       retries: isOnce ? 0 : 2,
@@ -64,9 +73,9 @@ export async function sendViaOnionToNonSnode(
   }
 }
 
-async function getOnionPathForSending(): Promise<OnionPath | undefined> {
+async function getOnionPathForSending(toExclude?: Snode): Promise<OnionPath | undefined> {
   try {
-    return await getOnionPath();
+    return await getOnionPath({ toExclude });
   } catch (error) {
     const { code, message } = error as { code?: string; message: string };
     log.error(`sendViaOnion - getOnionPath Error ${code} ${message}`);
