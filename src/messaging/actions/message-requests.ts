@@ -83,7 +83,8 @@ async function declineAndBlock(conversationId: string): Promise<void> {
   const conversation = getConversationController().getOrThrow(conversationId);
   if (!conversation.isBlocked()) {
     await BlockedNumberController.block(conversationId);
-    await conversation.commit();
+    // Nothing of it is to be stored, and there may be thousands.
+    conversation.triggerUIRefresh();
   }
   await conversation.setIsApproved(false);
   closeConversation(conversationId);
