@@ -42,6 +42,10 @@ const List = styled.ul`
   max-height: clamp(200px, 100cqh - 256px, 75cqh);
   overflow-y: auto;
   padding: 6px;
+
+  &:only-child {
+    max-height: max(200px, 100cqh - 104px);
+  }
 `;
 
 /** Where the name would have no room beside them, the buttons go below. */
