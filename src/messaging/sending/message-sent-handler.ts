@@ -24,6 +24,11 @@ async function handleMessageSentSuccess(
   }
 
   await message.change(() => {
+    const conversation = message.getConversation();
+    if (conversation?.get('active_at') === message.get('sent_at')) {
+      // It may have been written by a wrong clock. The chat would stand above all others until that time has come.
+      conversation?.set({ active_at: effectiveTimestamp });
+    }
     message.set({
       sent_to: [...new Set([...(message.get('sent_to') ?? []), device])],
       sent: true,

@@ -4,7 +4,7 @@ import { once } from 'node:events';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { type LocalNetwork, startLocalNetwork } from '../../../localnet';
 import { openTestAccount, type TestAccount } from '../../../tests/support/account';
 import { fillPart } from '../../../tests/support/fill-part';
@@ -15,6 +15,7 @@ import {
   generateClosedGroupPublicKey,
   generateCurve25519KeyPairWithoutPrefix,
 } from '../../core/closed-group-keys';
+import { DURATION } from '../../core/constants';
 import { fromBase64ToArray } from '../../core/encoding';
 import { identitySources } from '../../core/own-identity';
 import { removeMessagePadding } from '../../core/padding';
@@ -23,6 +24,7 @@ import { PubKey } from '../../core/pubkey';
 import { OstrelService } from '../../core/schema';
 import { openSealedPayload } from '../../core/sealed-payload';
 import { channels } from '../../data/channel';
+import { Data } from '../../data/data';
 import { getPendingMessages } from '../../data/pending-messages';
 import { Mailbox } from '../../network/mailbox';
 import type { RetrievedMessage } from '../../network/storage-calls';
@@ -307,6 +309,25 @@ test('with all nodes gone messages wait, and go out afterwards in their order', 
   network.setGone(false);
   await whenAllAreFinished();
   expect(await textsOf(peer)).toEqual(texts);
+});
+
+test('a text that was written offline by a clock a year ahead arrives with the time of its sending', async () => {
+  const { peer, conversation } = await meet();
+  network.setGone(true);
+  const { now } = Date;
+  vi.spyOn(Date, 'now').mockImplementation(() => now() + 365 * DURATION.DAYS);
+  await conversation.sendMessage({ body: 'Hello' });
+  await expect.poll(getPendingMessages).toHaveLength(1);
+  vi.mocked(Date.now).mockRestore();
+  network.setGone(false);
+  await whenAllAreFinished();
+  const [stored] = await channels.getMessagesByConversation(peer.id);
+  const [received] = await readMailbox(peer);
+  expect(received).toMatchObject({ dataMessage: { timestamp: stored?.sent_at } });
+  expect(Math.abs(Number(received?.timestamp) - Date.now())).toBeLessThan(DURATION.MINUTES);
+  await expect
+    .poll(() => Data.getConversationById(peer.id))
+    .toMatchObject({ active_at: stored?.sent_at });
 });
 
 test('what is deleted while it waits for the network does not go out', async () => {

@@ -13,7 +13,7 @@ import { ed25519Str, type Snode } from '../../network/snode';
 import { storeOnNode } from '../../network/storage-calls';
 import { getSwarmFor, requestSnodesForPubkey } from '../../network/swarms';
 import type { RawMessage } from './raw-message';
-import { isSealedToOlder, type SealedMessage, sealMessage } from './seal-message';
+import { isOutdated, type SealedMessage, sealMessage } from './seal-message';
 
 const { CLOSED_GROUP_MESSAGE } = OstrelService.Envelope.Type;
 
@@ -41,7 +41,7 @@ export class SwarmDelivery {
   private readonly blamingOurClock = new Set<string>();
   private noteTaken!: (result: string | true) => void;
   /** Ends what is still under way once a member took the message. */
-  private readonly end = new AbortController();
+  private end = new AbortController();
   /** The first positive answer, also that of a member for whom nobody waits any more: on a slow line all come late. */
   private readonly taken = new Promise<string | true>(resolve => {
     this.noteTaken = resolve;
@@ -69,7 +69,13 @@ export class SwarmDelivery {
       }
       const node = this.chooseMember(swarm);
       this.asked.add(node.pubkey_ed25519);
-      if (this.sealed.isOnlyForNow || (await isSealedToOlder(this.message, this.sealed))) {
+      const mustNotArrive = await isOutdated(this.message, this.sealed);
+      if (mustNotArrive) {
+        // Earlier requests may still wait for a way to their nodes.
+        this.end.abort();
+        this.end = new AbortController();
+      }
+      if (mustNotArrive || this.sealed.isOnlyForNow) {
         this.sealed = await this.sealAnew();
         this.data = fromUInt8ArrayToBase64(this.sealed.wrappedEnvelope);
       }
