@@ -146,6 +146,20 @@ test('a text reaches its contact, our own devices and the push server', async ()
   await expect.poll(() => network.notifications).toMatchObject([{ sendTo: peer.id }]);
 });
 
+test('a node that only claims to have a message keeps it from nobody', async () => {
+  const { peer, conversation } = await meet();
+  await conversation.sendMessage({ body: 'First' });
+  await whenAllAreFinished();
+  // Who took one is asked first from then on.
+  const taker = network.log.find(({ method, id }) => method === 'store' && id === peer.id);
+  const storageAnswer = { status: 200, body: '{"hash":"none"}' };
+  network.setFaults(String(taker?.node), { storageAnswer });
+
+  await conversation.sendMessage({ body: 'Second' });
+  await whenAllAreFinished();
+  await expect.poll(() => textsOf(peer), { timeout: 10_000 }).toEqual(['First', 'Second']);
+});
+
 test('a message that a node has is sent, whatever fails afterwards', async () => {
   const { peer, conversation } = await meet();
   const timestamp = Date.now();

@@ -83,6 +83,7 @@ export class SwarmDelivery {
       if (result !== false) {
         this.end.abort();
         lastTakers.set(device, node.pubkey_ed25519);
+        this.leaveCopy(swarm.filter(member => member !== node));
         log.info(
           `mivra_message:::sendMessage - Successfully stored message to ${ed25519Str(device)} via ${node.ip}:${node.port}`,
         );
@@ -127,7 +128,7 @@ export class SwarmDelivery {
 
   private async ask(node: Snode): Promise<string | boolean> {
     const patienceMs = PATIENCE_MS + this.data.length / SLOWEST_BYTES_PER_MS;
-    const answer = this.store(node);
+    const answer = this.store(node, this.end.signal);
     answer.then(
       result => result && this.noteTaken(result),
       () => {},
@@ -146,7 +147,17 @@ export class SwarmDelivery {
     }
   }
 
-  private async store(node: Snode): Promise<string | boolean> {
+  /** Whoever took the message may only say so, and nobody would ever know. A swarm keeps the same bytes once. */
+  private leaveCopy(others: readonly Snode[]): void {
+    const other = pickRandom(others);
+    if (other) {
+      this.store(other).catch(error =>
+        log.info('Only one member has a message:', (error as Error).message),
+      );
+    }
+  }
+
+  private async store(node: Snode, signal?: AbortSignal): Promise<string | boolean> {
     const { device, ttl, encryption } = this.message;
     const isForGroup = encryption === CLOSED_GROUP_MESSAGE;
     const params = {
@@ -160,10 +171,10 @@ export class SwarmDelivery {
       messageId: crypto.randomUUID(),
       namespace: isForGroup ? CLOSED_GROUP_NAMESPACE : 0,
     };
-    const result = await storeOnNode(node, params, this.end.signal);
+    const result = await storeOnNode(node, params, signal);
     if (isForGroup && (await getHasSeenHF170()) && !(await getHasSeenHF180())) {
       // Members who have not seen the later upgrade still poll here.
-      await storeOnNode(node, { ...params, namespace: 0 }, this.end.signal);
+      await storeOnNode(node, { ...params, namespace: 0 }, signal);
     }
     return result;
   }
