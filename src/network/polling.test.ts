@@ -20,6 +20,7 @@ import { Mailbox } from './mailbox';
 import { memory } from './memory';
 import { handleTimestampOffset } from './network-time';
 import { getPollingTimeout, SwarmPolling } from './polling';
+import type { Snode } from './snode';
 import { storeOnNode } from './storage-calls';
 import { type HandleRequest, networkSurroundings, type PolledConversation } from './surroundings';
 import { getSwarmFor } from './swarms';
@@ -493,6 +494,13 @@ test.each([
   const now = 1_700_000_000_000;
   conversations = [makeGroup({ activeAt: age && now - age })];
   expect(getPollingTimeout(GROUP, now)).toBe(interval);
+});
+
+test('a group that is busy is polled often, though our clock is weeks ahead', () => {
+  const now = Date.now() - 30 * DURATION.DAYS;
+  handleTimestampOffset(now, { pubkey_ed25519: 'ab' } as Snode);
+  conversations = [makeGroup({ activeAt: now })];
+  expect(getPollingTimeout(GROUP)).toBe(SWARM_POLLING_TIMEOUT.ACTIVE);
 });
 
 test('keeps one chain of ticks, which no failure ends', async () => {

@@ -10,7 +10,7 @@ import { PubKey } from '../core/pubkey';
 import { handOn } from './hand-on';
 import { getHasSeenHF170, getHasSeenHF180 } from './hard-forks';
 import { Mailbox } from './mailbox';
-import { getSteadyTime } from './network-time';
+import { getNowWithNetworkOffset, getSteadyTime } from './network-time';
 import { ed25519Str } from './snode';
 import { showIsOnline } from './status-view';
 import { networkSurroundings } from './surroundings';
@@ -167,7 +167,7 @@ export class SwarmPolling {
     { pubkey, lastPolledTimestamp }: GroupPollingEntry,
     now: number,
   ): Promise<void> {
-    const interval = getPollingTimeout(pubkey, now);
+    const interval = getPollingTimeout(pubkey);
     const gap = now - lastPolledTimestamp;
     // Where the clock was set back, the last poll lies ahead, perhaps by hours.
     if (gap >= 0 && gap < interval) {
@@ -254,7 +254,7 @@ function closedGroupNamespaces(seen170: boolean, seen180: boolean): (number | un
 }
 
 /** How long a group rests between polls: the quieter, the longer. */
-export function getPollingTimeout(convoId: PubKey, now = Date.now()): number {
+export function getPollingTimeout(convoId: PubKey, now = getNowWithNetworkOffset()): number {
   const activeAt = networkSurroundings.get().conversations.get(convoId.key)?.activeAt;
   const age = activeAt ? now - activeAt : Number.POSITIVE_INFINITY;
   if (age <= 2 * DURATION.DAYS) {
