@@ -111,16 +111,11 @@ test('whoever scrolls goes as far as the wheel or the key says, and is thrown no
     return way;
   };
 
-  const misses: number[] = [];
-  // A throw is as long as a page of messages. A picture that grows at the edge of the list moves less.
-  const compare = (way: number, wanted: number, tolerance = 500) => {
-    if (Math.abs(way - wanted) > tolerance) {
-      misses.push(way - wanted);
-    }
-  };
+  const compare = (way: number, wanted: number) =>
+    expect.soft(Math.abs(way - wanted), `${way} in place of ${wanted}`).toBeLessThan(5);
 
-  // The wheel of the devtools moves like a touchpad.
-  for (const deltaY of [-250, 250]) {
+  // Two notches of a mouse, and what a touchpad gives.
+  for (const deltaY of [-240, 240, -250, 250]) {
     compare(await measure(60, 1, () => mouse.wheel({ deltaY })), -60 * deltaY);
   }
   const height = await page.$eval(
@@ -133,16 +128,10 @@ test('whoever scrolls goes as far as the wheel or the key says, and is thrown no
   ] as const) {
     compare(await measure(6, 30, () => keyboard.press(key)), way);
   }
-  // By this key the browser itself scrolls, as smoothly as by a wheel.
   await page.focus('#msg-m6499');
   await keyboard.down('Shift');
-  const onePage = await measure(1, 0, () => keyboard.press('Space'));
-  const pages = (await measure(10, 10, () => keyboard.press('Space'))) / onePage;
+  compare(await measure(9, 30, () => keyboard.press('Space')), 6 * height);
   await keyboard.up('Shift');
-  // A busy browser overlooks some presses.
-  compare(pages, 7, 3.1);
-  // On a machine that is overloaded the browser itself loses its place with one page in some fifty.
-  expect(misses.length, `${misses}`).toBeLessThan(2);
   await style.evaluate(element => element.remove());
 });
 

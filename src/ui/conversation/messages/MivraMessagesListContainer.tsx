@@ -17,6 +17,7 @@ import {
   type ScrollToLoadedMessage,
   ScrollToLoadedMessageContext,
 } from '../../timeline/scroll-to-message';
+import { useGlide } from './glide';
 import { MivraMessagesList } from './MivraMessagesList';
 import { OneTabStop } from './OneTabStop';
 import { followEnd, hasReaderMoved, notePlace } from './reader-place';
@@ -24,6 +25,7 @@ import { END_SPACE, isFarBelow, messageContainerDomID, scrollToRow } from './scr
 import { useNextPages } from './use-next-pages';
 import { useOpeningPlace } from './use-opening-place';
 import { useScrollKeys } from './use-scroll-keys';
+import { useScrollWheel } from './use-scroll-wheel';
 
 const HIGHLIGHT_MS = 2000;
 
@@ -37,7 +39,9 @@ export function MivraMessagesListContainer({ conversationKey, messageContainerRe
   const { dispatch, getState } = useStore<StoreState>();
   const fetchNextPages = useNextPages(conversationKey, messageContainerRef);
   useOpeningPlace(conversationKey, messageContainerRef);
-  useScrollKeys(messageContainerRef);
+  const glide = useGlide(messageContainerRef);
+  useScrollKeys(messageContainerRef, glide);
+  useScrollWheel(messageContainerRef, glide);
 
   const soughtMessageId = useSelector(getQuotedMessageToAnimate);
   useEffect(() => {
