@@ -5,7 +5,14 @@
  */
 import { Component, type ReactNode } from 'react';
 import { getWindowZoom } from '../../kit/window-zoom';
-import { followEnd, getPlace, isReaderAtEnd, notePlace, scrollToEnd } from './reader-place';
+import {
+  followEnd,
+  getPlace,
+  hasReaderMoved,
+  isReaderAtEnd,
+  notePlace,
+  scrollToEnd,
+} from './reader-place';
 import { messageContainerDomID, topOf } from './scroll-to-row';
 
 interface Props {
@@ -34,6 +41,10 @@ export class KeepPlace extends Component<Props> {
   }
 
   override getSnapshotBeforeUpdate() {
+    if (hasReaderMoved(this.list)) {
+      // The browser tells of it with the next frame only.
+      notePlace(this.list);
+    }
     return { place: getPlace(this.list), view: findInView(this.list) };
   }
 

@@ -28,7 +28,10 @@ export function notePlace(list: HTMLElement): void {
   places.set(list, measure(list));
 }
 
-/** Whether the reader is elsewhere now. The list also scrolls when something comes or goes on one side only. */
+/**
+ * Whether the reader has scrolled since. The list also scrolls when something comes or goes, but then on one side only, if
+ * it is asked before the next thing comes or goes.
+ */
 export function hasReaderMoved(list: HTMLElement): boolean {
   const place = getPlace(list);
   const { above, below } = measure(list);
@@ -44,6 +47,5 @@ export function scrollToEnd(list: HTMLElement): void {
 
 /** To be called when something in the list, or the list itself, has another height. */
 export function followEnd(list: HTMLElement): void {
-  const hasLeft = list.scrollTop < (getPlace(list)?.above ?? 0) - 1;
-  (isReaderAtEnd(list) && !hasLeft ? scrollToEnd : notePlace)(list);
+  (isReaderAtEnd(list) ? scrollToEnd : notePlace)(list);
 }
