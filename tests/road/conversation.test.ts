@@ -470,6 +470,38 @@ test('who reacted can be read, however little room there is', async () => {
   expect(await balloon?.evaluate(({ isConnected }) => isConnected)).toBe(true);
 });
 
+test('a long text with a quote and a picture can be sent, however low the window is', async () => {
+  const chat = `c7${'f'.repeat(64)}`;
+  await page.setViewport({ width: 700, height: 350 });
+  await user.program.run(
+    page,
+    async ({ chats, updateDraftForConversation }, id) => {
+      await chats.fill(id, 1, { from: 4000 });
+      updateDraftForConversation({ conversationKey: id, draft: 'Line\n'.repeat(9) });
+    },
+    chat,
+  );
+  await open(chat);
+  await page.locator('#msg-m4000 .bubble').click({ count: 2 });
+  await page.locator('[aria-label="Close"]').wait();
+  await user.program.run(page, async ({ files }) => {
+    const chosen = new DataTransfer();
+    chosen.items.add(new File([await files.makers.photo()], 'a.jpg', { type: 'image/jpeg' }));
+    const chooser = document.querySelector('input[type="file"]') as HTMLInputElement;
+    chooser.files = chosen.files;
+    chooser.dispatchEvent(new Event('change', { bubbles: true }));
+  });
+  await page.locator('::-p-aria(Draft image attachment: a.jpg)').wait();
+  // The browser would scroll the whole window to what has no room.
+  const isAllThere = await page.evaluate(() =>
+    [...document.querySelectorAll('header, [aria-label="Send"]')].every(element => {
+      const { top, bottom } = element.getBoundingClientRect();
+      return top >= 0 && bottom <= innerHeight;
+    }),
+  );
+  expect(isAllThere).toBe(true);
+});
+
 test('a chat opens with what is new or sought in view, and only what was seen counts as read', async () => {
   const count = 60;
   for (let round = 0; round < 30; round += 1) {

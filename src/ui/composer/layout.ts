@@ -4,16 +4,24 @@ import { css, styled } from 'styled-components';
 export const Strip = styled.div`
   align-items: flex-end;
   display: flex;
-  flex: none;
   gap: 10px;
+  min-height: 0;
   padding: 6px 16px 16px;
 `;
 
+/** In a low window the last line gives way, which is the text: it scrolls. */
 export const InputArea = styled.div`
+  align-self: stretch;
   background: var(--color-composeMsgInput);
   border-radius: 16px;
+  display: flex;
   flex: 1;
+  flex-direction: column;
   min-width: 0;
+
+  > :not(:last-child) {
+    flex: none;
+  }
 
   :root[data-theme='light'] & {
     box-shadow: var(--color-mivra-shadow);
