@@ -5,6 +5,7 @@ import { getOpenGroupV2ConversationId } from '../../core/room-id';
 import { channels } from '../../data/channel';
 import { OpenGroupData } from '../../data/open-groups';
 import type { OpenGroupV2Room } from '../../data/records';
+import { getNowWithNetworkOffset } from '../../network/network-time';
 import type { RoomLocation } from '../attachments/surroundings';
 import { getConversationController } from '../conversations/controller';
 import type { ConversationModel } from '../conversations/conversation';
@@ -89,7 +90,9 @@ export class OpenGroupManagerV2 {
         conversationId,
         'group',
       );
-      conversation.set({ active_at: Date.now(), name: roomName, isApproved: true });
+      // By our own clock it could stand above all others for weeks.
+      const active_at = getNowWithNetworkOffset();
+      conversation.set({ active_at, name: roomName, isApproved: true });
       await conversation.commit();
       this.addRoomToPolledRooms([room]);
       return conversation;

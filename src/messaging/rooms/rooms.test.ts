@@ -82,6 +82,15 @@ afterAll(async () => {
 /** As from the first node that our swarm's poll asks. */
 const hearTime = (now: number) => handleTimestampOffset(now, { pubkey_ed25519: 'ab' } as Snode);
 
+/** Ours, until the test ends. */
+function putClock(time: number): void {
+  vi.setSystemTime(time);
+  onTestFinished(() => {
+    vi.useRealTimers();
+    hearTime(Date.now());
+  });
+}
+
 const locate = (roomId: string) => `publicChat:${roomId}@http://rooms.test`;
 
 const getAddress = (roomId: string) =>
@@ -633,10 +642,7 @@ test('whoever starts with a clock of last week misses nothing', async () => {
   network.changeRoom('punctual', 'message', await write('hello'));
   network.changeRoom('punctual', 'appointment', us.id);
   const now = Date.now();
-  onTestFinished(() => {
-    vi.useRealTimers();
-  });
-  vi.setSystemTime(now - 7 * DURATION.DAYS);
+  putClock(now - 7 * DURATION.DAYS);
   // No node has answered yet.
   memory.clockOffsets.clear();
   await pollAgain();
@@ -646,6 +652,14 @@ test('whoever starts with a clock of last week misses nothing', async () => {
   hearTime(now);
   await pollAgain();
   await expect.poll(() => read('punctual')).toEqual([[peer.id, 'hello']]);
+});
+
+test('a room that was joined by a clock of next month does not stay above all others', async () => {
+  const now = Date.now();
+  putClock(now + 30 * DURATION.DAYS);
+  hearTime(now);
+  const room = await join('early');
+  expect(room.get('active_at')).toBeLessThan(now + DURATION.MINUTES);
 });
 
 test('after weeks away what is new shows, and what the user deleted does not come back', async () => {
