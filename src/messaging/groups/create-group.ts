@@ -6,6 +6,7 @@ import {
 import { log } from '../../core/log';
 import { getOurPubKeyStrFromCache, isUsFromCache } from '../../core/own-identity';
 import { PubKey } from '../../core/pubkey';
+import { Data } from '../../data/data';
 import { getNowWithNetworkOffset } from '../../network/network-time';
 import { getSwarmPollingInstance } from '../../network/polling';
 import { askToConfirm } from '../../state/confirmation';
@@ -95,16 +96,18 @@ function offerToInviteAgain(group: ConversationModel, noticeId: string): void {
         offerToInviteAgain(group, noticeId);
       }
     },
-    onClickCancel: () => deleteUnlessKnown(group),
+    onClickCancel: () => deleteUnlessUsed(group, noticeId),
   });
 }
 
-/** A group of which nobody has heard would only be in the way. */
-async function deleteUnlessKnown(group: ConversationModel): Promise<void> {
+/** A group of which nobody has heard would only be in the way, unless the user has written there meanwhile. */
+async function deleteUnlessUsed(group: ConversationModel, noticeId: string): Promise<void> {
   const { members, untoldAdditions = [] } = group.attributes;
-  if (members.every(id => isUsFromCache(id) || untoldAdditions.includes(id))) {
-    await getConversationController()
-      .deleteContact(group.id)
-      .catch(error => log.error('A group that nobody knows could not be deleted:', error));
+  const isKnown = !members.every(id => isUsFromCache(id) || untoldAdditions.includes(id));
+  if (isKnown || (await Data.getLastMessageIdInConversation(group.id)) !== noticeId) {
+    return;
   }
+  await getConversationController()
+    .deleteContact(group.id)
+    .catch(error => log.error('A group that nobody knows could not be deleted:', error));
 }

@@ -187,17 +187,24 @@ test('whoever tries again invites everybody', async () => {
 });
 
 test.each([
-  ['goes when nobody has heard of it', () => [bob.id, carol.id], 0],
-  ['stays when somebody has', () => [carol.id], 1],
-])('a group whose invitations are cancelled %s', async (_what, getUnreachable, groupCount) => {
-  isRefused = to => getUnreachable().includes(to);
-  await createClosedGroup('Hikers', [bob.id, carol.id]);
-  await globalThis.inboxStore?.getState().modals.confirmModal?.onClickCancel?.();
-  const groups = getConversationController()
-    .getConversations()
-    .filter(c => c.isMediumGroup());
-  expect(groups).toHaveLength(groupCount);
-});
+  ['goes when nobody has heard of it', () => [bob.id, carol.id], '', 0],
+  ['stays when somebody has', () => [carol.id], '', 1],
+  ['stays with what was written there', () => [bob.id, carol.id], 'Who comes along?', 1],
+])(
+  'a group whose invitations are cancelled %s',
+  async (_what, getUnreachable, body, groupCount) => {
+    isRefused = to => getUnreachable().includes(to);
+    await createClosedGroup('Hikers', [bob.id, carol.id]);
+    if (body) {
+      await getGroup().addSingleOutgoingMessage({ body, sent_at: Date.now() + 1 });
+    }
+    await globalThis.inboxStore?.getState().modals.confirmModal?.onClickCancel?.();
+    const groups = getConversationController()
+      .getConversations()
+      .filter(c => c.isMediumGroup());
+    expect(groups).toHaveLength(groupCount);
+  },
+);
 
 test('who stays gets a new key pair, which counts once the group has it', async () => {
   await createGroup();
