@@ -165,15 +165,15 @@ async function learnNewNumbers(
   conversationId: string,
   lastFetchTimestamp: number,
 ): Promise<number> {
-  const former = messages.filter(({ sentTimestamp }) => sentTimestamp <= lastFetchTimestamp);
   await channels.learnServerIds(
     conversationId,
-    former.map(({ sender, sentTimestamp: serverTimestamp, serverId }) => ({
+    messages.map(({ sender, sentTimestamp: serverTimestamp, serverId }) => ({
       sender,
       serverTimestamp,
       serverId,
     })),
   );
+  const former = messages.filter(({ sentTimestamp }) => sentTimestamp <= lastFetchTimestamp);
   const lastSeen = highest(former.map(({ serverId }) => serverId));
   await OpenGroupData.changeV2OpenGroupRoom(conversationId, {
     lastMessageFetchedServerID: lastSeen ?? null,
