@@ -112,6 +112,15 @@ test('a node that fails over every path changes none', async () => {
   expect(memory.onionPaths).toEqual(onionPaths);
 });
 
+test('a request that is outdated by its second attempt does not leave again', async () => {
+  setFaults(target, { answer: { status: 500 } });
+  const mayLeave = vi.fn(async () => false).mockResolvedValueOnce(true);
+  const before = network.log.length;
+  await expect(mivraOnionFetch({ targetNode: target, body, mayLeave })).rejects.toThrow('outdated');
+  const asked = network.log.slice(before).filter(({ node }) => node === target.pubkey_ed25519);
+  expect(asked).toHaveLength(1);
+});
+
 test('three guards that miss every next node do not keep us from the network for long', async () => {
   const guards = memory.guardNodes;
   for (const guard of guards) {

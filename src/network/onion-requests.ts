@@ -49,14 +49,20 @@ export async function mivraOnionFetch({
   associatedWith,
   body,
   abortHandle,
+  mayLeave = async () => true,
 }: {
   targetNode: Snode;
   associatedWith?: string;
   body: string;
   abortHandle?: AbortSignal;
+  /** Asked once there is a path. Without a network that takes long, and over a computer's sleep days. */
+  mayLeave?: () => Promise<boolean>;
 }): Promise<OnionReply> {
   const attempt = async () => {
     const nodePath = await getOnionPath({ toExclude: targetNode });
+    if (!(await mayLeave())) {
+      throw new AbortRetryError('The request is outdated');
+    }
     const destination: OnionDestination = { kind: 'snode', snode: targetNode, body };
     return sendOnionRequestHandlingSnodeEject({
       nodePath,

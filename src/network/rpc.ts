@@ -28,6 +28,7 @@ export async function snodeRpc({
   associatedWith,
   timeout = 10_000,
   abortHandle,
+  mayLeave,
 }: {
   method: string;
   /** A member `pubKey` is sent in the form that nodes know; `pubkey` goes as it is. */
@@ -39,6 +40,8 @@ export async function snodeRpc({
   timeout?: number;
   /** For whoever stops waiting: the nodes that keep silent would go on to cost their paths. */
   abortHandle?: AbortSignal;
+  /** Of an onion request: asked right before it leaves. */
+  mayLeave?: () => Promise<boolean>;
 }): Promise<SnodeReply> {
   const body = encodeCall(
     method,
@@ -47,7 +50,7 @@ export async function snodeRpc({
   try {
     return pageGlobals.mivraFeatureFlags?.useOnionRequests === false
       ? await fetchDirectly(targetNode, { body, timeoutMs: timeout, signal: abortHandle })
-      : await mivraOnionFetch({ targetNode, associatedWith, body, abortHandle });
+      : await mivraOnionFetch({ targetNode, associatedWith, body, abortHandle, mayLeave });
   } catch (error) {
     const { code, message } = error as { code?: string; message: string };
     if (code === 'ENOTFOUND') {

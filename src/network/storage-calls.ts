@@ -37,13 +37,19 @@ export interface RetrievedMessage {
   readonly expiration: number;
 }
 
+interface StoreOptions {
+  readonly abortHandle?: AbortSignal;
+  /** Asked right before the message leaves. */
+  readonly mayLeave?: () => Promise<boolean>;
+}
+
 /** The hash that the node gave the message, true when it gave none, false when it did not take the message. */
 export async function storeOnNode(
   targetNode: Snode,
   params: StoreParams,
-  abortHandle?: AbortSignal,
+  options?: StoreOptions,
 ): Promise<string | boolean> {
-  const { status, body } = await callStore(targetNode, params, abortHandle);
+  const { status, body } = await callStore(targetNode, params, options);
   if (status !== 200 || !body) {
     return false;
   }
@@ -59,7 +65,7 @@ export async function storeOnNode(
 async function callStore(
   targetNode: Snode,
   params: StoreParams,
-  abortHandle: AbortSignal | undefined,
+  options: StoreOptions | undefined,
 ) {
   try {
     return await snodeRpc({
@@ -67,7 +73,7 @@ async function callStore(
       params,
       targetNode,
       associatedWith: params.pubKey,
-      abortHandle,
+      ...options,
     });
   } catch (error) {
     log.warn('store - send error:', error, `destination ${targetNode.ip}:${targetNode.port}`);

@@ -185,8 +185,9 @@ test('a group hears that we leave, though its conversation is gone already, at t
   await sleepFor(1500);
   network.setGone(false);
   await whenAllAreFinished();
-  const stored = network.log.filter(({ method, id }) => method === 'store' && id === groupId);
-  expect(stored).toMatchObject([{ namespace: -10, status: 200 }]);
+  // Another member gets a copy of it.
+  const stored = network.log.find(({ method, id }) => method === 'store' && id === groupId);
+  expect(stored).toMatchObject({ namespace: -10, status: 200 });
   const reply = await new Mailbox(groupId, -10).poll();
   const { request } = WebSocketMessage.decode(fromBase64ToArray(reply?.messages[0]?.data ?? ''));
   // Whatever others changed meanwhile is older.

@@ -1,4 +1,5 @@
 /** Brings one sealed message to its swarm. Members fail one by one, so each attempt asks another. */
+import { DURATION } from '../../core/constants';
 import { fromUInt8ArrayToBase64 } from '../../core/encoding';
 import { EmptySwarmError } from '../../core/errors';
 import { log } from '../../core/log';
@@ -23,6 +24,9 @@ const CLOSED_GROUP_NAMESPACE = -10;
 const PATIENCE_MS = 3000;
 /** A large message needs more time on a slow line. */
 const SLOWEST_BYTES_PER_MS = 4;
+
+/** A request may wait for a path while the computer sleeps. Then it is asked anew whether the message is wanted. */
+const RECENT_MS = 30 * DURATION.SECONDS;
 
 /** Who took the last message for an id, by Ed25519 key. The next one goes there first. */
 const lastTakers = new Map<string, string>();
@@ -171,10 +175,19 @@ export class SwarmDelivery {
       messageId: crypto.randomUUID(),
       namespace: isForGroup ? CLOSED_GROUP_NAMESPACE : 0,
     };
-    const result = await storeOnNode(node, params, signal);
+    const { sealed } = this;
+    const askedAt = Date.now();
+    const options = {
+      abortHandle: signal,
+      mayLeave: async () => {
+        const isRecent = Math.abs(Date.now() - askedAt) < RECENT_MS;
+        return (isRecent || (await this.isWanted())) && !(await isOutdated(this.message, sealed));
+      },
+    };
+    const result = await storeOnNode(node, params, options);
     if (isForGroup && (await getHasSeenHF170()) && !(await getHasSeenHF180())) {
       // Members who have not seen the later upgrade still poll here.
-      await storeOnNode(node, { ...params, namespace: 0 }, signal);
+      await storeOnNode(node, { ...params, namespace: 0 }, options);
     }
     return result;
   }
