@@ -2,9 +2,10 @@
 import { DURATION } from '../core/constants';
 import { TaskTimedOutError } from '../core/errors';
 import { log } from '../core/log';
-import { doWithin, timeout } from '../core/promises';
+import { allowOnlyOneAtATime, doWithin, timeout } from '../core/promises';
 import { CLOCK_OUT_OF_SYNC_MESSAGE_ERROR } from './failures';
 import { ERROR_CODE_NO_CONNECT } from './guards';
+import { isTimeInDoubt } from './network-time';
 import { pickRandom } from './random';
 import { NODE_PATIENCE_MS } from './rpc';
 import type { Snode } from './snode';
@@ -140,6 +141,10 @@ export class Mailbox {
         abortHandle,
       );
       asked.answersLeft = answersLeft - 1;
+      if (isTimeInDoubt()) {
+        // Any look-up tells the time of three nodes.
+        void allowOnlyOneAtATime('learnTime', () => requestSnodesForPubkey(this.id));
+      }
       return messages;
     } catch (error) {
       const { message } = error as Error;

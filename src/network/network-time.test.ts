@@ -75,7 +75,7 @@ test.each<[string, [node: number, ahead: unknown][], number]>([
   expect(getNowWithNetworkOffset() - NOW).toBe(expected);
 });
 
-test.each([undefined, 0, '1900000000000', 1_609_419_600_000])('%j is no time', time => {
+test.each([undefined, 0, '1900000000000', 1_609_419_600_000, 2 ** 53])('%j is no time', time => {
   handleTimestampOffset(time, nodes[0] as Snode);
   expect(getNowWithNetworkOffset()).toBe(NOW);
 });

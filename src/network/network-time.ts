@@ -1,4 +1,5 @@
 /** The network's clock, learned from the timestamps in the nodes' replies: the time base of messages and signatures. */
+import { DURATION } from '../core/constants';
 import { log } from '../core/log';
 import { pageGlobals } from '../core/page-globals';
 import { memory } from './memory';
@@ -7,8 +8,14 @@ import type { Snode } from './snode';
 /** Anything up to here (31 December 2020) is no clock. */
 const LATEST_IMPOSSIBLE_TIME = 1_609_419_600_000;
 
+/** `Date` knows none beyond. */
+const LAST_TIME = 8.64e15;
+
 /** Of so many clocks the middle one counts: no single node decides what time our messages have. */
 const CLOCKS = 3;
+
+/** Nodes refuse what is off by more. */
+const MOST_DIFFERENCE_MS = DURATION.MINUTES;
 
 /** By so much no clock is corrected while it runs: it was set, or the computer slept. */
 const CLOCK_JUMP_MS = 1000;
@@ -32,7 +39,11 @@ export function getSteadyTime(): number {
 
 /** Takes the time that a node's reply names. */
 export function handleTimestampOffset(networkTime: unknown, { pubkey_ed25519 }: Snode): void {
-  if (typeof networkTime === 'number' && networkTime > LATEST_IMPOSSIBLE_TIME) {
+  if (
+    typeof networkTime === 'number' &&
+    networkTime > LATEST_IMPOSSIBLE_TIME &&
+    networkTime < LAST_TIME
+  ) {
     memory.clockOffsets.delete(pubkey_ed25519);
     memory.clockOffsets.set(pubkey_ed25519, getSteadyTime() - networkTime);
     const [oldest] = memory.clockOffsets.keys();
@@ -44,6 +55,12 @@ export function handleTimestampOffset(networkTime: unknown, { pubkey_ed25519 }: 
 
 /** Until a node has answered, our own clock stands in for the network's. */
 export const isNetworkTimeKnown = (): boolean => memory.clockOffsets.size > 0;
+
+/** Whether our own clock may be wrong, or the few that we have heard: after a start, that is a single one for minutes. */
+export const isTimeInDoubt = (): boolean =>
+  isNetworkTimeKnown() &&
+  memory.clockOffsets.size < CLOCKS &&
+  Math.abs(getLatestTimestampOffset()) > MOST_DIFFERENCE_MS;
 
 /** How far the local clock is ahead of the network's, in milliseconds. */
 export function getLatestTimestampOffset(): number {
