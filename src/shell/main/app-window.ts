@@ -294,9 +294,16 @@ function markTitle(): void {
 export function onCloseButton(session: BrowserSession, listener: () => void): void {
   // The page objects also to being left, as by the browser's own "Reload". Then it just stays.
   let isLeaving = false;
-  const setLeaving = (value: boolean) => () => {
-    isLeaving = value;
-  };
+  // Frames within it leave nothing, and those with a process of their own never tell that they are through.
+  const innerFrames = new Set<string>();
+  session.on('Page.frameAttached', ({ frameId }) => innerFrames.add(frameId));
+  const setLeaving =
+    (value: boolean) =>
+    ({ frameId }: { readonly frameId: string }) => {
+      if (!innerFrames.has(frameId)) {
+        isLeaving = value;
+      }
+    };
   session.on('Page.frameStartedNavigating', setLeaving(true));
   session.on('Page.frameRequestedNavigation', setLeaving(true));
   session.on('Page.frameStoppedLoading', setLeaving(false));

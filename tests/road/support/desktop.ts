@@ -33,7 +33,7 @@ export async function prepare(): Promise<void> {
     bundle: true,
     format: 'esm',
   });
-  for (const name of ['main.html', 'password.html']) {
+  for (const name of ['main.html', 'password.html', 'darkroom.html']) {
     const page = '<!doctype html><body><script type="module" src="/page.js"></script>';
     await writeFile(path.join(pagesPath, name), page);
   }
