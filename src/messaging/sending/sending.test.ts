@@ -326,24 +326,30 @@ test('with all nodes gone messages wait, and go out afterwards in their order', 
   expect(await textsOf(peer)).toEqual(texts);
 });
 
-test('a text that was written offline by a clock a year ahead arrives with the time of its sending', async () => {
-  const { peer, conversation } = await meet();
-  network.setGone(true);
-  const { now } = Date;
-  vi.spyOn(Date, 'now').mockImplementation(() => now() + 365 * DURATION.DAYS);
-  await conversation.sendMessage({ body: 'Hello' });
-  await expect.poll(getPendingMessages).toHaveLength(1);
-  vi.mocked(Date.now).mockRestore();
-  network.setGone(false);
-  await whenAllAreFinished();
-  const [stored] = await channels.getMessagesByConversation(peer.id);
-  const [received] = await readMailbox(peer);
-  expect(received).toMatchObject({ dataMessage: { timestamp: stored?.sent_at } });
-  expect(Math.abs(Number(received?.timestamp) - Date.now())).toBeLessThan(DURATION.MINUTES);
-  await expect
-    .poll(() => Data.getConversationById(peer.id))
-    .toMatchObject({ active_at: stored?.sent_at });
-});
+test.each([
+  ['ahead', 365 * DURATION.DAYS],
+  ['behind', -365 * DURATION.DAYS],
+])(
+  'a text that was written offline by a clock a year %s arrives with the time of its sending',
+  async (_name, error) => {
+    const { peer, conversation } = await meet();
+    network.setGone(true);
+    const { now } = Date;
+    vi.spyOn(Date, 'now').mockImplementation(() => now() + error);
+    await conversation.sendMessage({ body: 'Hello' });
+    await expect.poll(getPendingMessages).toHaveLength(1);
+    vi.mocked(Date.now).mockRestore();
+    network.setGone(false);
+    await whenAllAreFinished();
+    const [stored] = await channels.getMessagesByConversation(peer.id);
+    const [received] = await readMailbox(peer);
+    expect(received).toMatchObject({ dataMessage: { timestamp: stored?.sent_at } });
+    expect(Math.abs(Number(received?.timestamp) - Date.now())).toBeLessThan(DURATION.MINUTES);
+    await expect
+      .poll(() => Data.getConversationById(peer.id))
+      .toMatchObject({ active_at: stored?.sent_at });
+  },
+);
 
 test('what is deleted while it waits for the network does not go out', async () => {
   const { peer, conversation } = await meet();
