@@ -4,6 +4,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { createAccount, startUser, type User } from './support/accounts';
 import { openDetails } from './support/chat-screens';
 import { endPrograms } from './support/program';
+import { press } from './support/sign-up';
 
 const CONTACT = `c7${'a'.repeat(64)}`;
 const COUNT = 300;
@@ -500,6 +501,17 @@ test('a long text with a quote and a picture can be sent, however low the window
     }),
   );
   expect(isAllThere).toBe(true);
+});
+
+test('the emoji to choose from stay within a narrow window', async () => {
+  await page.setViewport({ width: 700, height: 500 });
+  await open(CONTACT);
+  await press(page, 'Emoji');
+  const panel = await page.waitForSelector('em-emoji-picker');
+  const isWithin = () =>
+    panel?.evaluate(panel => panel.getBoundingClientRect().right <= innerWidth);
+  await expect.poll(isWithin).toBe(true);
+  await page.keyboard.press('Escape');
 });
 
 test('a chat opens with what is new or sought in view, and only what was seen counts as read', async () => {

@@ -69,9 +69,12 @@ export function EmojiButton({ editor }: { readonly editor: LexicalEditor }) {
     >
       <ToggleEmojiButton isOpen={isOpen} onClick={toggle} />
       {isOpen && (
-        <Anchor>
-          <MivraEmojiPanel onEmojiClicked={({ native }) => insert(editor, native)} />
-        </Anchor>
+        <>
+          <Anchor>
+            <MivraEmojiPanel onEmojiClicked={({ native }) => insert(editor, native)} />
+          </Anchor>
+          <Pointer />
+        </>
       )}
     </Place>
   );
@@ -100,10 +103,28 @@ const Place = styled.span`
   }
 `;
 
-/** The panel keeps above the text, however many lines that has. */
+/** With the room that it keeps free before it. */
+const PANEL_WIDTH = 396;
+
+/** The panel keeps above the text, however many lines that has, and within the window. */
 const Anchor = styled.span`
-  inset-inline-start: -54px;
+  inset-inline-start: min(-54px, calc(100% - ${PANEL_WIDTH}px));
   line-height: normal;
   position: absolute;
   top: 60px;
+`;
+
+/** From the panel to the button below it. */
+const Pointer = styled.span`
+  background: var(--color-emoji-panel-bg);
+  border: solid var(--color-mivra-border);
+  border-width: 0 1px 1px 0;
+  border-radius: 0 0 3px;
+  height: 12px;
+  inset-inline-start: 22px;
+  position: absolute;
+  rotate: 45deg;
+  top: -7px;
+  width: 12px;
+  z-index: 6;
 `;

@@ -79,7 +79,10 @@ export function MentionPlugin({ editor, findUsers }: Props) {
         }
       }}
     >
-      <VirtualRows rows={users.map(user => ({ ...user, height: ROW_HEIGHT }))}>
+      <VirtualRows
+        rows={users.map(user => ({ ...user, height: ROW_HEIGHT }))}
+        aria-label={i18n('groupMembers')}
+      >
         {(user, tabIndex) => (
           <button
             type="button"

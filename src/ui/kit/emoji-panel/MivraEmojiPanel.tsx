@@ -112,20 +112,5 @@ const StyledEmojiPanel = styled.div`
     bottom: 61px;
     inset-inline-start: 42px;
     position: absolute;
-
-    /* Points at the button below. */
-    &::after {
-      background: var(--color-emoji-panel-bg);
-      border: solid var(--color-mivra-border);
-      border-width: 0 1px 1px 0;
-      border-radius: 0 0 3px;
-      bottom: -6px;
-      content: '';
-      height: 12px;
-      inset-inline-start: 34px;
-      position: absolute;
-      rotate: 45deg;
-      width: 12px;
-    }
   }
 `;
