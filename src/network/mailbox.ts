@@ -16,8 +16,15 @@ import { getSwarmFor, requestSnodesForPubkey } from './swarms';
 /** Other mailboxes wait for a reply no longer than this. */
 const LONGEST_WAIT_MS = 10 * DURATION.SECONDS;
 
-/** One that withholds messages could else do so for as long as we run. A full mailbox comes in fewer answers. */
+/** A reply this long was probably cut: the node has more for us. */
+export const FULL_REPLY = 95;
+
+/**
+ * A member that withholds messages could else do so for as long as we run. A full mailbox comes in many answers, and any other
+ * member would begin anew with it; of those without much news, a dozen are enough.
+ */
 const ANSWERS_IN_A_ROW = 100;
+const WEIGHT_OF_LITTLE_NEWS = 8;
 
 /** Of different members, in one poll. */
 const MOST_FAILURES = 3;
@@ -140,7 +147,8 @@ export class Mailbox {
         this.namespace,
         abortHandle,
       );
-      asked.answersLeft = answersLeft - 1;
+      const weight = messages.length < FULL_REPLY ? WEIGHT_OF_LITTLE_NEWS : 1;
+      asked.answersLeft = Math.max(0, answersLeft - weight);
       if (isTimeInDoubt()) {
         // Any look-up tells the time of three nodes.
         void allowOnlyOneAtATime('learnTime', () => requestSnodesForPubkey(this.id));
@@ -162,7 +170,7 @@ export class Mailbox {
   /** Empty when the node has given us nothing yet. */
   private async getLastHash({ pubkey_ed25519: ed25519 }: Snode): Promise<string> {
     const known = this.lastHashes.get(ed25519);
-    if (known) {
+    if (known !== undefined) {
       return known;
     }
     const stored = await networkSurroundings

@@ -186,7 +186,7 @@ test('leaves a node that answers nonsense for another member of the swarm', asyn
   expect(countOf(envelope)).toBe(1);
 });
 
-test('another member brings what one withholds', async () => {
+test('another member soon brings what one withholds', async () => {
   const polling = new SwarmPolling();
   const before = network.log.length;
   await polling.pollForAllKeys();
@@ -195,10 +195,8 @@ test('another member brings what one withholds', async () => {
   const nothing = JSON.stringify({ messages: [] });
   network.setFaults(String(first?.node), { storageAnswer: { status: 200, body: nothing } });
 
-  let polls = 0;
-  while (countOf(envelope) === 0 && polls < 200) {
+  for (let poll = 0; poll < 15; poll += 1) {
     await polling.pollForAllKeys();
-    polls += 1;
   }
 
   expect(countOf(envelope)).toBe(1);

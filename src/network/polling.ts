@@ -9,14 +9,12 @@ import { hasNetwork } from '../core/page-globals';
 import { PubKey } from '../core/pubkey';
 import { handOn } from './hand-on';
 import { getHasSeenHF170, getHasSeenHF180 } from './hard-forks';
-import { Mailbox } from './mailbox';
+import { FULL_REPLY, Mailbox } from './mailbox';
 import { getNowWithNetworkOffset, getSteadyTime } from './network-time';
 import { ed25519Str } from './snode';
 import { showIsOnline } from './status-view';
 import { networkSurroundings } from './surroundings';
 
-/** A reply this long was probably cut: the next tick follows at once and fetches more. */
-const FULL_REPLY = 95;
 /** More than any group rests between polls. */
 const OVERDUE_MS = SWARM_POLLING_TIMEOUT.INACTIVE + SWARM_POLLING_TIMEOUT.ACTIVE;
 
@@ -201,7 +199,7 @@ export class SwarmPolling {
       const options = isGroup ? { conversationId: pubkey.key } : {};
       const last = await handOn(reply.messages, pubkey.key, options);
       const hasMoved = last !== undefined && (await mailbox.updateLastHash(reply.node, last));
-      // Otherwise the same messages would come again at once, and again.
+      // The next tick follows at once, unless the same messages would come again.
       isMoreWaiting = hasMoved && reply.messages.length >= FULL_REPLY;
     }
     this.isMoreWaiting ||= isMoreWaiting;
