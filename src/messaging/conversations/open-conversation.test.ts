@@ -13,6 +13,7 @@ import { getConversationController } from './controller';
 import {
   fetchBottomMessagesForConversation,
   fetchTopMessagesForConversation,
+  getConversationToCome,
   openAtUnread,
   openConversationToSpecificMessage,
   openConversationWithMessages,
@@ -46,13 +47,16 @@ test('a conversation opens around its first unread message', async () => {
 });
 
 test('the last of several that open at once is the one that shows', async () => {
-  await Promise.all([
+  const openings = Promise.all([
     openConversationWithMessages({ conversationKey: alice }),
     openConversationToSpecificMessage({
       ...{ conversationKey: alice, messageIdToNavigateTo: 'm5', shouldHighlightMessage: true },
     }),
     openConversationWithMessages({ conversationKey: bob }),
   ]);
+  expect(getConversationToCome()).toBe(bob);
+  await openings;
+  expect(getConversationToCome()).toBeUndefined();
   expect(opened().map(({ conversationKey }) => conversationKey)).toEqual([bob]);
 });
 

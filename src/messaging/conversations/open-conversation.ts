@@ -21,6 +21,23 @@ let latestOpening = 0;
 const mayOpen = (opening: number, conversationKey: string): boolean =>
   opening === latestOpening && getConversation(conversationKey) !== undefined;
 
+let conversationToCome: string | undefined;
+
+/** The one that the user has asked for, until it shows. What is typed is meant for it already. */
+export const getConversationToCome = (): string | undefined => conversationToCome;
+
+async function waitFor<Loaded>(conversationKey: string, loading: Promise<Loaded>): Promise<Loaded> {
+  const opening = latestOpening;
+  conversationToCome = conversationKey;
+  try {
+    return await loading;
+  } finally {
+    if (opening === latestOpening) {
+      conversationToCome = undefined;
+    }
+  }
+}
+
 /** Gives what tells whether the user has opened a conversation since. */
 export function watchForOpening(): () => boolean {
   const opening = latestOpening;
@@ -70,11 +87,14 @@ export async function openConversationWithMessages({
   if (vyn) {
     saveVynName(conversationKey, vyn).catch(error => log.error('A name is not kept:', error));
   }
-  const [firstUnreadIdOnOpen, mostRecentMessageIdOnOpen, initialMessages] = await Promise.all([
-    Data.getFirstUnreadMessageIdInConversation(conversationKey),
-    Data.getLastMessageIdInConversation(conversationKey),
-    getMessages(conversationKey, messageId),
-  ]);
+  const [firstUnreadIdOnOpen, mostRecentMessageIdOnOpen, initialMessages] = await waitFor(
+    conversationKey,
+    Promise.all([
+      Data.getFirstUnreadMessageIdInConversation(conversationKey),
+      Data.getLastMessageIdInConversation(conversationKey),
+      getMessages(conversationKey, messageId),
+    ]),
+  );
   if (mayOpen(opening, conversationKey)) {
     globalThis.inboxStore?.dispatch(
       openConversationExternal({
@@ -108,10 +128,13 @@ export async function openConversationToSpecificMessage({
 }): Promise<void> {
   latestOpening += 1;
   const opening = latestOpening;
-  const [mostRecentMessageIdOnOpen, initialMessages] = await Promise.all([
-    Data.getLastMessageIdInConversation(conversationKey),
-    getMessages(conversationKey, messageIdToNavigateTo),
-  ]);
+  const [mostRecentMessageIdOnOpen, initialMessages] = await waitFor(
+    conversationKey,
+    Promise.all([
+      Data.getLastMessageIdInConversation(conversationKey),
+      getMessages(conversationKey, messageIdToNavigateTo),
+    ]),
+  );
   if (mayOpen(opening, conversationKey)) {
     globalThis.inboxStore?.dispatch(
       openAtMessage({

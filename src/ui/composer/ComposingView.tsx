@@ -80,7 +80,7 @@ export function ComposingView({
     }
   }, [editor, quotedId, stagedAttachments.length, isRecording]);
 
-  useTypingFocus(editor);
+  useTypingFocus(editor, id);
 
   // The button that ended a call goes with it.
   useEffect(() => {

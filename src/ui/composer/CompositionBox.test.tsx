@@ -4,6 +4,7 @@ import { expect, test, vi } from 'vitest';
 import { makeConversation } from '../../../tests/support/props';
 import { render } from '../../../tests/support/render';
 import { createTestStore } from '../../../tests/support/stage';
+import { getConversationToCome } from '../../messaging/conversations/open-conversation';
 import type { ConversationModelProps } from '../../state/conversation-props';
 import { conversationAdded, openConversationExternal } from '../../state/conversations';
 import { getToasts } from '../../state/toasts';
@@ -12,6 +13,10 @@ import { updateDraftForConversation } from './drafts';
 import { withMicrophone } from './recorder/with-microphone';
 
 vi.mock('./recorder/with-microphone');
+vi.mock('../../messaging/conversations/open-conversation', async importOriginal => ({
+  ...(await importOriginal<object>()),
+  getConversationToCome: vi.fn(),
+}));
 
 const onChoseAttachments = vi.fn();
 
@@ -86,6 +91,15 @@ test('what is typed goes on here from wherever nothing takes it', async () => {
     expect(document.activeElement).toBe(end);
   }
   search.remove();
+});
+
+test('what is typed while another chat opens is not meant for this one', async () => {
+  open();
+  const button = screen.getByLabelText('Emoji');
+  act(() => button.focus());
+  vi.mocked(getConversationToCome).mockReturnValueOnce('bob');
+  await userEvent.keyboard('a');
+  expect(document.activeElement).toBe(button);
 });
 
 test('the second half of a double click on "Send" neither records nor takes the focus', () => {
