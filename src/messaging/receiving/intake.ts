@@ -102,21 +102,29 @@ async function takeArrivals(): Promise<void> {
   }
 }
 
+/** Whether the cache may hold envelopes that it did not confirm, as after a time-out. */
+let isInDoubt = false;
+
 /**
  * Fails when the envelopes could not be stored, as on a full disk. They come again, and are handled only then: what they
  * change could not be stored either, and would look as if it were done.
  */
 async function take(envelopes: readonly SealedEnvelope[]): Promise<void> {
-  let newIds: Set<string>;
   try {
-    newIds = await addToCache(envelopes);
+    const newIds = await addToCache(envelopes);
+    if (isInDoubt) {
+      await queueAllCached();
+      isInDoubt = false;
+      return;
+    }
+    for (const envelope of envelopes.filter(({ id }) => newIds.has(id))) {
+      queueTask(envelope, () => handleSwarmEnvelope(envelope));
+    }
   } catch (error) {
+    isInDoubt = true;
     log.error('handleRequest error trying to add message to cache:', error);
     tellIfDiskIsFull(error);
     throw error;
-  }
-  for (const envelope of envelopes.filter(({ id }) => newIds.has(id))) {
-    queueTask(envelope, () => handleSwarmEnvelope(envelope));
   }
 }
 

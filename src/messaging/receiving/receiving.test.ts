@@ -147,6 +147,20 @@ test('a message that finds the disk full comes once there is room, and the user 
   expect(await readTexts()).toHaveLength(2);
 });
 
+test('a message that was cached without our knowledge shows when it comes again', async () => {
+  const envelope = await writeEnvelope(peer, us.identity.pubKey.subarray(1), text('Hello'));
+  const { saveNewUnprocessed } = Data;
+  vi.spyOn(Data, 'saveNewUnprocessed').mockImplementationOnce(async envelopes => {
+    await saveNewUnprocessed(envelopes);
+    throw new Error('timed out');
+  });
+  await expect(handleRequest(envelope, {}, 'hash')).rejects.toThrow('timed out');
+  await handleRequest(envelope, {}, 'hash');
+  await whenHandled();
+  expect(await readTexts()).toEqual(['Hello']);
+  expect(await Data.getUnprocessedCount()).toBe(0);
+});
+
 test('an old message in a new envelope is the same message', async () => {
   const timestamp = Date.now() - DURATION.HOURS;
   const content = { dataMessage: { body: 'Yes', timestamp } };
