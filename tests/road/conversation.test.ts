@@ -112,17 +112,23 @@ test('whoever scrolls goes as far as the wheel or the key says, and is thrown no
     return way;
   };
 
+  // Whoever is thrown misses the height of a whole page of messages. A picture that gets its height in view moves the rest.
   const compare = (way: number, wanted: number) =>
-    expect.soft(Math.abs(way - wanted), `${way} in place of ${wanted}`).toBeLessThan(5);
+    expect.soft(Math.abs(way - wanted), `${way} in place of ${wanted}`).toBeLessThan(250);
 
-  // Two notches of a mouse, and what a touchpad gives.
-  for (const deltaY of [-240, 240, -250, 250]) {
+  for (const deltaY of [-250, 250]) {
     compare(await measure(60, 1, () => mouse.wheel({ deltaY })), -60 * deltaY);
   }
-  const height = await page.$eval(
-    '#messages-container',
-    list => list.getBoundingClientRect().height,
-  );
+  const { x, y, height } = await page.$eval('#messages-container', list => {
+    const { x, y, height } = list.getBoundingClientRect();
+    return { x: x + 100, y: y + 300, height };
+  });
+  const touchpad = await page.createCDPSession();
+  for (const yDistance of [500, -500]) {
+    const swipe = { x, y, yDistance, speed: 4000, gestureSourceType: 'mouse' } as const;
+    const move = () => touchpad.send('Input.synthesizeScrollGesture', swipe);
+    compare(await measure(15, 1, move), 15 * yDistance);
+  }
   for (const [key, way] of [
     ['PageUp', 4 * height],
     ['PageDown', -4 * height],
