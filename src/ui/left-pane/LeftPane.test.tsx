@@ -6,6 +6,7 @@ import { render } from '../../../tests/support/render';
 import { createTestStore } from '../../../tests/support/stage';
 import { operatingSystem } from '../../core/operating-system';
 import { settings } from '../../data/settings';
+import { createSecretGroup } from '../../messaging/actions/secret-groups';
 import { callRecipient } from '../../messaging/actions/start-call';
 import { startChat } from '../../messaging/actions/start-chat';
 import { openConversationToSpecificMessage } from '../../messaging/conversations/open-conversation';
@@ -21,6 +22,7 @@ import { useDialog } from '../kit/use-dialog';
 import { LeftPane } from './LeftPane';
 
 vi.mock('../../shell/page/connection');
+vi.mock('../../messaging/actions/secret-groups', () => ({ createSecretGroup: vi.fn() }));
 vi.mock('../../messaging/actions/start-call', () => ({ callRecipient: vi.fn() }));
 vi.mock('../../messaging/conversations/open-conversation');
 vi.mock('../../messaging/rooms/load-default-rooms', () => ({
@@ -159,6 +161,16 @@ test('the new-chat screen closes once there is a chat, and waits under a cover f
   expect(screen.getByRole('textbox')).toHaveProperty('disabled', true);
   await act(async () => finish(true));
   expect(screen.queryByText('Let’s Mivra')).toBeNull();
+});
+
+test('a group has the name that was typed, without blanks around it', async () => {
+  store.dispatch(showLeftPaneSection(SectionType.Closedgroup));
+  show();
+  await userEvent.type(
+    screen.getByRole('textbox', { name: 'Secret Group Name' }),
+    ' Hikers {Enter}',
+  );
+  expect(createSecretGroup).toHaveBeenCalledExactlyOnceWith('Hikers', []);
 });
 
 test('who goes to the settings while a name is looked up stays there', async () => {

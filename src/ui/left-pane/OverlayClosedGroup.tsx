@@ -27,7 +27,7 @@ export function OverlayClosedGroup() {
 
   async function create() {
     setIsBusy(true);
-    if (await createSecretGroup(name, chosen.uniqueValues)) {
+    if (await createSecretGroup(name.trim(), chosen.uniqueValues)) {
       close();
     }
     setIsBusy(false);
