@@ -509,14 +509,19 @@ test('a long text with a quote and a picture can be sent, however low the window
   expect(isAllThere).toBe(true);
 });
 
-test('the emoji to choose from stay within a narrow window', async () => {
+test('the emoji to choose from stay within a narrow window, whichever way its language runs', async () => {
   await page.setViewport({ width: 700, height: 500 });
   await open(CONTACT);
   await press(page, 'Emoji');
-  const panel = await page.waitForSelector('em-emoji-picker');
-  const isWithin = () =>
-    panel?.evaluate(panel => panel.getBoundingClientRect().right <= innerWidth);
-  await expect.poll(isWithin).toBe(true);
+  await page.waitForSelector('em-emoji-picker');
+  const measureOverflow = (direction: string) =>
+    page.evaluate(direction => {
+      document.dir = direction;
+      return document.documentElement.scrollWidth - innerWidth;
+    }, direction);
+  for (const direction of ['rtl', 'ltr']) {
+    await expect.poll(() => measureOverflow(direction)).toBe(0);
+  }
   await page.keyboard.press('Escape');
 });
 

@@ -23,6 +23,11 @@ export const pickerStyles = `
     background: var(--color-scroll-bar-thumb);
     border-color: var(--color-emoji-panel-bg);
   }
+  /* Far to the left, where the picker puts it, the window could be scrolled to in a language from right to left. */
+  .sr-only {
+    clip-path: inset(50%);
+    left: 0;
+  }
   :focus-visible:not(input) {
     outline: var(--focus-ring);
     outline-offset: -2px;
