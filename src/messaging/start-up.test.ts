@@ -4,12 +4,25 @@ import { DURATION } from '../core/constants';
 import { Data } from '../data/data';
 import { lastAvatarUploadTimestamp } from '../data/items';
 import { OpenGroupData } from '../data/open-groups';
+import type { MivraStore } from '../state/store';
 import { uploadOurAvatar } from './actions/own-avatar';
 import { getConversationController } from './conversations/controller';
 import { approveConvoAndSendResponse, tellApprovals } from './conversations/message-requests';
-import { recountUnread, removeAllV1OpenGroups, triggerAvatarReUploadIfNeeded } from './start-up';
+import {
+  recountUnread,
+  removeAllV1OpenGroups,
+  startMaintenance,
+  triggerAvatarReUploadIfNeeded,
+} from './start-up';
 
 vi.mock('./actions/own-avatar', () => ({ uploadOurAvatar: vi.fn() }));
+// The desktop's and the network's part of the maintenance.
+vi.mock('./actions/vyn-verification', () => ({ checkLinkOnceOnline: () => () => {} }));
+vi.mock('./attachments/file-server');
+vi.mock('./calls/call-devices', () => ({ followDevices: () => () => {} }));
+vi.mock('./calls/ringing', () => ({ ringForCalls: () => () => {} }));
+vi.mock('../network/paths');
+vi.mock('../network/pool-refresh');
 
 const current = 'publicChat:1@http://rooms.test';
 const old = 'publicChat:1@old.test';
@@ -47,6 +60,13 @@ test.each([
   await Data.createOrUpdateItem({ id: lastAvatarUploadTimestamp, value });
   await triggerAvatarReUploadIfNeeded();
   expect(uploadOurAvatar).toHaveBeenCalledTimes(times);
+});
+
+test('our avatar is uploaded again soon after a start without network', async () => {
+  const end = startMaintenance({} as MivraStore);
+  await vi.advanceTimersByTimeAsync(2 * DURATION.HOURS);
+  expect(uploadOurAvatar).toHaveBeenCalled();
+  end();
 });
 
 test('what was read right before a crash counts as read', async () => {

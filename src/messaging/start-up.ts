@@ -63,7 +63,8 @@ export function startMaintenance(store: MivraStore): () => void {
     setTimeout(runAlone, 5 * DURATION.MINUTES, forceRefreshRandomSnodePool),
     setInterval(runAlone, DURATION.HOURS, forceRefreshRandomSnodePool),
     setInterval(runAlone, DURATION.HOURS, returnToFirstGuards),
-    setInterval(runAlone, DURATION.DAYS, triggerAvatarReUploadIfNeeded),
+    // Many start before their network is there, and end within the day.
+    setInterval(runAlone, DURATION.HOURS, triggerAvatarReUploadIfNeeded),
     setInterval(runAlone, DURATION.HOURS, syncConfigurationOnceKnown),
   ];
   return () => {
