@@ -1,6 +1,6 @@
 import { fireEvent, screen, waitFor } from '@testing-library/react';
 import { useState } from 'react';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { render } from '../../../tests/support/render';
 import { ContextMenu, showContextMenu } from './ContextMenu';
 
@@ -32,6 +32,33 @@ test('by keyboard a menu opens at its first entry, and leads back when it closes
   // Else the browser would click what has the focus by then.
   expect(fireEvent.keyDown(screen.getByRole('menuitem'), { key: 'Enter' })).toBe(false);
   expect(focused).toEqual([opener]);
+});
+
+test.each([
+  ['ltr', 'ArrowRight', 'ArrowLeft'],
+  ['rtl', 'ArrowLeft', 'ArrowRight'],
+])('in a window that runs %s %s leads into a submenu, %s out of it', async (dir, into, out) => {
+  document.dir = dir;
+  onTestFinished(() => {
+    document.dir = '';
+  });
+  const entries = [{ label: 'Timer', entries: [{ label: 'OFF' }] }];
+  render(
+    <>
+      <button type="button" onClick={event => showContextMenu('d', event)}>
+        Options
+      </button>
+      <ContextMenu id="d" entries={entries} />
+    </>,
+  );
+  fireEvent.click(screen.getByText('Options'), { detail: 0 });
+  await screen.findByRole('menu');
+  const press = (key: string) => fireEvent.keyDown(document.activeElement as Element, { key });
+  await waitFor(() => expect(document.activeElement?.textContent).toBe('TimerOFF'));
+  press(into);
+  await waitFor(() => expect(document.activeElement?.textContent).toBe('OFF'));
+  press(out);
+  await waitFor(() => expect(document.activeElement?.textContent).toBe('TimerOFF'));
 });
 
 function Pinning() {
