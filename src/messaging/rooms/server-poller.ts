@@ -25,6 +25,7 @@ export class OpenGroupServerPoller {
   /** By room id. Each joining has a mark of its own: what was asked for before somebody left does not count after it. */
   private readonly joinings = new Map<string, symbol>();
   private readonly abortHandle = new AbortController();
+  private hasNewRoom = true;
   private readonly timers: readonly ReturnType<typeof setInterval>[];
 
   constructor(rooms: readonly RoomLocation[]) {
@@ -38,18 +39,19 @@ export class OpenGroupServerPoller {
       this.joinings.set(room.roomId, Symbol());
     }
     this.timers = [
-      setInterval(this.compactPoll, pollForEverythingInterval),
+      setInterval(this.poll, pollForEverythingInterval),
       setInterval(this.previewPerRoomPoll, pollForRoomAvatarInterval),
       setInterval(this.pollForAllMemberCount, pollForMemberCountInterval),
     ];
-    this.triggerPollAfterAdd();
+    this.poll();
   }
 
   addRoomToPoll(room: RoomLocation): void {
     this.assertIsHere(room);
     if (!this.joinings.has(room.roomId)) {
       this.joinings.set(room.roomId, Symbol());
-      this.triggerPollAfterAdd();
+      this.hasNewRoom = true;
+      this.poll();
     }
   }
 
@@ -73,11 +75,18 @@ export class OpenGroupServerPoller {
     }
   }
 
-  private async triggerPollAfterAdd(): Promise<void> {
+  /** Of a new room we want to know all, as soon as there is a network. */
+  private readonly poll = async (): Promise<void> => {
+    const isAllDue = this.hasNewRoom && hasNetwork();
+    if (isAllDue) {
+      this.hasNewRoom = false;
+    }
     await this.compactPoll();
-    await this.previewPerRoomPoll();
-    await this.pollForAllMemberCount();
-  }
+    if (isAllDue) {
+      await this.previewPerRoomPoll();
+      await this.pollForAllMemberCount();
+    }
+  };
 
   private readonly compactPoll = this.createPoll(compactFetchEverything, handleCompactPollResult);
   private readonly previewPerRoomPoll = this.createPoll(
