@@ -218,7 +218,7 @@ test.each([
   },
 );
 
-test('groups and rooms are left first', async () => {
+test('groups and rooms that are deleted are left, and a room that stays goes on', async () => {
   await OpenGroupData.saveV2OpenGroupRoom({
     ...{
       serverUrl: 'http://rooms.test',
@@ -227,6 +227,9 @@ test('groups and rooms are left first', async () => {
       serverPublicKey: 'a',
     },
   });
+  vi.spyOn(channels, 'removeConversation').mockRejectedValueOnce(new Error('disk full'));
+  await expect(controller.deleteContact(room)).rejects.toThrow('disk full');
+  expect(surroundings.removeRoomFromPolledRooms).not.toHaveBeenCalled();
   await controller.deleteContact(group);
   await controller.deleteContact(room);
   await expect(controller.deleteContact(legacyGroup)).rejects.toThrow('not supported anymore');

@@ -202,9 +202,7 @@ async function saveNewConversation(conversation: ConversationModel): Promise<voi
 async function removeConversation(conversation: ConversationModel): Promise<void> {
   const { id } = conversation;
   const room = conversation.isOpenGroupV2() && (await OpenGroupData.getV2OpenGroupRoom(id));
-  if (room) {
-    conversationsSurroundings.get().removeRoomFromPolledRooms(room);
-  } else if (conversation.isClosedGroup()) {
+  if (conversation.isClosedGroup()) {
     await conversation.leaveClosedGroup();
   }
   // Nothing but the record tells which files these are.
@@ -220,6 +218,8 @@ async function removeConversation(conversation: ConversationModel): Promise<void
     throw error;
   }
   if (room) {
+    // Not before: a room that stays, as on a full disk, would get no more news.
+    conversationsSurroundings.get().removeRoomFromPolledRooms(room);
     await OpenGroupData.removeV2OpenGroupRoom(id);
   }
 }
