@@ -160,6 +160,16 @@ test('the close button asks the program, which may keep the window', async () =>
     await window.raise();
     await eventually(() => expect(window.isVisible()).toBe(true));
   }
+  // From the task bar, where it can also be closed while it is hidden.
+  await window.hide();
+  await clickCloseButton(page);
+  await eventually(() => expect(onCloseRequest).toHaveBeenCalledTimes(3));
+  const session = await page.createCDPSession();
+  await eventually(async () => {
+    const { bounds } = await session.send('Browser.getWindowForTarget');
+    expect([bounds.windowState, window.isVisible()]).toEqual(['minimized', false]);
+  });
+  await window.raise();
   expect(onClosed).not.toHaveBeenCalled();
   // It would be the last window of the browser, and so stay.
   await open('password');
