@@ -5,6 +5,7 @@ import { PubKey } from '../../core/pubkey';
 import { getOpenGroupV2ConversationId } from '../../core/room-id';
 import { OpenGroupData } from '../../data/open-groups';
 import type { OpenGroupV2Room } from '../../data/records';
+import { getNowWithNetworkOffset } from '../../network/network-time';
 import type { OnionReply } from '../../network/onion-requests';
 import { sendViaOnionToNonSnode } from '../../network/server-requests';
 import { downloadPreviewOpenGroupV2, getMemberCount } from './room-calls';
@@ -135,7 +136,9 @@ function toRequest({
   lastMessageFetchedServerID,
   lastFetchTimestamp = 0,
 }: OpenGroupV2Room): object {
-  const wasAwayForLong = Date.now() - lastFetchTimestamp > LONGEST_ABSENCE_MS;
+  // Either clock may be wrong, and nobody shall miss anything for that.
+  const now = Math.min(Date.now(), getNowWithNetworkOffset());
+  const wasAwayForLong = now - lastFetchTimestamp > LONGEST_ABSENCE_MS;
   if (wasAwayForLong) {
     log.info(`We've been away for a long time... Only fetching last messages of room '${roomId}'`);
   }

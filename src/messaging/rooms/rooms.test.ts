@@ -678,6 +678,18 @@ test('a room that was joined by a clock of next month does not stay above all ot
   expect(room.get('active_at')).toBeLessThan(now + DURATION.MINUTES);
 });
 
+test('a clock that is weeks behind for a while is no absence later', async () => {
+  const room = await join('dated');
+  network.changeRoom('dated', 'message', await write('hello'));
+  const now = Date.now();
+  putClock(now - 30 * DURATION.DAYS);
+  hearTime(now);
+  await pollAgain();
+  await expect.poll(() => getProgress('dated')).toBe(1);
+  const record = await OpenGroupData.getV2OpenGroupRoom(room.id);
+  expect(record?.lastFetchTimestamp).toBeGreaterThan(now - DURATION.HOURS);
+});
+
 test('after weeks away what is new shows, and what the user deleted does not come back', async () => {
   const room = await join('quiet');
   network.changeRoom('quiet', 'message', await write('deleted'));
