@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import germanTexts from '../../_locales/de/messages.json';
 import { alice, closeAccount, openAccount, surroundings } from '../../tests/support/conversations';
 import { DURATION } from '../core/constants';
+import { setupi18n } from '../core/i18n';
 import { Data } from '../data/data';
 import { lastAvatarUploadTimestamp } from '../data/items';
 import { OpenGroupData } from '../data/open-groups';
@@ -12,6 +14,7 @@ import {
   recountUnread,
   removeAllV1OpenGroups,
   startMaintenance,
+  translateLastMessages,
   triggerAvatarReUploadIfNeeded,
 } from './start-up';
 
@@ -75,6 +78,18 @@ test('what was read right before a crash counts as read', async () => {
   await room.commit();
   await recountUnread();
   expect(room.get('unreadCount')).toBe(0);
+});
+
+test('the list of chats tells in the language of today what happened last', async () => {
+  const chat = getConversationController().getOrThrow(alice);
+  chat.set({ active_at: 5 });
+  const message = await chat.addSingleIncomingMessage({ sent_at: 5, source: alice });
+  await message.markAsDeleted();
+  await translateLastMessages();
+  expect(chat.get('lastMessage')).toBe('This message has been deleted');
+  globalThis.i18n = setupi18n('de', germanTexts);
+  await translateLastMessages();
+  expect(chat.get('lastMessage')).toBe('Diese Nachricht wurde gelöscht');
 });
 
 test('who was accepted right before a crash hears of it, and our other devices too', async () => {

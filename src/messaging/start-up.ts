@@ -3,6 +3,7 @@ import { DURATION } from '../core/constants';
 import { log } from '../core/log';
 import { getOurPubKeyStrFromCache } from '../core/own-identity';
 import { Data } from '../data/data';
+import { Storage } from '../data/item-store';
 import { hasSyncedInitialConfigurationItem, lastAvatarUploadTimestamp } from '../data/items';
 import { OpenGroupData } from '../data/open-groups';
 import { settings } from '../data/settings';
@@ -39,6 +40,7 @@ const START_UP_TASKS: readonly (() => Promise<unknown>)[] = [
   completeClosedGroupUpdates,
   removeAllV1OpenGroups,
   recountUnread,
+  translateLastMessages,
   Data.generateAttachmentKeyIfEmpty,
   () => getOpenGroupManager().startPolling(),
   approveOurselves,
@@ -89,6 +91,21 @@ export async function recountUnread(): Promise<void> {
   for (const conversation of conversations.filter(it => it.get('unreadCount'))) {
     await conversation.updateUnread();
   }
+}
+
+/** The language that the list of chats tells in what happened last. */
+const LIST_LOCALE = 'last-messages-locale';
+
+/** Each chat keeps that line as it was written. */
+export async function translateLastMessages(): Promise<void> {
+  const locale = i18n.getLocale();
+  if (Storage.get(LIST_LOCALE) === locale) {
+    return;
+  }
+  for (const conversation of getConversationController().getConversations()) {
+    await conversation.refreshLastMessage();
+  }
+  await Storage.put(LIST_LOCALE, locale);
 }
 
 /** Social groups of the first version, whose servers are gone. */

@@ -1,5 +1,4 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import germanTexts from '../../../_locales/de/messages.json';
 import {
   actions,
   alice,
@@ -15,7 +14,6 @@ import {
 import type { TestDatabase } from '../../../tests/support/database';
 import { jobs, userFiles } from '../../../tests/support/page-connection';
 import { openScreenStore } from '../../../tests/support/screen-store';
-import { setupi18n } from '../../core/i18n';
 import { channels } from '../../data/channel';
 import type { ConversationType } from '../../data/conversation-record';
 import { Data } from '../../data/data';
@@ -59,22 +57,6 @@ test('conversations come back at the next start, each with its summary', async (
       .map(({ id }) => id)
       .slice(0, 2),
   ).toEqual([group, alice]);
-});
-
-test('a last message tells in the language of today what happened', async () => {
-  get(alice).set({ profile: { displayName: 'Alice' } });
-  const deleted = await get(alice).addSingleIncomingMessage({ sent_at: 5, source: alice });
-  await deleted.markAsDeleted();
-  async function readAfterRestart() {
-    await vi.runOnlyPendingTimersAsync();
-    await get(alice).commit();
-    controller.reset();
-    await controller.load();
-    return get(alice).get('lastMessage');
-  }
-  expect(await readAfterRestart()).toBe('This message has been deleted');
-  globalThis.i18n = setupi18n('de', germanTexts);
-  expect(await readAfterRestart()).toBe('Diese Nachricht wurde gelöscht');
 });
 
 test('a new id becomes one conversation, which shows once it is stored', async () => {
