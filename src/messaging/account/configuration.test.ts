@@ -16,7 +16,10 @@ import { channels } from '../../data/channel';
 import { Data } from '../../data/data';
 import { getLastProfileUpdateTimestamp, Storage } from '../../data/item-store';
 import { getPendingMessages } from '../../data/pending-messages';
+import { memory } from '../../network/memory';
+import { handleTimestampOffset } from '../../network/network-time';
 import { getSwarmPollingInstance } from '../../network/polling';
+import type { Snode } from '../../network/snode';
 import { downloadAvatar } from '../attachments/avatars';
 import { BlockedNumberController } from '../conversations/blocked-contacts';
 import { getConversationController } from '../conversations/controller';
@@ -295,9 +298,14 @@ describe('when a group got a new key pair, a new name and other members', () => 
     expect((await read(group))[0]).toBe('Hikers');
   });
 
-  test('a device that was awake only opens with the key pair, as the other one may have slept', async () => {
+  test.each([
+    ['a device that was awake', 0],
+    ['one whose clock is weeks ahead', 30 * DURATION.DAYS],
+  ])('%s only opens with the key pair, as the other one may have slept', async (_, ahead) => {
+    handleTimestampOffset(Date.now() - ahead, { pubkey_ed25519: 'ab' } as Snode);
+    onTestFinished(() => memory.clockOffsets.clear());
     const { group, keys } = await createGroup('Hikers');
-    const old = await tell(group, DURATION.DAYS);
+    const old = await tell(group, DURATION.DAYS + ahead);
     const pairs = [keys, old, keys].map(pair => pair.toHexKeyPair().publicHex);
     expect(await read(group)).toEqual(['Hikers', [us.id, bob.id], pairs]);
   });

@@ -175,7 +175,9 @@ async function handleGroupsAndContacts(
 /** For longer than swarms keep what came meanwhile. A new device has not slept. */
 function hasSlept(): boolean {
   const lastSync = getLastSync();
-  return lastSync > 0 && Date.now() - lastSync > TTL_DEFAULT.TTL_MAX;
+  // By a clock that is ahead it would take what is outdated for news.
+  const now = Math.min(Date.now(), getNowWithNetworkOffset());
+  return lastSync > 0 && now - lastSync > TTL_DEFAULT.TTL_MAX;
 }
 
 /** One that fails must not keep the others from us. */
