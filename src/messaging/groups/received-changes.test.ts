@@ -15,7 +15,10 @@ import { PubKey } from '../../core/pubkey';
 import { OstrelService } from '../../core/schema';
 import { channels } from '../../data/channel';
 import { Data } from '../../data/data';
+import { memory } from '../../network/memory';
+import { handleTimestampOffset } from '../../network/network-time';
 import { getSwarmPollingInstance } from '../../network/polling';
+import type { Snode } from '../../network/snode';
 import { type NetworkStatusView, networkSurroundings } from '../../network/surroundings';
 import { initializeAttachmentLogic } from '../attachments/local-files';
 import { getConversationController } from '../conversations/controller';
@@ -929,6 +932,22 @@ test('what a member writes right after a removal waits for the new key pair', as
   expect(readAnswers()).toEqual([]);
   await change(creator, await wrap(us, creator));
   await expect.poll(() => readAnswers(), { timeout: 3000 }).toEqual([[groupId, undefined]]);
+});
+
+test('a clock that is put back meanwhile does not make it wait for hours', async () => {
+  await join();
+  await change(creator, removed(member));
+  const now = Date.now();
+  onTestFinished(() => {
+    vi.useRealTimers();
+    memory.clockOffsets.clear();
+  });
+  vi.setSystemTime(now - 2 * DURATION.HOURS);
+  handleTimestampOffset(now + 1000, { pubkey_ed25519: 'ab' } as Snode);
+  await writeToGroup('Without them');
+  await sleepFor(20);
+  await change(creator, await wrap(us, creator), now + 1000);
+  await expect.poll(() => readAnswers(), { timeout: 5000 }).toEqual([[groupId, undefined]]);
 });
 
 test('nobody gets a new key pair before the group has it', async () => {

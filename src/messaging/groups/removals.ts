@@ -43,7 +43,10 @@ const LONGEST_WAIT_MS = 20 * DURATION.SECONDS;
 /** Polls of a group where somebody writes come every few seconds. */
 const OLDEST_NEWS_MS = 30 * DURATION.SECONDS;
 
-/** By group, the last removal of which we heard as a member. The new pair follows it, unless a program ended before. */
+/**
+ * By group, the last removal of which we heard as a member. The new pair follows it, unless a program ended before. `heardAt` is
+ * by a clock that nobody puts back.
+ */
 const lastRemovals = new Map<string, { readonly sentAt: number; readonly heardAt: number }>();
 
 /** Does not save the conversation. */
@@ -73,7 +76,7 @@ export function expectKeyPair(
       removedMembers.filter(id => !isLeftOut(group, id)),
     );
   } else if (removedMembers.length > 0) {
-    lastRemovals.set(group.id, { sentAt, heardAt: Date.now() });
+    lastRemovals.set(group.id, { sentAt, heardAt: performance.now() });
   }
 }
 
@@ -158,7 +161,7 @@ async function whenNextPairIsHere(group: ConversationModel): Promise<void> {
   const { sentAt, heardAt } = lastRemovals.get(group.id) ?? { sentAt: 0, heardAt: 0 };
   const isHere = () => (group.get('newestKeyPairSentAt') ?? 0) >= sentAt;
   if (isIn(group) && !isHere()) {
-    await waitUntil(isHere, heardAt + LONGEST_WAIT_MS - Date.now()).catch(() =>
+    await waitUntil(isHere, heardAt + LONGEST_WAIT_MS - performance.now()).catch(() =>
       log.warn(`Nobody has made a new key pair for ${group.idForLogging()}`),
     );
   }
