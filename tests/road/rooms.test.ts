@@ -3,7 +3,7 @@ import type { Page } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { LocalNetwork, RoomRecord } from '../../localnet';
 import { startAliceAndBob, startUser, type User } from './support/accounts';
-import { beginNew } from './support/chat-screens';
+import { beginNew, findRow } from './support/chat-screens';
 import { eventually } from './support/inspector';
 import { endPrograms } from './support/program';
 import { press } from './support/sign-up';
@@ -29,21 +29,35 @@ async function write({ page }: User, text: string): Promise<void> {
 
 const openJoinScreen = ({ page }: User) => beginNew(page, 'Social Group');
 
+const idOf = (roomId: string) => `publicChat:${roomId}@http://rooms.test`;
+
+/** Ends in the room. Until it opens, whoever writes does so in the chat before. */
 async function joinByAddress(user: User, roomId: string): Promise<void> {
   await openJoinScreen(user);
-  await user.page.locator('textarea').fill(findRoom(roomId).address);
+  const { address } = findRoom(roomId);
+  // The screen hears of nothing that is put there at once, as long texts would be.
+  await user.page.locator('textarea').fill(address, { typingThreshold: Infinity });
   await press(user.page, 'Next');
+  await waitUntilOpen(user, roomId);
 }
 
-const openFromList = ({ page }: User, roomId: string) =>
-  page.locator(`[data-conversation-id="publicChat:${roomId}@http://rooms.test"]`).click();
+async function waitUntilOpen({ page }: User, roomId: string): Promise<void> {
+  await page.waitForFunction(
+    id => globalThis.inboxStore?.getState().conversations.selectedConversation === id,
+    {},
+    idOf(roomId),
+  );
+}
+
+const openFromList = ({ page }: User, roomId: string) => findRow(page, idOf(roomId)).click();
 
 const readTexts = ({ program, page }: User) =>
-  program.run(page, ({ messenger }) => messenger.readTexts('publicChat:garden@http://rooms.test'));
+  program.run(page, ({ messenger }, id) => messenger.readTexts(id), idOf('garden'));
 
 test('two people meet in a room, one by its tile and one by its address', async () => {
   await openJoinScreen(alice);
   await alice.page.locator('::-p-text(Garden)').click();
+  await waitUntilOpen(alice, 'garden');
   await write(alice, 'Anybody?');
   await joinByAddress(bob, 'garden');
   await see(bob.page, 'Anybody?');

@@ -8,6 +8,7 @@ import puppeteer, { type Browser, type Page } from 'puppeteer-core';
 import { sleepFor } from '../../../src/core/promises';
 import { findBrowser } from '../../../src/shell/main/find-browser';
 import { ORIGIN } from '../../../src/shell/origin';
+import './patient-clicks';
 
 /** For whatever a test waits for. It is that of a busy machine, and delays nothing but failures. */
 const PATIENCE_MS = 120_000;
@@ -52,8 +53,14 @@ export function findPage(browser: Browser, file: string): Promise<Page> {
 
 /** For a button that closes its own window, which may be gone before the button is up again. */
 export async function clickToClose(page: Page, selector: string): Promise<void> {
-  await page.locator(selector).wait();
-  await page.click(selector).catch(() => {});
+  const closing = new AbortController();
+  page.once('close', () => closing.abort());
+  const click = page.locator(selector).click({ signal: closing.signal });
+  await click.catch(error => {
+    if (!closing.signal.aborted) {
+      throw error;
+    }
+  });
 }
 
 /** As the user does it, so the window may refuse. */

@@ -17,6 +17,8 @@ export async function signUp(
   await press(page, 'Continue');
   await press(page, 'Next');
   await press(page, 'Copy');
+  // It is enabled once the clipboard has the phrase.
+  await page.locator('button:not([aria-disabled])::-p-text(Continue)').wait();
   const recoveryPhrase = await page.evaluate(() => navigator.clipboard.readText());
   await press(page, 'Continue');
   await session.detach();
