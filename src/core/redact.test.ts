@@ -1,4 +1,5 @@
 import { beforeAll, describe, expect, test, vi } from 'vitest';
+import { measureWork } from '../../tests/support/cpu-time';
 import { configureRedaction, redactAll } from './redact';
 
 const ID = 'ab'.repeat(32);
@@ -33,9 +34,9 @@ describe('redactAll', () => {
     );
   });
 
-  test('takes no time for a text that was made to cost some', { timeout: 1000 }, () => {
+  test('takes no time for a text that was made to cost some', () => {
     const text = 'group('.repeat(50_000);
-    expect(redactAll(text)).toBe(text);
+    expect(measureWork(() => expect(redactAll(text)).toBe(text))).toBeLessThan(1000);
   });
 
   test('refuses anything but a text', () => {

@@ -15,6 +15,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import Database from 'better-sqlite3-multiple-ciphers';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { measureWork } from '../../../tests/support/cpu-time';
 import { getConversationById, saveConversation } from './conversations';
 import { findDamage } from './damage';
 import { removeDB, replaceWithCopy } from './database-file';
@@ -212,9 +213,7 @@ describe('a flipped bit', () => {
     );
     flipBit('messages_fts_data');
     open(RAW_KEY);
-    const start = performance.now();
-    repair();
-    expect(performance.now() - start).toBeLessThan(60_000);
+    expect(measureWork(repair)).toBeLessThan(60_000);
     checkIntegrity(assertGlobalInstance());
     expect(searchMessages('needle', 30_000)).toHaveLength(20_200);
   });

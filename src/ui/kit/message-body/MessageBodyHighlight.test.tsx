@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { measureWork } from '../../../../tests/support/cpu-time';
 import { makeConversation } from '../../../../tests/support/props';
 import { render } from '../../../../tests/support/render';
 import { createTestStore } from '../../../../tests/support/stage';
@@ -32,7 +33,6 @@ test('a mention reads as the name, in groups', () => {
 });
 
 test('a message full of markup does not halt the search that finds it', () => {
-  const start = performance.now();
-  expect(getPlainText(`${'*_'.repeat(35_000)}cat`)).toBe('cat');
-  expect(performance.now() - start).toBeLessThan(1000);
+  const read = () => expect(getPlainText(`${'*_'.repeat(35_000)}cat`)).toBe('cat');
+  expect(measureWork(read)).toBeLessThan(1000);
 });
