@@ -3,15 +3,20 @@ import { once } from 'node:events';
 import { mkdtemp, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
-import { expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+
+let folder: string;
+beforeEach(async () => {
+  folder = await mkdtemp(path.join(tmpdir(), 'localnet-'));
+});
+afterEach(() => rm(folder, { recursive: true }));
 
 const start = (...options: string[]) =>
   execFile(process.execPath, ['scripts/run.mjs', 'localnet/main.ts', ...options]);
 
-test('the command says where the network is, obeys its control address and ends by itself', async () => {
-  const folder = await mkdtemp(path.join(tmpdir(), 'localnet-'));
+test('the command says where the network is, and obeys its control address', async () => {
   const file = path.join(folder, 'network.json');
-  const localnet = start('--write', file, '--linger', '3');
+  const localnet = start('--write', file);
   const ended = once(localnet, 'exit');
   let output = '';
   for await (const chunk of localnet.stdout ?? []) {
@@ -37,8 +42,14 @@ test('the command says where the network is, obeys its control address and ends 
   expect((await fetch(seed)).status).toBe(404);
   expect(await command('/gone', { gone: true })).toBe(200);
   await expect(fetch(seed)).rejects.toThrow();
+  localnet.kill();
   expect(await ended).toEqual([0, null]);
-  await rm(folder, { recursive: true });
+});
+
+test('the command ends by itself once nobody has asked anything for so long', async () => {
+  expect(
+    await once(start('--write', path.join(folder, 'network.json'), '--linger', '0.5'), 'exit'),
+  ).toEqual([0, null]);
 });
 
 test('the command ends when it cannot tell where the network is', async () => {

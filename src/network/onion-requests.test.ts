@@ -127,11 +127,7 @@ test('three guards that miss every next node do not keep us from the network for
     setFaults(guard, { nextNodeMissing: true });
   }
 
-  await vi.waitFor(
-    async () =>
-      expect(await mivraOnionFetch({ targetNode: target, body })).toHaveProperty('status'),
-    10_000,
-  );
+  await expect.poll(() => mivraOnionFetch({ targetNode: target, body })).toHaveProperty('status');
   expect(guards.every(guard => memory.guardNodes.includes(guard))).toBe(false);
 });
 
@@ -144,11 +140,7 @@ test('silent relays on all paths give way to others, and the guards stay', async
     return nodeHttpClient(request);
   });
 
-  await vi.waitFor(
-    async () =>
-      expect(await mivraOnionFetch({ targetNode: target, body })).toHaveProperty('status'),
-    10_000,
-  );
+  await expect.poll(() => mivraOnionFetch({ targetNode: target, body })).toHaveProperty('status');
   expect(memory.guardNodes).toEqual(guardNodes);
 });
 

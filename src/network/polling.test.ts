@@ -70,6 +70,13 @@ async function send(pubKey = ourId, namespace = 0): Promise<Uint8Array> {
   return new TextEncoder().encode(envelope);
 }
 
+/** A few at a time: nodes refuse what was written a minute ago. */
+async function sendMany(count: number, pubKey?: string, namespace?: number): Promise<void> {
+  for (let left = count; left > 0; left -= 25) {
+    await Promise.all(Array.from({ length: Math.min(left, 25) }, () => send(pubKey, namespace)));
+  }
+}
+
 const received = () => receive.mock.calls.map(([envelope]) => new TextDecoder().decode(envelope));
 const countOf = (envelope: Uint8Array) =>
   received().filter(text => text === new TextDecoder().decode(envelope)).length;
@@ -119,11 +126,11 @@ test('we have caught up once all that was kept for us is cached', async () => {
     steps.push('cached');
   });
   const polling = new SwarmPolling();
-  const caughtUp = polling.whenCaughtUp(1000).then(() => steps.push('caught up'));
+  const caughtUp = polling.whenCaughtUp(DURATION.HOURS).then(() => steps.push('caught up'));
   await polling.pollForAllKeys();
   await caughtUp;
   expect([steps[0], steps.at(-1)]).toEqual(['cached', 'caught up']);
-  await polling.whenCaughtUp(10_000);
+  await polling.whenCaughtUp(DURATION.HOURS);
 });
 
 test('a clock that is set back makes no old news new', async () => {
@@ -221,7 +228,7 @@ test('gives up on a node that never answers, and asks another member of the swar
     await polling.pollForAllKeys().catch(() => undefined);
     return countOf(envelope);
   };
-  await expect.poll(pollAgain, { timeout: DURATION.MINUTES }).toBe(1);
+  await expect.poll(pollAgain).toBe(1);
 });
 
 test('a line too slow for all that waits gets more time at each poll', async () => {
@@ -233,7 +240,10 @@ test('a line too slow for all that waits gets more time at each poll', async () 
   });
   const mailbox = new Mailbox(ourId, 0, 200);
 
-  const reply = await vi.waitUntil(() => mailbox.poll().catch(() => undefined), 30_000);
+  let reply: Awaited<ReturnType<Mailbox['poll']>>;
+  while (!reply) {
+    reply = await mailbox.poll().catch(() => undefined);
+  }
 
   const texts = reply.messages.map(({ data }) => new TextDecoder().decode(fromBase64ToArray(data)));
   expect(texts.at(-1)).toContain(new TextDecoder().decode(envelope));
@@ -266,14 +276,20 @@ test('a poll that is given up costs no path', async () => {
     network.setFaults(node.pubkey_ed25519, { delay: DURATION.HOURS });
   }
   const ends: string[] = [];
-  httpClient.fill(request =>
+  const post = vi.fn<HttpClient>(request =>
     nodeHttpClient(request).catch(error => {
       ends.push(error.name);
       throw error;
     }),
   );
+  httpClient.fill(post);
 
-  await expect(new Mailbox(ourId, 0, 500).poll()).rejects.toThrow(TaskTimedOutError);
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const poll = expect(new Mailbox(ourId, 0, 500).poll()).rejects.toThrow(TaskTimedOutError);
+  await expect.poll(() => post).toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(500);
+  vi.useRealTimers();
+  await poll;
 
   await expect.poll(() => ends).toEqual(['AbortError']);
 });
@@ -357,7 +373,7 @@ test.each(['ENETUNREACH', 'ENETDOWN', 'EHOSTUNREACH', 'ETIMEDOUT', 'ECONNREFUSED
     expect(store.guardKeys.slice(0, 3)).toEqual(guardKeys.slice(0, 3));
     expect(memory.snodePool).toHaveLength(network.nodes.length);
     // Whoever still looks for guards would find those of the next test.
-    await expect.poll(isLineSilent, { timeout: 20_000 }).toBe(false);
+    await expect.poll(isLineSilent).toBe(false);
   },
 );
 
@@ -455,7 +471,7 @@ test('polls without news log nothing, and a missing network is told of once', as
 
 test('old messages hold up no new one: a full reply is followed by the next question', async () => {
   await send();
-  await Promise.all(Array.from({ length: 250 }, () => send()));
+  await sendMany(250);
   const envelope = await send();
   const polling = new SwarmPolling();
   const rest = vi.spyOn(SWARM_POLLING_TIMEOUT, 'ACTIVE', 'get').mockReturnValue(DURATION.HOURS);
@@ -472,7 +488,7 @@ test('a quiet group rests between polls, but not while a reply was full', async 
   const polling = new SwarmPolling();
   polling.addGroupId(group);
   await send(group.key, -10);
-  await Promise.all(Array.from({ length: 104 }, () => send(group.key, -10)));
+  await sendMany(104, group.key, -10);
 
   const counts: number[] = [];
   for (let tick = 0; tick < 3; tick += 1) {

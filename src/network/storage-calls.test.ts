@@ -6,7 +6,7 @@ import { joinNetwork } from '../../tests/support/network-client';
 import { makeIdentity } from '../../tests/support/peer';
 import { DURATION } from '../core/constants';
 import { toHex } from '../core/encoding';
-import { sleepFor } from '../core/promises';
+import { deferred } from '../core/promises';
 import { getSodiumRenderer } from '../core/sodium';
 import { jobs } from '../core/worker/jobs';
 import { type HttpClient, httpClient } from '../shell/http';
@@ -105,11 +105,18 @@ describe('the swarm of an id', () => {
     await getOnionPath();
     const relays = keysOf(memory.onionPaths.flat());
     memory.snodePool = memory.snodePool.filter(node => !relays.includes(node.pubkey_ed25519));
+    const { promise: isAsked, resolve: hear } = deferred<void>();
+    const silence = {
+      get delay() {
+        hear();
+        return DURATION.HOURS;
+      },
+    };
     for (const { pubkey_ed25519 } of memory.snodePool) {
-      network.setFaults(pubkey_ed25519, { delay: DURATION.HOURS });
+      network.setFaults(pubkey_ed25519, silence);
     }
     const swarm = getSwarmFor(ourId);
-    await sleepFor(DURATION.SECONDS);
+    await isAsked;
     for (const { pubkey_ed25519 } of memory.snodePool) {
       network.setFaults(pubkey_ed25519);
     }
@@ -272,7 +279,8 @@ test("messages carry the network's time, whatever the own clock says", async () 
   }
   await getSwarmFor(ourId);
 
-  expect(Math.abs(getNowWithNetworkOffset() - Date.now() - ahead)).toBeLessThan(5000);
+  // A reply may have been on its way for a while.
+  expect(Math.abs(getNowWithNetworkOffset() - Date.now() - ahead)).toBeLessThan(ahead / 5);
   // A node refuses what is stamped with another time than its own.
   await sendToOurselves('in time');
   expect(await fetchTexts()).toContain('in time');

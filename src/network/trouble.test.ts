@@ -15,6 +15,10 @@ import { getSwarmFor } from './swarms';
 
 const SENDERS = 10;
 const MESSAGES_OF_EACH = 12;
+/** So many requests meet each trouble. By the clock alone, on a busy machine nodes would change before they are asked. */
+const REQUESTS_OF_A_ROUND = 100;
+/** Some troubles let hardly any through. */
+const LONGEST_ROUND_MS = 5000;
 
 const TROUBLES: Faults[] = [
   { delay: 300 },
@@ -69,8 +73,13 @@ test('no message gets lost, comes twice or out of order while a third of the nod
       if (round % 3 === 1) {
         network.moveSwarm(ourId);
       }
-      network.setGone(round === 2);
-      await sleepFor(500);
+      const isGone = round === 2;
+      network.setGone(isGone);
+      const answered = network.log.length;
+      const end = Date.now() + (isGone ? 0 : LONGEST_ROUND_MS);
+      do {
+        await sleepFor(500);
+      } while (!isOver && network.log.length < answered + REQUESTS_OF_A_ROUND && Date.now() < end);
     }
     network.setGone(false);
   };

@@ -11,7 +11,7 @@ vi.resetModules();
 globalThis.i18n = setupi18n('en', messages);
 
 // As `expect.poll` has it, for a busy machine.
-configure({ asyncUtilTimeout: 30_000 });
+configure({ asyncUtilTimeout: 120_000 });
 
 const printError = console.error;
 const errors: string[] = [];

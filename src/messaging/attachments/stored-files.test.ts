@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { openTestAccount, type TestAccount } from '../../../tests/support/account';
 import { userFiles } from '../../../tests/support/page-connection';
 import { DURATION } from '../../core/constants';
@@ -66,6 +66,8 @@ test('a damaged file is never taken for an empty one', async () => {
 });
 
 test('a file is decrypted once, until nobody has asked for it for an hour', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
   const url = `${ROOT}/${await writeNewAttachmentData(CONTENT)}`;
   expect(getAlreadyDecryptedMediaUrl(url)).toBeNull();
   const [first, second] = await Promise.all([
@@ -76,13 +78,12 @@ test('a file is decrypted once, until nobody has asked for it for an hour', asyn
   expect([second, getAlreadyDecryptedMediaUrl(url)]).toEqual([first, first]);
   expect(await (await fetch(first)).text()).toBe('Meet me at the jetty at six.');
 
-  vi.useFakeTimers({ now: Date.now() + DURATION.HOURS - 1000, toFake: ['Date'] });
+  vi.setSystemTime(Date.now() + DURATION.HOURS - 1000);
   cleanUpOldDecryptedMedias();
   expect(getAlreadyDecryptedMediaUrl(url)).toBe(first);
   vi.setSystemTime(Date.now() + 2000);
   cleanUpOldDecryptedMedias();
   expect(getAlreadyDecryptedMediaUrl(url)).toBeNull();
-  vi.useRealTimers();
 });
 
 test('a file that does not decrypt comes back as it is, and is tried again', async () => {

@@ -15,6 +15,7 @@ import { PubKey } from '../../core/pubkey';
 import { OstrelService } from '../../core/schema';
 import { channels } from '../../data/channel';
 import { Data } from '../../data/data';
+import { getPendingMessages } from '../../data/pending-messages';
 import { memory } from '../../network/memory';
 import { handleTimestampOffset } from '../../network/network-time';
 import { getSwarmPollingInstance } from '../../network/polling';
@@ -617,6 +618,12 @@ const readAnswers = () =>
       readControlMessage(plainTextBuffer)?.type,
     ]);
 
+/** Until all that we have to say is sent. What begins later than a moment from now is not waited for. */
+async function whenAnswered(): Promise<void> {
+  await sleepFor(20);
+  await expect.poll(() => getPendingMessages()).toEqual([]);
+}
+
 /** Each message that another device of ours seals to an old pair brings this one to tell it the new one. */
 const readAnswersToOthers = () => readAnswers().filter(([to]) => to !== us.id);
 
@@ -641,7 +648,7 @@ test.each(OUTDATED)(
     await tellGroup(sender, old);
     await change(...getLater());
     const notices = await readNotices();
-    await sleepFor(20);
+    await whenAnswered();
     const answerCount = readAnswers().length;
     await tellGroup(sender, old);
     const { members, ...others } = await readState();
@@ -651,7 +658,7 @@ test.each(OUTDATED)(
     });
     expect(await readNotices()).toEqual(notices);
     // Above all nobody gets the key pair.
-    await sleepFor(20);
+    await whenAnswered();
     expect(readAnswers()).toHaveLength(answerCount);
   },
 );
@@ -927,11 +934,14 @@ test.each([
 test('what a member writes right after a removal waits for the new key pair', async () => {
   await join();
   await change(creator, removed(member));
+  // It does not wait for ever, but here the time stands still.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
   await writeToGroup('Without them');
-  await sleepFor(20);
+  await vi.advanceTimersByTimeAsync(20);
   expect(readAnswers()).toEqual([]);
   await change(creator, await wrap(us, creator));
-  await expect.poll(() => readAnswers(), { timeout: 3000 }).toEqual([[groupId, undefined]]);
+  await expect.poll(() => readAnswers()).toEqual([[groupId, undefined]]);
 });
 
 test('a clock that is put back meanwhile does not make it wait for hours', async () => {
@@ -942,12 +952,15 @@ test('a clock that is put back meanwhile does not make it wait for hours', async
     vi.useRealTimers();
     memory.clockOffsets.clear();
   });
-  vi.setSystemTime(now - 2 * DURATION.HOURS);
+  vi.useFakeTimers({
+    now: now - 2 * DURATION.HOURS,
+    toFake: ['Date', 'setTimeout', 'clearTimeout'],
+  });
   handleTimestampOffset(now + 1000, { pubkey_ed25519: 'ab' } as Snode);
   await writeToGroup('Without them');
-  await sleepFor(20);
+  await vi.advanceTimersByTimeAsync(20);
   await change(creator, await wrap(us, creator), now + 1000);
-  await expect.poll(() => readAnswers(), { timeout: 5000 }).toEqual([[groupId, undefined]]);
+  await expect.poll(() => readAnswers()).toEqual([[groupId, undefined]]);
 });
 
 test('nobody gets a new key pair before the group has it', async () => {

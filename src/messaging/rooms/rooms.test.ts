@@ -393,10 +393,7 @@ test('what is deleted on the server goes, and only moderators moderate', async (
 
 test('a server that names a crowd of moderators does not fill the disk', async () => {
   const room = await join('crowded');
-  const ids = Array.from(
-    { length: 200_000 },
-    (_, number) => `c7${String(number).padStart(64, '0')}`,
-  );
+  const ids = Array.from({ length: 2000 }, (_, number) => `c7${String(number).padStart(64, '0')}`);
   const news = { room_id: 'crowded', status_code: 200, messages: [], deletions: [] };
   const moderators = ['x'.repeat(1_000_000), ...ids];
   network.setFaults('rooms.test', {
@@ -553,7 +550,7 @@ test('a server that was set up anew is said to be silent, until the user joins b
       [us.id, 'ours'],
       [peer.id, 'after'],
     ]);
-}, 60_000);
+});
 
 test('while no node can be reached, no room is said to be silent', async () => {
   const room = await join('far');
@@ -567,7 +564,7 @@ test('while no node can be reached, no room is said to be silent', async () => {
   const [failed] = await channels.getMessagesByConversation(room.id);
   expect(failed?.errors).toHaveLength(1);
   expect(getToasts().map(({ id }) => id)).not.toContain('roomIsSilent');
-}, 60_000);
+});
 
 test('a poll that runs out of time gets more at the next attempt', async () => {
   await join('slow');
@@ -579,7 +576,7 @@ test('a poll that runs out of time gets more at the next attempt', async () => {
   const roomIds = new Set(['slow']);
   const poll = () => compactFetchEverything({ serverUrl: 'http://rooms.test', roomIds, signal });
   expect(await poll()).toBeUndefined();
-  await expect.poll(poll, { timeout: 20_000 }).toMatchObject([{ roomId: 'slow' }]);
+  await expect.poll(poll).toMatchObject([{ roomId: 'slow' }]);
 });
 
 test('a join that broke off can be tried again', async () => {

@@ -94,7 +94,7 @@ async function whenAllAreFinished(): Promise<void> {
       finish();
     }
   };
-  await poll(check, { timeoutMs: 50_000, interval: 20 });
+  await poll(check, { timeoutMs: 5 * DURATION.MINUTES, interval: 20 });
 }
 
 /** What an account finds in its swarm, oldest first. */
@@ -130,13 +130,16 @@ const textsOf = async (reader: Peer) =>
 
 test('a text reaches its contact, our own devices and the push server', async () => {
   const { peer, conversation } = await meet();
+  const begin = Date.now();
   await conversation.sendMessage({ body: 'Hello' });
   await whenAllAreFinished();
 
   const [message] = await channels.getMessagesByConversation(peer.id);
-  const { sent_at: timestamp } = message ?? {};
+  const { sent_at: timestamp = 0 } = message ?? {};
   expect(message).toMatchObject({ sent: 1, sent_to: [peer.id, us.id], sentSync: 1, synced: 1 });
-  expect(Math.abs(Date.now() - Number(timestamp))).toBeLessThan(5000);
+  // The network's clock may be a little off ours.
+  expect(timestamp).toBeGreaterThan(begin - 5000);
+  expect(timestamp).toBeLessThan(Date.now() + 5000);
   expect(await readMailbox(peer)).toMatchObject([
     { senderId: us.id, timestamp, dataMessage: { body: 'Hello', timestamp } },
   ]);
@@ -473,7 +476,7 @@ test('a program killed over and over while it sends loses nothing, and sends not
       // Every other time at the worst moment: a node has a message, and the program does not know it.
       const storedBefore = storedFor(peer.id);
       while (storedFor(peer.id) === storedBefore) {
-        await sleepFor(0);
+        await sleepFor(1);
       }
       setTimeout(() => program.kill('SIGKILL'), run % 2 === 0 ? 0 : Math.random() * 50);
     }
@@ -487,5 +490,4 @@ test('a program killed over and over while it sends loses nothing, and sends not
   // By its time the recipient knows a message that comes again.
   const messages = [...new Set(received)];
   expect(messages.map(message => message.replace(/ of .*/, ''))).toEqual(texts);
-  // Seven starts, one after another.
-}, 180_000);
+});

@@ -26,7 +26,7 @@ test('a page counts as open once it has the new address, though no event tells o
   );
   await whenRead(browser, URL);
   expect(answers).toEqual([]);
-}, 5000);
+});
 
 test('a window that closes while its page loads is asked no more', async () => {
   const answer = vi.fn((method: string) =>

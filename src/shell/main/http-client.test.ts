@@ -8,11 +8,16 @@ import { selfSignedCertificate } from '../../../localnet/certificate';
 import { nodeHttpClient, openNodeHttpStream } from './http-client';
 
 const certificate = selfSignedCertificate('localhost');
-/** The connections that carried a request. */
+/** The connections that carried a request of ours. */
 const sockets = new Set<Socket>();
 
 /** Answers with what it got, but for a few paths. */
 async function answer(request: http.IncomingMessage, response: http.ServerResponse) {
+  // Others on this machine may still look for a server that had the port before.
+  if (!request.headers.host?.startsWith('localhost')) {
+    response.destroy();
+    return;
+  }
   sockets.add(request.socket);
   const body = Buffer.concat(await request.toArray());
   if (request.url === '/slow') {

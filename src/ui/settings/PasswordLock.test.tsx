@@ -1,4 +1,4 @@
-import { screen } from '@testing-library/react';
+import { screen, waitFor } from '@testing-library/react';
 import { userEvent } from '@testing-library/user-event';
 import { expect, test, vi } from 'vitest';
 import { render } from '../../../tests/support/render';
@@ -12,8 +12,8 @@ test('the right password opens it, and nothing tells of the wrong one any more',
   const onUnlock = vi.fn();
   render(<PasswordLock onUnlock={onUnlock} />);
   await userEvent.type(screen.getByLabelText('Enter your password'), 'lamp oil{Enter}');
-  await vi.waitFor(() => expect(getToasts()).toMatchObject([{ id: 'invalidPassword' }]));
+  await waitFor(() => expect(getToasts()).toMatchObject([{ id: 'invalidPassword' }]));
   await userEvent.keyboard(' 7{Enter}');
-  await vi.waitFor(() => expect(onUnlock).toHaveBeenCalledOnce());
+  await waitFor(() => expect(onUnlock).toHaveBeenCalledOnce());
   expect(getToasts()).toEqual([]);
 });
