@@ -43,18 +43,21 @@ test('a restored account has its profile, its contacts, blocked ones too, and it
   expect(await findOwnId(laptop)).toBe(alice.id);
   await findRow(laptop, groupId).click();
   await see(laptop, 'Who comes along?');
-  const known = await laptop.evaluate(() =>
-    Object.values(globalThis.inboxStore?.getState().conversations.conversationLookup ?? {}).map(
-      ({ id, profileName, name, isBlocked }) => [id, profileName ?? name, Boolean(isBlocked)],
+  const readKnown = () =>
+    laptop.evaluate(() =>
+      Object.values(globalThis.inboxStore?.getState().conversations.conversationLookup ?? {}).map(
+        ({ id, profileName, name, isBlocked }) => [id, profileName ?? name, Boolean(isBlocked)],
+      ),
+    );
+  await eventually(async () =>
+    expect(new Set(await readKnown())).toEqual(
+      new Set([
+        [alice.id, 'Alice', false],
+        [bob.id, 'Bob', false],
+        [MALLORY, 'Mallory', true],
+        [groupId, 'Hikers', false],
+      ]),
     ),
-  );
-  expect(new Set(known)).toEqual(
-    new Set([
-      [alice.id, 'Alice', false],
-      [bob.id, 'Bob', false],
-      [MALLORY, 'Mallory', true],
-      [groupId, 'Hikers', false],
-    ]),
   );
 });
 

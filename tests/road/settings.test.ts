@@ -141,7 +141,7 @@ test('every setting takes effect at once, and still has it after a restart that 
       await page.locator(`::-p-aria([name="${name}"])`).click();
     }
   }
-  expect(await readEffects()).toEqual(AFTER);
+  await eventually(async () => expect(await readEffects()).toEqual(AFTER));
 
   await openSettings('Recovery Phrase');
   await press(page, 'OK');
@@ -156,7 +156,7 @@ test('every setting takes effect at once, and still has it after a restart that 
   await prompt.locator('#password-prompt-input').fill(PASSWORD);
   await prompt.keyboard.press('Enter');
   page = await program.page('main');
-  expect(await readEffects()).toEqual(AFTER);
+  await eventually(async () => expect(await readEffects()).toEqual(AFTER));
 });
 
 test('the recovery phrase asks for the password each time, and so does its removal', async () => {

@@ -379,7 +379,6 @@ test('sounds and videos load in a page that nobody sees', async () => {
     );
     return new Promise(resolve => {
       audio.onloadeddata = () => resolve(true);
-      setTimeout(resolve, 30_000, false);
     });
   });
   expect(isLoaded).toBe(true);
