@@ -23,7 +23,7 @@ export async function openTestAccount(given?: Peer): Promise<TestAccount> {
   Object.assign(globalThis, {
     networkType: 'mainnet',
     // Texts are their keys, unless the test has brought real ones.
-    i18n: globalThis.i18n ?? Object.assign((key: string) => key, { getLocale: () => 'en' }),
+    i18n: Object.assign(globalThis.i18n ?? ((key: string) => key), { getLocale: () => 'en' }),
   });
   startUtilsWorker.fill(() => new InProcessWorker());
   identitySources.fill({
@@ -33,9 +33,6 @@ export async function openTestAccount(given?: Peer): Promise<TestAccount> {
     getConversation: id => getConversationUnsafe(id)?.attributes,
     getLatestClosedGroupEncryptionKeyPair: Data.getLatestClosedGroupEncryptionKeyPair,
   });
-  // Whatever texts a test has, they are of some language.
-  const texts = globalThis.i18n ?? ((key: string) => key);
-  globalThis.i18n = Object.assign(texts, { getLocale: () => 'en' });
   await Storage.fetch();
   await saveWalletAddress('z'.repeat(97));
   getConversationController().reset();

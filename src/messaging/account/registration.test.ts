@@ -22,10 +22,6 @@ vi.mock('../../shell/page/window-calls', () => ({ setOpengroupPruning: vi.fn(asy
 let account: TestAccount;
 
 beforeEach(async () => {
-  vi.stubGlobal(
-    'i18n',
-    Object.assign((key: string) => key, { getLocale: () => 'en' }),
-  );
   account = await openTestAccount();
   identitySources.fill({
     ...identitySources.get(),
@@ -34,7 +30,6 @@ beforeEach(async () => {
   });
 });
 afterEach(() => {
-  vi.unstubAllGlobals();
   account.database.end();
 });
 
@@ -49,8 +44,7 @@ test('each attempt begins without the data and the keys of the one before', asyn
   const attempt = { displayName: 'Ana', generatedRecoveryPhrase: failed.recoveryPhrase };
   expect(await signUp(attempt)).toBe(false);
   expect(getToasts()).toMatchObject([{ title: 'Error: no answer' }]);
-  const left = (await Data.getAllItems()).map(({ id }) => id);
-  expect(left).toEqual(['last-messages-locale']);
+  expect(await Data.getAllItems()).toEqual([]);
 
   expect(await signUp({ ...attempt, generatedRecoveryPhrase: created.recoveryPhrase })).toBe(true);
   const { pubKey } = await generateKeypair(created.recoveryPhrase, 'english');
