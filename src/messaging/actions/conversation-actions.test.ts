@@ -33,6 +33,8 @@ import { conversationOperations } from './conversation-operations';
 import {
   markAllReadByConvoId,
   setDisappearingMessagesByConvoId,
+  setNickNameByConvoId,
+  setNotificationForConvoId,
   togglePinByConvoId,
 } from './conversation-settings';
 import { copyPublicKeyByConvoId } from './copy-id';
@@ -162,6 +164,23 @@ test.each([
   await setDisappearingMessagesByConvoId(id, seconds);
   expect(get(id).get('expireTimer')).toBe(expected);
   expect(getToastIds()).toEqual(id === bob ? ['mustBeApproved'] : []);
+});
+
+test.each([
+  ['a pin', () => togglePinByConvoId(alice), { isPinned: 1 }],
+  ['a nickname', () => setNickNameByConvoId(alice, 'Al'), { nickname: 'Al' }],
+  [
+    'silence',
+    () => setNotificationForConvoId(alice, 'disabled'),
+    { triggerNotificationsFor: 'disabled' },
+  ],
+  ['a timer', () => setDisappearingMessagesByConvoId(alice, 60), { expireTimer: 60 }],
+])('%s that a full disk did not take is stored at the next try', async (_what, choose, stored) => {
+  database.connection.pragma('query_only = 1');
+  await expect(choose()).rejects.toThrow();
+  database.connection.pragma('query_only = 0');
+  await choose();
+  expect(await Data.getConversationById(alice)).toMatchObject(stored);
 });
 
 test('a group name with markup is text in the question', () => {

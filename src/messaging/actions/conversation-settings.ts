@@ -29,8 +29,8 @@ export async function setNotificationForConvoId(
 ): Promise<void> {
   const conversation = getConversation(conversationId);
   if (conversation && conversation.get('triggerNotificationsFor') !== setting) {
-    conversation.set({ triggerNotificationsFor: setting });
-    await conversation.commit();
+    const changes = { triggerNotificationsFor: setting };
+    await conversation.setAndStore(changes, () => conversation.commit());
   }
 }
 

@@ -284,8 +284,8 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
     if (nickname !== this.get('nickname')) {
       const name = this.get('profile')?.displayName;
       // In one step: of a second one the screens would hear half a second later.
-      this.set({ nickname, name, profileName: nickname || name || null });
-      await this.commit();
+      const changes = { nickname, name, profileName: nickname || name || null };
+      await this.setAndStore(changes, () => this.commit());
       // A notice that stands there may name the contact.
       void this.updateLastMessage();
     }
@@ -320,7 +320,7 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
 
   async setIsPinned(isPinned: boolean): Promise<void> {
     if (isPinned !== this.isPinned()) {
-      await this.change({ isPinned });
+      await this.setAndStore({ isPinned }, () => this.commit());
     }
   }
 
@@ -338,6 +338,25 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
     const normalize = (admins: string[]) => [...new Set(admins)].toSorted();
     if (!isSame(normalize(this.getGroupAdmins()), normalize(groupAdmins))) {
       await this.change({ groupAdmins });
+    }
+  }
+
+  /**
+   * Puts the old values back when the changes cannot be stored, as on a full disk: else the next try would find them made,
+   * and the next start would not.
+   */
+  async setAndStore<Stored>(
+    changes: Partial<ConversationAttributes>,
+    store: () => Promise<Stored>,
+  ): Promise<Stored> {
+    const names = Object.keys(changes) as (keyof ConversationAttributes)[];
+    const before = Object.fromEntries(names.map(name => [name, this.get(name)]));
+    this.set(changes);
+    try {
+      return await store();
+    } catch (error) {
+      this.set(before);
+      throw error;
     }
   }
 

@@ -32,21 +32,24 @@ export async function changeExpireTimer(
   log.info("Update conversation 'expireTimer'", conversation.idForLogging(), expireTimer, source);
   // The notice stands before whatever is sent after it.
   const timestamp = receivedAt ? receivedAt - 1 : stampText();
-  conversation.set({ expireTimer, expireTimerSetAt: timestamp });
   const notice = {
     flags: OstrelService.DataMessage.Flags.EXPIRATION_TIMER_UPDATE,
     expirationTimerUpdate: { expireTimer, source, fromSync },
     expireTimer: 0,
     sent_at: timestamp,
   };
-  const message = receivedAt
-    ? await conversation.addSingleIncomingMessage({
-        ...notice,
-        unread: 1,
-        source,
-        received_at: timestamp,
-      })
-    : await conversation.addSingleOutgoingMessage(notice);
+  const message = await conversation.setAndStore(
+    { expireTimer, expireTimerSetAt: timestamp },
+    () =>
+      receivedAt
+        ? conversation.addSingleIncomingMessage({
+            ...notice,
+            unread: 1,
+            source,
+            received_at: timestamp,
+          })
+        : conversation.addSingleOutgoingMessage(notice),
+  );
   if (conversation.isActive()) {
     conversation.set({ active_at: timestamp });
   }
