@@ -127,6 +127,18 @@ test('a page has its texts at once, and its log lines are stored without what th
   );
 });
 
+test('whoever changes something on a full disk hears why it stays as it was', async ({
+  user: { page },
+}) => {
+  await page.evaluate(() => {
+    const reason = new Error('database or disk is full');
+    dispatchEvent(
+      new PromiseRejectionEvent('unhandledrejection', { promise: Promise.resolve(), reason }),
+    );
+  });
+  await clickToClose(page, '[role="alert"] ::-p-text(Your disk is full)');
+});
+
 test('deleted logs begin anew', async ({ user: { page, program } }) => {
   const logged = (text: string) =>
     eventually(async () => expect(await program.findLogLines('part')).toEqual([text]));

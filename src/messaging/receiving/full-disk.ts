@@ -1,4 +1,7 @@
-/** Tells the user why neither messages nor files come any more. They are not lost: each is fetched again. */
+/**
+ * Tells the user why neither messages nor files come any more, and what they change stays as it was. Nothing is lost: each
+ * message and file is fetched again.
+ */
 import { DURATION } from '../../core/constants';
 import { ToastUtils } from '../../state/toasts';
 

@@ -21,6 +21,7 @@ import { getConversationController } from '../../messaging/conversations/control
 import { initExpiringMessageListener } from '../../messaging/conversations/disappearing-messages';
 import { Notifications } from '../../messaging/desktop-notifications';
 import { AttachmentDownloads } from '../../messaging/receiving/attachment-downloads';
+import { tellIfDiskIsFull } from '../../messaging/receiving/full-disk';
 import type { DrawnMenu } from '../../shell/menu';
 import { startApplicationMenu } from '../../shell/page/application-menu';
 import { onPush, requestSync } from '../../shell/page/connection';
@@ -95,6 +96,8 @@ async function start(): Promise<void> {
     await connect();
   });
   events.on('openInbox', openInbox);
+  // Else a click that changes nothing would be all that the user sees of it.
+  addEventListener('unhandledrejection', ({ reason }) => tellIfDiskIsFull(reason));
   addEventListener('focus', Notifications.clear);
   addEventListener('pagehide', Notifications.fastClear);
 

@@ -5,6 +5,7 @@ import { render } from '../../../tests/support/render';
 import { createTestStore } from '../../../tests/support/stage';
 import { log } from '../../core/log';
 import { type ConfirmModalProps, updateConfirmModal } from '../../state/modals';
+import { getToasts } from '../../state/toasts';
 import { ModalContainer } from '../inbox/ModalContainer';
 import { MivraToggle } from '../kit/MivraToggle';
 
@@ -34,9 +35,10 @@ test('OK waits for the action, then closes, even after a failure', async () => {
   press('Enter');
   expect(screen.getByRole('dialog').getAttribute('aria-busy')).toBe('true');
   expect(onClickOk).toHaveBeenCalledOnce();
-  fail(new Error('offline'));
+  fail(new Error('database or disk is full'));
   await waitFor(() => expect(isOpen()).toBe(false));
   expect(warn).toHaveBeenCalledOnce();
+  expect(getToasts()).toMatchObject([{ id: 'diskFull' }]);
 });
 
 test('a question that comes of the answer to another one stays', async () => {

@@ -3,6 +3,7 @@ import { useRef, useState } from 'react';
 import { useStore } from 'react-redux';
 import { styled } from 'styled-components';
 import { log } from '../../core/log';
+import { tellIfDiskIsFull } from '../../messaging/receiving/full-disk';
 import { useConversationUsernameOrShorten, useIsMe } from '../../state/hooks';
 import { type Closable, type ConfirmModalProps, getModal } from '../../state/modals';
 import type { StoreState } from '../../state/store';
@@ -64,6 +65,7 @@ export function MivraConfirm({
         await onClickOk();
       } catch (error) {
         log.warn('The action of a confirm dialog failed:', error);
+        tellIfDiskIsFull(error);
       }
       setIsBusy(false);
       isRunning.current = false;
