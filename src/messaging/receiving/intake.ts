@@ -113,8 +113,9 @@ async function take(envelopes: readonly SealedEnvelope[]): Promise<void> {
   try {
     const newIds = await addToCache(envelopes);
     if (isInDoubt) {
-      await queueAllCached();
+      // First: another batch may fail meanwhile.
       isInDoubt = false;
+      await queueAllCached();
       return;
     }
     for (const envelope of envelopes.filter(({ id }) => newIds.has(id))) {

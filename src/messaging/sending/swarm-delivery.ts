@@ -83,11 +83,15 @@ export class SwarmDelivery {
         this.sealed = await this.sealAnew();
         this.data = fromUInt8ArrayToBase64(this.sealed.wrappedEnvelope);
       }
-      const result = await this.ask(node);
+      const storedAt = getNowWithNetworkOffset();
+      const result = await this.ask(node, storedAt);
       if (result !== false) {
         this.end.abort();
         lastTakers.set(device, node.pubkey_ed25519);
-        this.leaveCopy(swarm.filter(member => member !== node));
+        this.leaveCopy(
+          swarm.filter(member => member !== node),
+          storedAt,
+        );
         log.info(
           `mivra_message:::sendMessage - Successfully stored message to ${ed25519Str(device)} via ${node.ip}:${node.port}`,
         );
@@ -130,9 +134,9 @@ export class SwarmDelivery {
     return node;
   }
 
-  private async ask(node: Snode): Promise<string | boolean> {
+  private async ask(node: Snode, storedAt: number): Promise<string | boolean> {
     const patienceMs = PATIENCE_MS + this.data.length / SLOWEST_BYTES_PER_MS;
-    const answer = this.store(node, this.end.signal);
+    const answer = this.store(node, storedAt, this.end.signal);
     answer.then(
       result => result && this.noteTaken(result),
       () => {},
@@ -151,24 +155,31 @@ export class SwarmDelivery {
     }
   }
 
-  /** Whoever took the message may only say so, and nobody would ever know. A swarm keeps the same bytes once. */
-  private leaveCopy(others: readonly Snode[]): void {
+  /**
+   * Whoever took the message may only say so, and nobody would ever know. A swarm keeps the same message once, as long as it
+   * has the same time, too.
+   */
+  private leaveCopy(others: readonly Snode[], storedAt: number): void {
     const other = pickRandom(others);
     if (other) {
-      this.store(other).catch(error =>
+      this.store(other, storedAt).catch(error =>
         log.info('Only one member has a message:', (error as Error).message),
       );
     }
   }
 
-  private async store(node: Snode, signal?: AbortSignal): Promise<string | boolean> {
+  private async store(
+    node: Snode,
+    storedAt: number,
+    signal?: AbortSignal,
+  ): Promise<string | boolean> {
     const { device, ttl, encryption } = this.message;
     const isForGroup = encryption === CLOSED_GROUP_MESSAGE;
     const params = {
       pubKey: device,
       ttl: String(ttl),
       // Nodes take none that is a minute old. The message itself keeps its time.
-      timestamp: String(getNowWithNetworkOffset()),
+      timestamp: String(storedAt),
       data: this.data,
       isSyncMessage: isUsFromCache(device),
       // Our own id of the message would link it with its copy in our swarm.
