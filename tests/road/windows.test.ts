@@ -199,6 +199,15 @@ test.each(['normal', 'maximized'] as const)(
     await window.raise();
     await hidden;
     await expectState(windowState);
+
+    // As by the buttons of the window itself.
+    for (const state of ['normal', 'minimized'] as const) {
+      await session.send('Browser.setWindowBounds', { windowId, bounds: { windowState: state } });
+      await expectState(state);
+    }
+    await eventually(() => expect(window.isVisible()).toBe(false));
+    await window.raise();
+    expect(await readState()).toBe('normal');
   },
 );
 

@@ -133,6 +133,8 @@ export class BrowserAppWindow implements AppWindow, PageClient {
       await this.setState('normal');
       if (this.stateBeforeHiding !== 'normal') {
         await this.setState(this.stateBeforeHiding);
+        // The next time it may be the user who minimizes it.
+        this.stateBeforeHiding = 'normal';
       }
     });
   }
