@@ -14,6 +14,7 @@ describe('translations', () => {
     [['Bob', '3', 'more'], 'Bob has 3 cats'],
     ['Bob', 'Bob has $count$ cats'],
     [['אבי', '3'], '\u2068אבי\u2069 has 3 cats'],
+    [['\u202Eboh', '3'], '\u2068\u202Eboh\u2069 has 3 cats'],
     ['', '$name$ has $count$ cats'],
     [undefined, '$name$ has $count$ cats'],
   ])('with %j', (substitutions, text) => expect(i18n('members', substitutions)).toBe(text));

@@ -12,6 +12,9 @@ export const cleanText = (text: string): string => text.replace(SURPLUS, '$1');
 /** They would turn round the rest of every sentence that the name stands in. */
 const DIRECTION_OVERRIDES = /[\u202A-\u202E\u2066-\u2069]/g;
 
+/** Whether a text may run against its letters, and on beyond its own end. */
+export const turnsDirection = (text: string): boolean => text.search(DIRECTION_OVERRIDES) >= 0;
+
 /** For each name that comes from others. */
 export const cleanName = (name: string): string => cleanText(name.replace(DIRECTION_OVERRIDES, ''));
 

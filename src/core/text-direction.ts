@@ -1,5 +1,7 @@
 /** Languages run from left to right or the other way. A name must not turn round the sentence that it stands in. */
 
+import { turnsDirection } from './received-text';
+
 export const isRightToLeft = (locale: string): boolean => ['ar', 'fa', 'he'].includes(locale);
 
 /** The blocks of such scripts, and the mark that counts as a letter of theirs. */
@@ -8,7 +10,7 @@ const RIGHT_TO_LEFT_LETTERS =
 
 /** Lets it stand in a sentence that runs from left to right. */
 export const isolateDirection = (text: string): string =>
-  RIGHT_TO_LEFT_LETTERS.test(text) ? isolate(text) : text;
+  RIGHT_TO_LEFT_LETTERS.test(text) || turnsDirection(text) ? isolate(text) : text;
 
 export const isolate = (text: string): string => `\u2068${text}\u2069`;
 

@@ -89,6 +89,43 @@ test('a text that no line can hold stays within its bubble', async ({
   expect(await list?.evaluate(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)).toBe(0);
 });
 
+test('a text that turns its direction covers no time, and no link reads as another one', async ({
+  user: { page, program },
+}) => {
+  await program.run(
+    page,
+    async ({ chats, openConversationWithMessages }, conversationKey) => {
+      await chats.fill(conversationKey, 0);
+      await chats.receive(
+        conversationKey,
+        'Look: \u202E https://a.example/moc.knab//:sptth over there',
+      );
+      await openConversationWithMessages({ conversationKey });
+    },
+    `c7${'e'.repeat(64)}`,
+  );
+  const link = await page.locator('.bubble [role="link"]').waitHandle();
+  const places = await link.evaluate(element => {
+    const placeOf = (node: Node, start: number, end: number) => {
+      const range = new Range();
+      range.setStart(node, start);
+      range.setEnd(node, end);
+      return range.getBoundingClientRect();
+    };
+    const address = element.firstChild as Text;
+    const text = element.closest('.text-selectable') as HTMLElement;
+    const time = element.closest('.bubble')?.querySelector('time') as HTMLElement;
+    return {
+      firstLetter: placeOf(address, 0, 1).left,
+      lastLetter: placeOf(address, address.length - 1, address.length).left,
+      textEnd: placeOf(text, 0, text.childNodes.length).bottom,
+      timeStart: time.getBoundingClientRect().top,
+    };
+  });
+  expect(places.firstLetter).toBeLessThan(places.lastLetter);
+  expect(places.textEnd).toBeLessThanOrEqual(places.timeStart + 2);
+});
+
 test('however large everything is drawn, no button of a list is cut off', async ({
   user: { page, program },
 }) => {

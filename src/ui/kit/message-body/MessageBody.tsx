@@ -128,6 +128,15 @@ const Body = styled.div`
     ${quoteLook}
   }
 
+  /* The text around them turns neither round: an address could read as another one. */
+  [role='link'],
+  .mention-profile-name {
+    unicode-bidi: isolate;
+  }
+  [role='link'] {
+    direction: ltr;
+  }
+
   .mention-profile-name {
     font-weight: 600;
     user-select: none;

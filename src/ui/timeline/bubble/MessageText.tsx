@@ -1,6 +1,7 @@
 /** The text of a message, or what is said in its place. */
 import { memo } from 'react';
 import { styled } from 'styled-components';
+import { turnsDirection } from '../../../core/received-text';
 import { MivraIcon } from '../../icons';
 import { FontSizeChanger } from '../../kit/font-size';
 import { MessageBody } from '../../kit/message-body/MessageBody';
@@ -20,10 +21,14 @@ export const MessageText = memo(function MessageText(props: Props) {
   const notice =
     (isDeleted && i18n('messageDeletedPlaceholder')) || (hasFailed && i18n('incomingError'));
   const text = notice || props.text;
+  const classes = [
+    isDeleted ? 'deleted' : hasFailed && 'failed',
+    text && turnsDirection(text) && 'turned',
+  ];
   return (
     text && (
       <Place
-        className={isDeleted ? 'deleted' : hasFailed ? 'failed' : undefined}
+        className={classes.filter(Boolean).join(' ')}
         style={{ fontSize: FontSizeChanger(BASE_SIZE) }}
       >
         {isDeleted && <MivraIcon iconType="delete" iconSize="small" />}
@@ -51,6 +56,7 @@ const Place = styled.div`
     width: 62px;
   }
   /* Text that runs against the window: its last line begins where the time stands. */
+  &.turned > .text-selectable::after,
   [dir='ltr'] & > .text-selectable:dir(rtl)::after,
   [dir='rtl'] & > .text-selectable:dir(ltr)::after {
     display: block;
