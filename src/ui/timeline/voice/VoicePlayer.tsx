@@ -43,11 +43,9 @@ interface PlayerProps extends Omit<Props, 'instead'>, Waveform {
 }
 
 function Player({ playId, attachment, peaks, duration, hasPeaks }: PlayerProps) {
-  const [speed, setSpeed] = useState(1);
-  const { isCurrent, isPlaying, position, play, pause, seek } = usePlayback(
+  const { isCurrent, isPlaying, position, speed, play, pause, seek, setSpeed } = usePlayback(
     playId,
     attachment,
-    speed,
     hasPeaks,
   );
   const remaining = Math.max(0, duration - (isCurrent ? position : 0));
@@ -111,7 +109,6 @@ function Player({ playId, attachment, peaks, duration, hasPeaks }: PlayerProps) 
 function usePlayback(
   playId: string,
   { url, contentType = '' }: PropsForAttachment,
-  speed: number,
   mayFollow: boolean,
 ) {
   const dispatch = useDispatch();
@@ -121,8 +118,10 @@ function usePlayback(
   const playNext = usePlayNext(playId);
   const isCurrent = player.currentPlayingId === playId;
   const audio = player.audioRef.current;
+  // It may have played on while its chat was left.
   const [isPlaying, setIsPlaying] = useState(isCurrent && !audio?.paused);
   const [position, setPosition] = useState(isCurrent ? (audio?.currentTime ?? 0) : 0);
+  const [speed, setSpeed] = useState(isCurrent ? (audio?.playbackRate ?? 1) : 1);
 
   const { playAudio } = player;
   const play = useCallback(async () => {
@@ -188,6 +187,8 @@ function usePlayback(
     isCurrent,
     isPlaying: isCurrent && isPlaying,
     position,
+    speed,
+    setSpeed,
     play,
     pause: player.pauseAudio,
     seek(time: number) {
