@@ -20,7 +20,7 @@ import { MivraButton, MivraButtonType } from '../../kit/MivraButton';
 import { MediaGallery } from '../gallery/MediaGallery';
 import { useSharedFiles } from '../gallery/use-shared-files';
 import { DisappearingMessages } from './DisappearingMessages';
-import { GroupMembers } from './GroupMembers';
+import { GroupMembers, type MembersTask } from './GroupMembers';
 import { LeaveGroupButton } from './LeaveGroupButton';
 import { ProfileHead } from './ProfileHead';
 import { SidePanel } from './SidePanel';
@@ -36,6 +36,7 @@ function Details(conversation: ConversationModelProps) {
   const dispatch = useDispatch();
   const files = useSharedFiles(id);
   const [isFullView, setIsFullView] = useState(false);
+  const [membersTask, setMembersTask] = useState<MembersTask>();
   const fullViewButton = useRef<HTMLButtonElement>(null);
   const isAvailable = canWriteIn(conversation);
   const title = isGroup ? 'Group Info' : 'Profile Info';
@@ -48,6 +49,7 @@ function Details(conversation: ConversationModelProps) {
       title={isFullView ? 'Media & Documents' : title}
       onClose={() => dispatch(closeRightPanel())}
       onBack={isFullView ? goBack : undefined}
+      onCancel={membersTask && (() => setMembersTask(undefined))}
     >
       {/* Hidden only: whom one was about to remove stays marked. */}
       <Sections hidden={isFullView}>
@@ -56,7 +58,9 @@ function Details(conversation: ConversationModelProps) {
         {isPrivate && <AccountId id={id} />}
         {!isPublic && isAvailable && <DisappearingMessages conversationId={id} />}
         {isPublic && weAreAdmin && isAvailable && <Moderators roomId={id} />}
-        {isGroup && !isPublic && isAvailable && <GroupMembers {...conversation} />}
+        {isGroup && !isPublic && isAvailable && (
+          <GroupMembers group={conversation} task={membersTask} setTask={setMembersTask} />
+        )}
         {isGroup && <LeaveGroupButton {...conversation} />}
         <RowButton ref={fullViewButton} type="button" onClick={() => setIsFullView(true)}>
           Media, docs

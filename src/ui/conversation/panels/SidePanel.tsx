@@ -10,10 +10,12 @@ interface Props {
   readonly onClose: () => void;
   /** With it the panel shows a page of its own, which leads back. */
   readonly onBack?: () => void;
+  /** Ends what is under way in the panel, which then stays. */
+  readonly onCancel?: () => void;
   readonly children: ReactNode;
 }
 
-export function SidePanel({ title, onClose, onBack, children }: Props) {
+export function SidePanel({ title, onClose, onBack, onCancel, children }: Props) {
   const panel = useRef<HTMLElement>(null);
   useFocusReturn();
   // biome-ignore lint/correctness/useExhaustiveDependencies: another page begins at its head
@@ -24,7 +26,7 @@ export function SidePanel({ title, onClose, onBack, children }: Props) {
   useEscape(({ target }) => {
     // Not the element that has the focus now: the message editor has just lost it to the same key.
     if (target === document.body || panel.current?.contains(target as Node)) {
-      onClose();
+      (onBack ?? onCancel ?? onClose)();
     }
   });
 

@@ -89,6 +89,24 @@ test('the panel has the focus until Escape gives it back', () => {
   expect(document.activeElement).toBe(title);
 });
 
+test('Escape goes back by one step: whom one marked stays marked', () => {
+  openPanel(group);
+  const panel = screen.getByRole('complementary');
+  const pressEscape = () => fireEvent.keyDown(panel, { key: 'Escape' });
+  press('Remove Users');
+  fireEvent.click(screen.getByText('Maren'));
+  press('Media, docs');
+  pressEscape();
+  expect(getMarks()).toContainEqual(['Maren', true]);
+  pressEscape();
+  expect(screen.queryAllByRole('checkbox')).toEqual([]);
+  press('Remove Users');
+  expect(getMarks()).toContainEqual(['Maren', true]);
+  pressEscape();
+  pressEscape();
+  expect(panel.isConnected).toBe(false);
+});
+
 const room = { type: 'group', isPublic: true, name: 'Lake House', subscriberCount: 412 } as const;
 const timer = 'Disappearing MessagesOFF';
 const add = 'Add +';
