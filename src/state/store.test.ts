@@ -115,12 +115,19 @@ test('what is deleted is found no more', () => {
   expect(found()).toEqual([]);
 });
 
-test('calls with a deleted contact leave the list', () => {
+test('calls leave the list with their contact, and with their notice in the chat', () => {
   const store = createTestStore();
-  const calls = ['a', 'b'].map(conversationId => ({ conversationId })) as CallHistoryEntry[];
-  store.dispatch(updateCallhistory(calls));
+  const makeEntry = (conversationId: string, ...times: number[]) =>
+    ({
+      conversationId,
+      received_at: times[0],
+      call_details: times.map(timeStamp => ({ timeStamp, messageId: `at ${timeStamp}` })),
+    }) as CallHistoryEntry;
+  store.dispatch(updateCallhistory([makeEntry('a', 5), makeEntry('b', 4, 3), makeEntry('b', 2)]));
   store.dispatch(conversationReset('a'));
-  expect(getCallHistoryList(store.getState())).toEqual([{ conversationId: 'b' }]);
+  store.dispatch(messageDeleted({ conversationKey: 'b', messageId: 'at 4' }));
+  store.dispatch(messageExpired({ conversationKey: 'b', messageId: 'at 2' }));
+  expect(getCallHistoryList(store.getState())).toEqual([makeEntry('b', 3)]);
 });
 
 test('staged files have names of their own, a voice note comes alone, and their URLs end with them', () => {
