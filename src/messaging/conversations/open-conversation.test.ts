@@ -71,6 +71,14 @@ test.each([
   expect(opened()).toMatchObject([payload]);
 });
 
+test('who opens another chat while unread messages are looked up stays there', async () => {
+  Object.assign(globalThis.inboxStore as MivraStore, {
+    getState: () => ({ conversations: { selectedConversation: alice } }),
+  });
+  await Promise.all([openAtUnread(alice), openConversationWithMessages({ conversationKey: bob })]);
+  expect(opened().map(({ conversationKey }) => conversationKey)).toEqual([bob]);
+});
+
 test('a conversation that was deleted does not open', async () => {
   await getConversationController().deleteContact(alice);
   await openConversationWithMessages({ conversationKey: alice });

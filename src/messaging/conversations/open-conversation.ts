@@ -150,9 +150,13 @@ export async function openConversationToSpecificMessage({
 
 /** Also where it is open already, and the user somewhere further up. */
 export async function openAtUnread(conversationKey: string): Promise<void> {
+  const hasOpenedAnother = watchForOpening();
   const open = globalThis.inboxStore?.getState().conversations.selectedConversation;
   const unreadId =
     open === conversationKey && (await Data.getFirstUnreadMessageIdInConversation(conversationKey));
+  if (hasOpenedAnother()) {
+    return;
+  }
   await (unreadId
     ? openConversationToSpecificMessage({
         conversationKey,
