@@ -44,13 +44,19 @@ export function watchForOpening(): () => boolean {
   return () => opening !== latestOpening;
 }
 
+/** Counts what the user begins that will open a conversation: only the latest may, whichever ends first. */
+let latestPlan = 0;
+
 /**
  * For what takes a while before it opens a conversation, as joining a room does. Called as that begins, it gives what tells
- * at the end whether the user has opened another one since, or is writing: their next words would go astray.
+ * at the end whether the user has opened another one since, has begun something else that will, or is writing: their next
+ * words would go astray.
  */
 export function watchForTurningAway(): () => boolean {
+  latestPlan += 1;
+  const plan = latestPlan;
   const hasOpened = watchForOpening();
-  return () => hasOpened() || isWriting();
+  return () => plan !== latestPlan || hasOpened() || isWriting();
 }
 
 /** Only the field for messages has a formatted text. */

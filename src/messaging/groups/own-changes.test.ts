@@ -153,6 +153,15 @@ test('a new group opens, unless the user has turned elsewhere while its members 
   expect([getOpenId(), isAsked()]).toEqual([bob.id, true]);
 });
 
+test('of two groups that are made in a row the later one opens, whatever the first one does meanwhile', async () => {
+  const reconnect = cutOff();
+  const creating = [createClosedGroup('Hikers', [bob.id]), createClosedGroup('Bikers', [carol.id])];
+  reconnect();
+  await Promise.all(creating);
+  const { selectedConversation = '' } = globalThis.inboxStore?.getState().conversations ?? {};
+  expect(getConversationController().get(selectedConversation)?.getName()).toBe('Bikers');
+});
+
 test('a new group works though an invitation fails, which is made good at the next start', async () => {
   isRefused = to => to === carol.id;
   await createClosedGroup('Hikers', [bob.id, carol.id]);
