@@ -276,13 +276,17 @@ test('while messages are being selected a click selects, whatever it hits', () =
   expect(store.getState().modals.confirmModal).toBeNull();
 });
 
-test('a double-click replies, unless the user has marked several words', () => {
-  openTimeline([{ id: '1', text: 'two words' }]);
+test('a double-click replies, unless the user has marked several words or clicks on something', () => {
+  const quote = { sender: ALICE, messageId: '0', authorName: 'Alice', text: 'quoted' };
+  openTimeline([{ id: '1', text: 'two words', quote }]);
   const selection = vi.spyOn(globalThis, 'getSelection');
   const mark = (text: string) =>
     selection.mockReturnValue({ toString: () => text, removeAllRanges() {} } as Selection);
   mark('two words');
   fireEvent.doubleClick(screen.getByText('two words'));
+  expect(replyToMessage).not.toHaveBeenCalled();
+  mark('');
+  fireEvent.doubleClick(screen.getByText('quoted'));
   expect(replyToMessage).not.toHaveBeenCalled();
   mark('two');
   fireEvent.doubleClick(screen.getByText('two words'));

@@ -73,10 +73,14 @@ function drawState(message: MessageRow, isDetailView = false): ReactNode {
   return status && (isIncoming || !isDetailView) && <MessageStatus status={status} />;
 }
 
+/** What takes clicks of its own may get several: the speed of a recording changes with each. */
+const TAKERS = 'button, input, [role="link"]';
+
 /** A double-click marks a word; who marks several wants to copy them. */
 function replyOnDoubleClick(event: MouseEvent, messageId: string): void {
   const selection = getSelection();
-  if (!selection?.toString().includes(' ')) {
+  const isTaken = (event.target as Element).closest(TAKERS);
+  if (!isTaken && !selection?.toString().includes(' ')) {
     event.preventDefault();
     selection?.removeAllRanges();
     replyToMessage(messageId);
