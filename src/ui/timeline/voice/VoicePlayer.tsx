@@ -11,11 +11,12 @@ import { getNextMessageToPlayId } from '../../../state/timeline';
 import { getIsCurrentlyRecording } from '../../../state/user-config';
 import { MivraIcon } from '../../icons';
 import { useAudioPlayer } from '../../media/AudioPlayer';
+import { useEndWithMessage } from './use-end-with-message';
 import { usePlayNext } from './use-play-next';
 import { WaveformBars } from './WaveformBars';
 
 interface Props {
-  /** The message, as long as it has one recording. */
+  /** The message, with a blank and a number behind it for each further recording. */
   readonly playId: string;
   readonly attachment: PropsForAttachment;
   /** For one that cannot be played, or must not. */
@@ -116,6 +117,7 @@ function usePlayback(
   const isRecording = useSelector(getIsCurrentlyRecording);
   const isNext = useSelector(getNextMessageToPlayId) === playId;
   const playNext = usePlayNext(playId);
+  useEndWithMessage(playId);
   const isCurrent = player.currentPlayingId === playId;
   const audio = player.audioRef.current;
   // It may have played on while its chat was left.
