@@ -4,6 +4,7 @@ import http from 'node:http';
 import type { AddressInfo } from 'node:net';
 import path from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import type { BrowserAppWindow } from '../../src/shell/main/app-window';
 import { openExternal } from '../../src/shell/main/open-external';
 import { ORIGIN } from '../../src/shell/origin';
 import { loadMediaWhileHidden } from '../../src/shell/page/hidden-media';
@@ -179,7 +180,7 @@ test('the close button asks the program, which may keep the window', async () =>
 });
 
 test.each(['normal', 'maximized'] as const)(
-  'a %s window comes back as it was, also when it is wanted while it still hides',
+  'a %s window comes back as it was, also from the full screen or while it still hides',
   async windowState => {
     const { window, page } = await open('main');
     const session = await page.createCDPSession();
@@ -199,6 +200,10 @@ test.each(['normal', 'maximized'] as const)(
     await window.raise();
     await hidden;
     await expectState(windowState);
+    for (const state of ['fullscreen', windowState]) {
+      await (window as BrowserAppWindow).toggleFullScreen();
+      await expectState(state);
+    }
 
     // As by the buttons of the window itself.
     for (const state of ['normal', 'minimized'] as const) {
