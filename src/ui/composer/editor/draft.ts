@@ -3,6 +3,7 @@ import {
   $createParagraphNode,
   $getRoot,
   $insertNodes,
+  $setSelection,
   CLEAR_HISTORY_COMMAND,
   type LexicalEditor,
   mergeRegister,
@@ -47,6 +48,8 @@ export function registerDraft(editor: LexicalEditor, conversationKey: string): (
 function updateEditorFromDraft(editor: LexicalEditor, draft: string): void {
   editor.update(
     () => {
+      // The old selection would give its formats on to what is typed next.
+      $setSelection(null);
       $getRoot().clear().append($createParagraphNode()).selectEnd();
       // The last paragraph ends with a line feed, too.
       for (const piece of splitMentions(draft.replace(/\n$/, ''))) {

@@ -227,6 +227,16 @@ test('a format without markers gets its own', () => {
   expect(read()).toBe('a *b*\n');
 });
 
+test('a format ends with its message', () => {
+  change(selection => selection.formatText('bold'));
+  type('a');
+  expect(read()).toBe('*a*\n');
+  // As sending does.
+  updateDraftForConversation({ conversationKey: 'alice', draft: '' });
+  type('b');
+  expect(read()).toBe('b\n');
+});
+
 test('who is picked takes the place of what was written of the name', async () => {
   const getRows = () => screen.queryAllByTestId('mentions-popup-row').length;
   act(() => type('hello @'));
