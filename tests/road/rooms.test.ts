@@ -49,7 +49,13 @@ async function waitUntilOpen({ page }: User, roomId: string): Promise<void> {
   );
 }
 
-const openFromList = ({ page }: User, roomId: string) => findRow(page, idOf(roomId)).click();
+/** The order of the list may change right under the mouse. */
+const openFromList = ({ page }: User, roomId: string) =>
+  eventually(async () => {
+    await findRow(page, idOf(roomId)).click();
+    const getOpen = () => globalThis.inboxStore?.getState().conversations.selectedConversation;
+    expect(await page.evaluate(getOpen)).toBe(idOf(roomId));
+  });
 
 const readTexts = ({ program, page }: User) =>
   program.run(page, ({ messenger }, id) => messenger.readTexts(id), idOf('garden'));
