@@ -146,6 +146,16 @@ test('one request that cannot be declined leaves the others declined', async () 
   expect(forceSyncConfigurationNowIfNeeded).toHaveBeenCalledOnce();
 });
 
+test('whoever was accepted elsewhere before the user declined all requests stays a contact', async () => {
+  declineAllWithConfirm([bob, stranger]);
+  await get(bob).setIsApproved(true);
+  await confirm();
+  expect([bob, stranger].map(id => [get(id).isApproved(), get(id).isBlocked()])).toEqual([
+    [true, false],
+    [false, true],
+  ]);
+});
+
 test('a sixth conversation cannot be pinned, and the others can be unpinned', async () => {
   for (const id of [us, alice, bob, group, room, stranger]) {
     await togglePinByConvoId(id);

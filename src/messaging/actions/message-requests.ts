@@ -81,12 +81,15 @@ export function declineAllWithConfirm(conversationIds: readonly string[]): void 
 
 async function declineAndBlock(conversationId: string): Promise<void> {
   const conversation = getConversationController().getOrThrow(conversationId);
+  if (conversation.isApproved()) {
+    // Another device of ours may have accepted it while the question stood there.
+    return;
+  }
   if (!conversation.isBlocked()) {
     await BlockedNumberController.block(conversationId);
     // Nothing of it is to be stored, and there may be thousands.
     conversation.triggerUIRefresh();
   }
-  await conversation.setIsApproved(false);
   closeConversation(conversationId);
 }
 
