@@ -25,6 +25,7 @@ import { getConversationController } from './conversations/controller';
 import { tellApprovals } from './conversations/message-requests';
 import { eraseDiscardedMessages } from './conversations/remove-messages';
 import { completeClosedGroupUpdates } from './groups/update-group';
+import { handleLeftOver } from './receiving/intake';
 import { loadDefaultRooms } from './rooms/load-default-rooms';
 import { getOpenGroupManager } from './rooms/room-manager';
 import { resumeSending } from './sending/resume-sending';
@@ -62,6 +63,7 @@ export function startMaintenance(store: MivraStore): () => void {
     setInterval(runAlone, DURATION.HOURS, async () => cleanUpOldDecryptedMedias()),
     setInterval(runAlone, DURATION.MINUTES, fetchReleaseFromFSAndUpdateMain),
     setInterval(runAlone, DURATION.MINUTES, completeClosedGroupUpdates),
+    setInterval(runAlone, DURATION.MINUTES, handleLeftOver),
     setTimeout(runAlone, 5 * DURATION.MINUTES, forceRefreshRandomSnodePool),
     setInterval(runAlone, DURATION.HOURS, forceRefreshRandomSnodePool),
     setInterval(runAlone, DURATION.HOURS, returnToFirstGuards),

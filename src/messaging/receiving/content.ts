@@ -15,6 +15,7 @@ import {
 } from './control-content';
 import { handleSwarmDataMessage } from './data-message';
 import { getEnvelopeId, getSender, type ReceivedEnvelope } from './envelope';
+import { tellIfDiskIsFull } from './full-disk';
 import { meetAccount } from './meet-account';
 import { receivingSurroundings } from './surroundings';
 
@@ -41,7 +42,7 @@ export async function innerHandleSwarmContentMessage(
     const sender = await meetSender(envelope);
     await dispatch(envelope, content, sender);
   } catch (error) {
-    log.warn(`The content of ${getEnvelopeId(received)} stays in the cache:`, error);
+    logFailure(received, error);
   }
 }
 
@@ -138,7 +139,10 @@ async function dispatchOthers(
 
 /** For what may take long, while no later envelope depends on it. */
 function runBeside(envelope: ReceivedEnvelope, handling: Promise<void>): void {
-  handling.catch(error =>
-    log.warn(`The content of ${getEnvelopeId(envelope)} stays in the cache:`, error),
-  );
+  handling.catch(error => logFailure(envelope, error));
+}
+
+function logFailure(envelope: ReceivedEnvelope, error: unknown): void {
+  log.warn(`The content of ${getEnvelopeId(envelope)} stays in the cache:`, error);
+  tellIfDiskIsFull(error);
 }

@@ -57,7 +57,8 @@ function changeExpireTimer(
   if (sentAt >= expireTimerSetAt) {
     conversation.set({ expireTimer, expireTimerSetAt: sentAt });
   }
-  if (expireTimer === present) {
+  // One that the disk did not take comes once more, and is not told yet.
+  if (expireTimer === present && sentAt !== expireTimerSetAt) {
     log.info('Dropping ExpireTimerUpdate message as we already have the same one set.');
     return false;
   }

@@ -11,10 +11,22 @@ const DISK_FULL = /disk is full|ENOSPC|EDQUOT/;
 const PAUSE_MS = DURATION.MINUTES;
 
 let toldAt = Number.NEGATIVE_INFINITY;
+let wasFull = false;
 
 export function tellIfDiskIsFull(error: unknown): void {
-  if (DISK_FULL.test(String(error)) && performance.now() - toldAt > PAUSE_MS) {
+  if (!DISK_FULL.test(String(error))) {
+    return;
+  }
+  wasFull = true;
+  if (performance.now() - toldAt > PAUSE_MS) {
     toldAt = performance.now();
     ToastUtils.pushDiskFull();
   }
+}
+
+/** Whether something has not fit since this was last asked. */
+export function wasDiskFull(): boolean {
+  const answer = wasFull;
+  wasFull = false;
+  return answer;
 }

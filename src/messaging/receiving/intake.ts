@@ -19,7 +19,7 @@ import {
   giveUpAfterLastAttempt,
   removeFromCache,
 } from './envelope-cache';
-import { tellIfDiskIsFull } from './full-disk';
+import { tellIfDiskIsFull, wasDiskFull } from './full-disk';
 import { handleSwarmContentMessage } from './opening';
 import { whenStored } from './received-messages';
 
@@ -112,10 +112,7 @@ let isInDoubt = false;
 async function take(envelopes: readonly SealedEnvelope[]): Promise<void> {
   try {
     const newIds = await addToCache(envelopes);
-    if (isInDoubt) {
-      // First: another batch may fail meanwhile.
-      isInDoubt = false;
-      await queueAllCached();
+    if (await handleLeftOver()) {
       return;
     }
     for (const envelope of envelopes.filter(({ id }) => newIds.has(id))) {
@@ -125,6 +122,22 @@ async function take(envelopes: readonly SealedEnvelope[]): Promise<void> {
     isInDoubt = true;
     log.error('handleRequest error trying to add message to cache:', error);
     tellIfDiskIsFull(error);
+    throw error;
+  }
+}
+
+/** What fits into the cache may not fit into the chat. Gives whether every cached envelope is handled again. */
+export async function handleLeftOver(): Promise<boolean> {
+  if (!(wasDiskFull() || isInDoubt)) {
+    return false;
+  }
+  // First: others may fail meanwhile.
+  isInDoubt = false;
+  try {
+    await queueAllCached();
+    return true;
+  } catch (error) {
+    isInDoubt = true;
     throw error;
   }
 }

@@ -94,13 +94,13 @@ async function handleReaction(
   received: ReceivedMessage & { readonly envelope: ReceivedEnvelope },
   reaction: OstrelService.DataMessage.Reaction,
 ): Promise<void> {
-  const { model, envelope } = received;
+  const { envelope } = received;
   try {
     // One that was taken back must not return.
     await dealWithOnce(envelope, () => applyReaction(conversation, received, reaction));
     await removeFromCache(envelope);
   } catch (error) {
-    log.error(`The reaction ${model.idForLogging()} stays cached:`, error);
+    logFailure(received, error);
   }
 }
 
