@@ -22,5 +22,6 @@ test.each([
   ['[]', ''],
   ['["Maren"]', 'Maren'],
   ['["Maren","Emil"]', 'Maren and 1 other'],
+  ['["מרן 2","Emil"]', '\u2068מרן 2\u2069 and 1 other'],
   ['["Maren","Emil","Priya"]', 'Maren and 2 others'],
 ])('%s reads %j', (name, text) => expect(describeSharedContacts({ name })).toBe(text));

@@ -1,5 +1,6 @@
 /** The contacts in a message: two texts, each the JSON of a list. Anybody can send them, so they may hold anything. */
 import { cleanPersonalName } from '../../core/received-text';
+import { isolateDirection } from '../../core/text-direction';
 import type { MessageAttributes } from '../../data/message-record';
 
 type SharedContactRecord = NonNullable<MessageAttributes['sharedContact']>;
@@ -37,7 +38,7 @@ export function describeSharedContacts(record: Partial<SharedContactRecord>): st
   const [first = '', ...others] = readSharedContacts(record).names;
   const name = first.length === ID_LENGTH ? `${first.slice(0, 17)}...` : first;
   return others.length > 0
-    ? `${name} and ${others.length} other${others.length > 1 ? 's' : ''}`
+    ? `${isolateDirection(name)} and ${others.length} other${others.length > 1 ? 's' : ''}`
     : name;
 }
 

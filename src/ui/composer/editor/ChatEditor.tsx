@@ -154,7 +154,6 @@ const Text = styled.div`
   }
   .mention-node {
     font-weight: 600;
-    unicode-bidi: isolate;
   }
   &::highlight(${MISSPELLED}) {
     text-decoration: underline wavy var(--color-destructive);

@@ -36,7 +36,8 @@ export class MentionNode extends DecoratorNode<null> {
   }
 
   override createDOM(): HTMLElement {
-    const element = document.createElement('span');
+    // The name must not decide in which direction the text runs.
+    const element = document.createElement('bdi');
     element.className = 'mention-node';
     element.textContent = this.getTextContent();
     return element;

@@ -30,15 +30,16 @@ export function AddMentions({ text, renderOther = renderTextDefault, isGroup }: 
   });
 }
 
+/** The name decides on no direction but its own: the text around it may run the other way. */
 function Mention({ id }: { readonly id: string }) {
   const conversation = useConversationPropsById(id);
   const isMe = useIsMe(id);
   if (!conversation?.isPrivate) {
-    return <span className="mention-profile-name">{PubKey.shorten(id)}</span>;
+    return <bdi className="mention-profile-name">{PubKey.shorten(id)}</bdi>;
   }
   return isMe ? (
-    <span className="mention-profile-name mention-profile-name-us">@{i18n('you')}</span>
+    <bdi className="mention-profile-name mention-profile-name-us">@{i18n('you')}</bdi>
   ) : (
-    <span className="mention-profile-name">@{conversation.profileName || PubKey.shorten(id)}</span>
+    <bdi className="mention-profile-name">@{conversation.profileName || PubKey.shorten(id)}</bdi>
   );
 }

@@ -100,6 +100,9 @@ test('mentions are names, in groups only', () => {
   const text = `@${known} @${OUR_ID} @${unknown}`;
   const { container, rerender } = render(<MessageBody text={text} isGroup />, store);
   expect(container.textContent).toBe('@Maren @You (...bbbbbb)');
+  // Whichever way a name runs, the text around it keeps its own.
+  const names = [...container.querySelectorAll('bdi')].map(name => name.textContent);
+  expect(names).toEqual(['@Maren', '@You', '(...bbbbbb)']);
   rerender(<MessageBody text={text} />);
   expect(container.textContent).toBe(text);
 });

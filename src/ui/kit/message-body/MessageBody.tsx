@@ -128,13 +128,10 @@ const Body = styled.div`
     ${quoteLook}
   }
 
-  /* The text around them turns neither round: an address could read as another one. */
-  [role='link'],
-  .mention-profile-name {
-    unicode-bidi: isolate;
-  }
+  /* Turned round with the text that it stands in, an address could read as another one. */
   [role='link'] {
     direction: ltr;
+    unicode-bidi: isolate;
   }
 
   .mention-profile-name {

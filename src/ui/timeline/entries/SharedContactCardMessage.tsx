@@ -42,7 +42,10 @@ export function SharedContactCardMessage({
           <span>
             <Name style={{ fontSize: FontSizeChanger(18) }}>
               <MivraIcon iconType="avatarOutline" iconSize={13} />
-              <b dir="auto">{names[0] === firstAddress ? text : capitalize(text)}</b>
+              {/* With others it is a sentence of ours. */}
+              <b dir={addresses.length > 1 ? 'ltr' : 'auto'}>
+                {names[0] === firstAddress ? text : capitalize(text)}
+              </b>
             </Name>
             <ShortAddress address={firstAddress} />
           </span>
