@@ -196,6 +196,12 @@ test.each(['normal', 'maximized'] as const)(
     await expectState('minimized');
     await window.raise();
     await expectState(windowState);
+    await window.hide();
+    await eventually(() => page.waitForFunction(() => document.hidden));
+    // As from the task bar.
+    await session.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'normal' } });
+    await expectState(windowState);
+    await eventually(() => expect(window.isVisible()).toBe(true));
     const hidden = window.hide();
     await window.raise();
     await hidden;

@@ -108,7 +108,11 @@ export class BrowserAppWindow implements AppWindow, PageClient {
 
   /** What the page says of itself; the user can also hide and show a window by the system's own means. */
   setVisible(visible: boolean): void {
+    const isBack = visible && !this.visible;
     this.visible = visible;
+    if (isBack) {
+      this.inTurn(() => this.takeFormerState());
+    }
   }
 
   push<Name extends keyof Pushes>(name: Name, ...args: Parameters<Pushes[Name]>): void {
@@ -131,12 +135,18 @@ export class BrowserAppWindow implements AppWindow, PageClient {
     await this.inTurn(async () => {
       // A minimized window takes no other state before it is normal again.
       await this.setState('normal');
-      if (this.stateBeforeHiding !== 'normal') {
-        await this.setState(this.stateBeforeHiding);
-        // The next time it may be the user who minimizes it.
-        this.stateBeforeHiding = 'normal';
-      }
+      await this.takeFormerState();
     });
+  }
+
+  private async takeFormerState(): Promise<void> {
+    const state = this.stateBeforeHiding;
+    if (state === 'normal' || (await this.readState()) === 'minimized') {
+      return;
+    }
+    // The next time it may be the user who minimizes it.
+    this.stateBeforeHiding = 'normal';
+    await this.setState(state);
   }
 
   async hide(): Promise<void> {
