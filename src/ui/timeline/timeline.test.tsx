@@ -282,7 +282,8 @@ test('a double-click replies, unless the user has marked several words or clicks
   const selection = vi.spyOn(globalThis, 'getSelection');
   const mark = (text: string) =>
     selection.mockReturnValue({ toString: () => text, removeAllRanges() {} } as Selection);
-  mark('two words');
+  // The last words of a message hang together.
+  mark('two\u00a0words');
   fireEvent.doubleClick(screen.getByText('two words'));
   expect(replyToMessage).not.toHaveBeenCalled();
   mark('');

@@ -80,7 +80,7 @@ const TAKERS = 'button, input, [role="link"]';
 function replyOnDoubleClick(event: MouseEvent, messageId: string): void {
   const selection = getSelection();
   const isTaken = (event.target as Element).closest(TAKERS);
-  if (!isTaken && !selection?.toString().includes(' ')) {
+  if (!isTaken && !/\S\s+\S/.test(selection?.toString() ?? '')) {
     event.preventDefault();
     selection?.removeAllRanges();
     replyToMessage(messageId);
