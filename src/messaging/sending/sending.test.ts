@@ -184,6 +184,19 @@ test('a node that only claims to have a message keeps it from nobody', async () 
   expect(copy).toEqual({ ...original, messageId: expect.any(String) });
 });
 
+test('what waited for a path while the computer slept does not leave any more', async () => {
+  const { peer, conversation } = await meet();
+  await conversation.sendMessage({ body: 'Hello' });
+  await whenAllAreFinished();
+  const stores = vi.mocked(storeOnNode).mock.calls;
+  const mayLeave = stores.findLast(([, { pubKey }]) => pubKey === peer.id)?.[2]?.mayLeave;
+  expect(await mayLeave?.()).toBe(true);
+  const { now } = Date;
+  const clock = vi.spyOn(Date, 'now').mockImplementation(() => now() + DURATION.HOURS);
+  expect(await mayLeave?.()).toBe(false);
+  clock.mockRestore();
+});
+
 test('a message that a node has is sent, whatever fails afterwards', async () => {
   const { peer, conversation } = await meet();
   const timestamp = Date.now();

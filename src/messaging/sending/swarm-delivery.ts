@@ -25,8 +25,11 @@ const PATIENCE_MS = 3000;
 /** A large message needs more time on a slow line. */
 const SLOWEST_BYTES_PER_MS = 4;
 
-/** A request may wait for a path while the computer sleeps. Then it is asked anew whether the message is wanted. */
-const RECENT_MS = 30 * DURATION.SECONDS;
+/**
+ * A request may wait for a path while the computer sleeps. It does not leave any more then: the next attempt looks anew whether
+ * the message is wanted, and has a time that nodes take.
+ */
+const LONGEST_WAIT_MS = 30 * DURATION.SECONDS;
 
 /** Who took the last message for an id, by Ed25519 key. The next one goes there first. */
 const lastTakers = new Map<string, string>();
@@ -187,13 +190,11 @@ export class SwarmDelivery {
       namespace: isForGroup ? CLOSED_GROUP_NAMESPACE : 0,
     };
     const { sealed } = this;
-    const askedAt = Date.now();
     const options = {
       abortHandle: signal,
-      mayLeave: async () => {
-        const isRecent = Math.abs(Date.now() - askedAt) < RECENT_MS;
-        return (isRecent || (await this.isWanted())) && !(await isOutdated(this.message, sealed));
-      },
+      mayLeave: async () =>
+        Math.abs(getNowWithNetworkOffset() - storedAt) < LONGEST_WAIT_MS &&
+        !(await isOutdated(this.message, sealed)),
     };
     const result = await storeOnNode(node, params, options);
     if (isForGroup && (await getHasSeenHF170()) && !(await getHasSeenHF180())) {
