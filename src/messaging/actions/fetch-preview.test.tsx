@@ -129,6 +129,13 @@ test.each<[string, string, string | null]>([
   expect(await read({ body })).toEqual({ title, imageHref }),
 );
 
+test.each([
+  ['of a thousand letters', 'a'.repeat(1000), 'a'.repeat(300)],
+  ['of a thousand accents', `a${'\u0301'.repeat(1000)}`, `a${'\u0301'.repeat(30)}`],
+])('a title %s is cut', async (_what, written, title) =>
+  expect(await read({ body: `<title>${written}` })).toMatchObject({ title }),
+);
+
 test('of an endless page the beginning is enough, and so it is of one that breaks off', async () => {
   let pieces = 0;
   async function* endless() {

@@ -1,7 +1,11 @@
 /** Finds the title and the picture that a web page names. Nothing in the page runs or loads. */
+import { cutText } from '../../core/cut-text';
 import { log } from '../../core/log';
+import { cleanText } from '../../core/received-text';
 
 const MAX_CONTENT_TYPE_LENGTH_TO_PARSE = 100;
+/** Two lines show of it. With a long one the message could be too large to be sent. */
+const MAX_TITLE_LENGTH = 300;
 const BYTE_ORDER_MARK = [0xef, 0xbb, 0xbf];
 
 export interface LinkPreviewMetadata {
@@ -47,7 +51,10 @@ export function readMetadata(
   if (imageUrl) {
     imageUrl.hash = '';
   }
-  return { title, imageHref: imageUrl?.href ?? null };
+  return {
+    title: cutText(cleanText(title), MAX_TITLE_LENGTH),
+    imageHref: imageUrl?.href ?? null,
+  };
 }
 
 /** A page may tell its charset only in itself, and is then read once more. */
