@@ -162,14 +162,15 @@ test.each([
   ['dropped', CONTROLLED_TEXT_INSERTION_COMMAND, 'dataTransfer'],
 ] as const)('what is %s from elsewhere is text alone', (_title, command, field) => {
   const content: Record<string, string> = {
-    'text/plain': 'a b',
+    // So many skin tones on one emoji would hold up the window.
+    'text/plain': `a b${'🏽'.repeat(1000)}`,
     'text/html': '<p>a <b>b</b></p>',
     'application/x-lexical-editor': '{"namespace":"Other","nodes":[]}',
   };
   const data = { getData: (type: string) => content[type] ?? '', types: Object.keys(content) };
   const event = Object.assign(new InputEvent('beforeinput'), { [field]: data });
   change(() => editor.dispatchCommand(command as LexicalCommand<InputEvent>, event));
-  expect(getOutline()).toBe('paragraph(a b)');
+  expect(getOutline()).toBe(`paragraph(a b${'🏽'.repeat(30)})`);
 });
 
 describe('a draft', () => {

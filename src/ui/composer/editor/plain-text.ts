@@ -14,6 +14,7 @@ import {
   PASTE_COMMAND,
   type RangeSelection,
 } from 'lexical';
+import { cleanText } from '../../../core/received-text';
 import { $findCodeBlock } from './nodes';
 
 /** Tells what is copied here from what other programs copy. */
@@ -96,6 +97,6 @@ function $insertTextOf(data: DataTransfer | null): boolean {
   if (!text || data?.getData('application/x-lexical-editor').includes(`"${NAMESPACE}"`)) {
     return false;
   }
-  $insertPlainText(text.replaceAll('\r\n', '\n'));
+  $insertPlainText(cleanText(text.replaceAll('\r\n', '\n')));
   return true;
 }
