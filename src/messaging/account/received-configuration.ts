@@ -27,6 +27,7 @@ import { catchUpWithGroup, handleNewSecretGroup } from '../groups/received-group
 import { noteDealtWith, wasDealtWith } from '../receiving/dealt-with';
 import type { ReceivedEnvelope } from '../receiving/envelope';
 import { removeFromCache } from '../receiving/envelope-cache';
+import { isDiskFull } from '../receiving/full-disk';
 import { queueAllCached, whenHandled } from '../receiving/intake';
 import { meetAccount } from '../receiving/meet-account';
 import {
@@ -157,19 +158,27 @@ async function handleGroupsAndContacts(
     appliedUpTo
       ? timeout(catchUpWithGroup(group, sentAt, hasSlept()), LONGEST_CATCHING_UP_MS)
       : handleNewSecretGroup(group, us, sentAt);
-  const outcomes = await Promise.all(
-    [
-      ...closedGroups.map(takeOverGroup),
-      ...contacts.map(contact => handleContactFromConfig(contact, sentAt)),
-    ].map(logFailure),
-  );
+  const outcomes = await Promise.allSettled([
+    ...closedGroups.map(takeOverGroup),
+    ...contacts.map(contact => handleContactFromConfig(contact, sentAt)),
+  ]);
+  // One that fails must not keep the others from us.
+  const failures = outcomes.flatMap(it => (it.status === 'rejected' ? [it.reason] : []));
+  for (const error of failures) {
+    log.warn('A part of our configuration is left out:', error);
+  }
+  const lackOfRoom = failures.find(isDiskFull);
+  if (lackOfRoom) {
+    // It may be the only configuration that a restored device ever gets.
+    throw lackOfRoom;
+  }
   // Last of all: whatever a crash leaves out comes once more.
   await Data.createOrUpdateItem({
     id: hasSyncedInitialConfigurationItem,
     value: true,
     timestamp: sentAt,
   });
-  return outcomes.includes(true);
+  return outcomes.some(it => it.status === 'fulfilled' && it.value);
 }
 
 /** For longer than swarms keep what came meanwhile. A new device has not slept. */
@@ -178,16 +187,6 @@ function hasSlept(): boolean {
   // By a clock that is ahead it would take what is outdated for news.
   const now = Math.min(Date.now(), getNowWithNetworkOffset());
   return lastSync > 0 && now - lastSync > TTL_DEFAULT.TTL_MAX;
-}
-
-/** One that fails must not keep the others from us. */
-async function logFailure(work: Promise<boolean | undefined>): Promise<boolean | undefined> {
-  try {
-    return await work;
-  } catch (error) {
-    log.warn('A part of our configuration is left out:', error);
-    return false;
-  }
 }
 
 /** Gives whether the contact is accepted now and was not before. */

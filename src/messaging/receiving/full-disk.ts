@@ -13,8 +13,10 @@ const PAUSE_MS = DURATION.MINUTES;
 let toldAt = Number.NEGATIVE_INFINITY;
 let wasFull = false;
 
+export const isDiskFull = (error: unknown): boolean => DISK_FULL.test(String(error));
+
 export function tellIfDiskIsFull(error: unknown): void {
-  if (!DISK_FULL.test(String(error))) {
+  if (!isDiskFull(error)) {
     return;
   }
   wasFull = true;
