@@ -38,25 +38,24 @@ async function waitFor<Loaded>(conversationKey: string, loading: Promise<Loaded>
   }
 }
 
-/** Gives what tells whether the user has opened a conversation since. */
-export function watchForOpening(): () => boolean {
-  const opening = latestOpening;
-  return () => opening !== latestOpening;
-}
-
 /** Counts what the user begins that will open a conversation: only the latest may, whichever ends first. */
 let latestPlan = 0;
 
+/** Gives what tells whether the user has opened a conversation since, or has begun what will. */
+export function watchForOpening(): () => boolean {
+  const opening = latestOpening;
+  const plan = latestPlan;
+  return () => opening !== latestOpening || plan !== latestPlan;
+}
+
 /**
  * For what takes a while before it opens a conversation, as joining a room does. Called as that begins, it gives what tells
- * at the end whether the user has opened another one since, has begun something else that will, or is writing: their next
- * words would go astray.
+ * at the end whether the user has turned to another one since, or is writing: their next words would go astray.
  */
 export function watchForTurningAway(): () => boolean {
   latestPlan += 1;
-  const plan = latestPlan;
   const hasOpened = watchForOpening();
-  return () => plan !== latestPlan || hasOpened() || isWriting();
+  return () => hasOpened() || isWriting();
 }
 
 /** Only the field for messages has a formatted text. */
