@@ -13,10 +13,7 @@ import { updateDraftForConversation } from './drafts';
 import { withMicrophone } from './recorder/with-microphone';
 
 vi.mock('./recorder/with-microphone');
-vi.mock('../../messaging/conversations/open-conversation', async importOriginal => ({
-  ...(await importOriginal<object>()),
-  getConversationToCome: vi.fn(),
-}));
+vi.mock('../../messaging/conversations/open-conversation');
 
 const onChoseAttachments = vi.fn();
 
