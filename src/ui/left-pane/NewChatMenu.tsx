@@ -119,7 +119,6 @@ const PopOut = styled.div`
   align-items: center;
   display: flex;
   inset-inline-start: 100%;
-  padding-inline-start: 10px;
   position: absolute;
   top: 50%;
   translate: 0 -50%;
