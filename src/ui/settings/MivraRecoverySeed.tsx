@@ -73,7 +73,7 @@ function SetPasswordFirst({ onSetPassword }: Pick<Props, 'onSetPassword'>) {
 const Card = styled(SecretPage)`
   background: var(--color-settings-right-pane-option);
   border-radius: 16px;
-  padding: 10px 20px;
+  padding: 10px 20px 24px;
 `;
 
 const Question = styled.div`
