@@ -430,6 +430,22 @@ test('whoever is at the end stays there when a toast comes just as the composer 
   await page.evaluate(() => document.documentElement.style.setProperty('--toasts-height', '0px'));
 });
 
+test('whoever is at the end stays there when the window becomes narrower and lower', async () => {
+  const chat = `c7${'2'.repeat(64)}`;
+  await user.program.run(page, ({ chats }, id) => chats.fill(id, 20, { from: 8000 }), chat);
+  await open(chat);
+  await whenReadingAlong();
+  await expect.poll(isAtEnd).toBe(true);
+  // The browser looks what is under the pointer, for which the list scrolls before it is told its new size.
+  await page.mouse.move(300, 300);
+  const session = await page.createCDPSession();
+  const { windowId } = await session.send('Browser.getWindowForTarget');
+  const bounds = { width: 700, height: 500 };
+  await session.send('Browser.setWindowBounds', { windowId, bounds });
+  await page.waitForFunction(width => innerWidth === width, {}, bounds.width);
+  expect(await isAtEnd()).toBe(true);
+});
+
 test('who reacted can be read, however little room there is', async () => {
   await page.setViewport({ width: 700, height: 500 });
   await user.program.run(
