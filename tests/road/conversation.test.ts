@@ -99,6 +99,10 @@ test('whoever scrolls goes as far as the wheel or the key says, and is thrown no
   const { keyboard, mouse } = page;
   /** Gives the way in pixels, which must lead in one direction. Up is positive, positions are rounded. */
   const measure = async (times: number, frames: number, move: () => Promise<void>) => {
+    // What grows in view moves the rest of it.
+    await page.$eval('#messages-container', list =>
+      Promise.allSettled(list.getAnimations({ subtree: true }).map(({ finished }) => finished)),
+    );
     const watching = user.program.run(page, ({ chats }) => chats.watchScrolling());
     for (let done = 0; done < times; done += 1) {
       await user.program.run(page, ({ chats }, frames) => chats.waitForRoom(frames), frames);
