@@ -27,8 +27,8 @@ export default defineConfig({
           include: ['src/**/*.test.tsx'],
           environment: 'happy-dom',
           // Files follow each other in one process, so that packages load once. Our own modules are new for each.
-          // But `vi.mock` without a factory may give what the factory of an earlier file made of the same module, or the module
-          // itself after one that imported it.
+          // But `vi.mock` without a factory may give what the factory of an earlier file made of the same module. So each module
+          // has one in all files that mock it, or in none.
           isolate: false,
           setupFiles: ['tests/support/component-page.ts'],
         },

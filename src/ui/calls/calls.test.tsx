@@ -20,7 +20,7 @@ import { CallContainer } from './CallContainer';
 import { DurationLabel } from './CallStatusLabels';
 
 vi.mock('../../messaging/conversations/open-conversation');
-vi.mock('../../shell/page/connection');
+vi.mock('../../shell/page/connection', () => ({ send: vi.fn(), request: vi.fn() }));
 vi.mock('../../messaging/calls/call-manager', async importOriginal => ({
   CallManager: {
     ...(await importOriginal<{ CallManager: object }>()).CallManager,

@@ -21,8 +21,8 @@ import type { MivraStore } from '../../state/store';
 import { useDialog } from '../kit/use-dialog';
 import { LeftPane } from './LeftPane';
 
-vi.mock('../../shell/page/connection');
-vi.mock('../../messaging/actions/secret-groups', () => ({ createSecretGroup: vi.fn() }));
+vi.mock('../../shell/page/connection', () => ({ send: vi.fn(), request: vi.fn() }));
+vi.mock('../../messaging/actions/secret-groups');
 vi.mock('../../messaging/actions/start-call', () => ({ callRecipient: vi.fn() }));
 vi.mock('../../messaging/conversations/open-conversation');
 vi.mock('../../messaging/rooms/load-default-rooms', () => ({

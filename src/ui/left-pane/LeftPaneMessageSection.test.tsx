@@ -18,10 +18,7 @@ import type { MivraStore } from '../../state/store';
 import { LeftPaneMessageSection } from './LeftPaneMessageSection';
 
 vi.mock('../../messaging/actions/open-mention', () => ({ openAtUnreadMention: vi.fn() }));
-vi.mock('../../messaging/conversations/open-conversation', () => ({
-  openConversationWithMessages: vi.fn(),
-  openConversationToSpecificMessage: vi.fn(),
-}));
+vi.mock('../../messaging/conversations/open-conversation');
 /** Each row draws one. */
 const drawn = vi.hoisted(() => [] as string[]);
 vi.mock('../kit/Avatar', async importActual => {
