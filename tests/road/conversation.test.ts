@@ -21,6 +21,14 @@ const open = (id: string) =>
     id,
   );
 
+/** With the messages from that number on. Gives its id. */
+async function openNew(from: number, count = 20): Promise<string> {
+  const chat = `c7${String(from).repeat(16)}`;
+  await user.program.run(page, ({ chats }, ...chat) => chats.fill(...chat), chat, count, { from });
+  await open(chat);
+  return chat;
+}
+
 beforeAll(async () => {
   user = await startUser(await createAccount());
   page = user.page;
@@ -86,9 +94,7 @@ test('what is in view keeps its place while older and newer messages are loaded'
 });
 
 test('whoever scrolls goes as far as the wheel or the key says, and is thrown nowhere', async () => {
-  const chat = `c7${'9'.repeat(64)}`;
-  await user.program.run(page, ({ chats }, id) => chats.fill(id, 500, { from: 6000 }), chat);
-  await open(chat);
+  await openNew(6000, 500);
   // As pictures whose size nobody knows.
   const style = await page.addStyleTag({
     content: `article:is([id$="0"], [id$="5"]) { animation: grow 1ms 0.4s forwards; }
@@ -272,9 +278,7 @@ test('what is sent shows in the next frame, and what is not stays with its chat'
 });
 
 test('an empty text begins at the side where the window does', async () => {
-  const chat = `c7${'e'.repeat(64)}`;
-  await user.program.run(page, (modules, id) => modules.chats.fill(id, 1, { from: 3000 }), chat);
-  await open(chat);
+  await openNew(3000, 1);
   await page.locator('[role="textbox"]:focus').wait();
   const findSide = (direction: string) =>
     page.$eval(
@@ -290,9 +294,7 @@ test('an empty text begins at the side where the window does', async () => {
 });
 
 test('a chat opens at its newest message, however many lines its draft has', async () => {
-  const chat = `c7${'d'.repeat(64)}`;
-  await user.program.run(page, (modules, id) => modules.chats.fill(id, 20, { from: 2000 }), chat);
-  await open(chat);
+  const chat = await openNew(2000);
   await page.locator('[role="textbox"]:focus').wait();
   for (const line of ['One', 'Two', 'Three', 'Four']) {
     await page.keyboard.type(line);
@@ -336,9 +338,7 @@ test('a chat goes on with what arrives, but takes nothing away that the user rea
 });
 
 test('what came while the user was away stays unread once others have moved it out of view', async () => {
-  const chat = `c7${'7'.repeat(64)}`;
-  await user.program.run(page, ({ chats }, id) => chats.fill(id, 20, { from: 7000 }), chat);
-  await open(chat);
+  const chat = await openNew(7000);
   await page.evaluate(() => Object.assign(document, { hasFocus: () => false }));
   const ids = await user.program.run(
     page,
@@ -390,9 +390,7 @@ test('what came while the user was away stays unread once others have moved it o
 });
 
 test('a toast does not lie on the newest message, nor on the way there', async () => {
-  const chat = `c7${'8'.repeat(64)}`;
-  await user.program.run(page, ({ chats }, id) => chats.fill(id, 20, { from: 5000 }), chat);
-  await open(chat);
+  await openNew(5000);
   await whenReadingAlong();
   await expect.poll(isAtEnd).toBe(true);
   const newest = page.locator('#content-m5019');
@@ -435,9 +433,7 @@ test('whoever is at the end stays there when a toast comes just as the composer 
 });
 
 test('whoever is at the end stays there when the window becomes narrower and lower', async () => {
-  const chat = `c7${'2'.repeat(64)}`;
-  await user.program.run(page, ({ chats }, id) => chats.fill(id, 20, { from: 8000 }), chat);
-  await open(chat);
+  await openNew(8000);
   await whenReadingAlong();
   await expect.poll(isAtEnd).toBe(true);
   // The browser looks what is under the pointer, for which the list scrolls before it is told its new size.

@@ -1,9 +1,11 @@
 /** One user at the program, which runs all the time. */
 import { readdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
+import type { Page } from 'puppeteer-core';
 import { expect } from 'vitest';
 import { beginNew } from './support/chat-screens';
 import { clickToClose, eventually } from './support/inspector';
+import type { Program } from './support/program';
 import { test } from './support/shared-user';
 import { press } from './support/sign-up';
 
@@ -72,18 +74,23 @@ test('a message in the list shows its beginning, also in a language that runs th
   expect(isBeginningShown).toBe(true);
 });
 
+/** A new chat with one message. */
+const openWith = (program: Program, page: Page, digit: string, body: string) =>
+  program.run(
+    page,
+    async ({ chats, openConversationWithMessages }, conversationKey, body) => {
+      await chats.fill(conversationKey, 0);
+      await chats.receive(conversationKey, body);
+      await openConversationWithMessages({ conversationKey });
+    },
+    `c7${digit.repeat(64)}`,
+    body,
+  );
+
 test('a text that no line can hold stays within its bubble', async ({
   user: { page, program },
 }) => {
-  await program.run(
-    page,
-    async ({ chats, openConversationWithMessages }, conversationKey) => {
-      await chats.fill(conversationKey, 0);
-      await chats.receive(conversationKey, '👨\u200d'.repeat(500));
-      await openConversationWithMessages({ conversationKey });
-    },
-    `c7${'d'.repeat(64)}`,
-  );
+  await openWith(program, page, 'd', '👨\u200d'.repeat(500));
   await page.locator('.bubble').wait();
   const list = await page.$('#messages-container');
   expect(await list?.evaluate(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)).toBe(0);
@@ -92,18 +99,7 @@ test('a text that no line can hold stays within its bubble', async ({
 test('a text that turns its direction covers no time, and no link reads as another one', async ({
   user: { page, program },
 }) => {
-  await program.run(
-    page,
-    async ({ chats, openConversationWithMessages }, conversationKey) => {
-      await chats.fill(conversationKey, 0);
-      await chats.receive(
-        conversationKey,
-        'Look: \u202E https://a.example/moc.knab//:sptth over there',
-      );
-      await openConversationWithMessages({ conversationKey });
-    },
-    `c7${'e'.repeat(64)}`,
-  );
+  await openWith(program, page, 'e', 'Look: \u202E https://a.example/moc.knab//:sptth over there');
   const link = await page.locator('.bubble [role="link"]').waitHandle();
   const places = await link.evaluate(element => {
     const placeOf = (node: Node, start: number, end: number) => {
