@@ -1,6 +1,6 @@
 /** What the user sets, and that it holds; at the end the account goes, and leaves nothing behind. */
 import { randomBytes } from 'node:crypto';
-import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import type { Page } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -218,6 +218,10 @@ function findTraces(words: readonly string[]): string[] {
     .filter(entry => entry.isFile())
     .map(entry => path.join(entry.parentPath, entry.name))
     .filter(file => {
+      // The browser deletes some of its own meanwhile.
+      if (!existsSync(file)) {
+        return false;
+      }
       const content = readFileSync(file);
       return words.some(word => content.includes(word) || content.includes(word, 0, 'utf16le'));
     });
