@@ -197,7 +197,8 @@ test.each(['normal', 'maximized'] as const)(
     await window.raise();
     await expectState(windowState);
     await window.hide();
-    await eventually(() => page.waitForFunction(() => document.hidden));
+    // Where no frames are drawn, the page itself waits for nothing.
+    await eventually(async () => expect(await page.evaluate(() => document.hidden)).toBe(true));
     // As from the task bar.
     await session.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'normal' } });
     await expectState(windowState);
