@@ -84,6 +84,8 @@ export async function createSecretGroup(
 /** Types everything into the dialog that is open. */
 export async function renameSecretGroup(page: Page, name: string): Promise<void> {
   await chooseInMenu(page, 'Edit Group');
-  await page.locator('[role="dialog"] input').fill(name);
+  // To empty a field by script does not last when the dialog is drawn anew meanwhile.
+  await page.locator('[role="dialog"] input').click({ count: 3 });
+  await page.keyboard.type(name);
   await press(page, 'OK');
 }
