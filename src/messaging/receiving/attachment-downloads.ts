@@ -11,10 +11,10 @@ import { downloadAttachment, downloadAttachmentOpenGroupV2 } from '../attachment
 import { getAttachmentMetadata } from '../attachments/kinds';
 import { processNewAttachment, processNewThumbnail } from '../attachments/new-attachment';
 import { deleteFilesOf } from '../attachments/stored-files';
+import { tellIfDiskIsFull } from '../conversations/full-disk';
 import { getMessageById } from '../conversations/load-messages';
 import type { MessageModel } from '../conversations/message';
 import { getFile, listFiles, type Place, replaceFile } from './files-of-message';
-import { tellIfDiskIsFull } from './full-disk';
 
 const MAX_ATTACHMENT_JOB_PARALLELISM = 3;
 /** Files that have come and wait for their pictures leave their place to others, but lie in memory. */

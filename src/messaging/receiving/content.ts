@@ -6,6 +6,7 @@ import { Storage } from '../../data/item-store';
 import { getNowWithNetworkOffset } from '../../network/network-time';
 import { BlockedNumberController } from '../conversations/blocked-contacts';
 import type { ConversationModel } from '../conversations/conversation';
+import { tellIfDiskIsFull } from '../conversations/full-disk';
 import {
   handleDataExtractionNotification,
   handleMessageRequestResponse,
@@ -15,7 +16,6 @@ import {
 } from './control-content';
 import { handleSwarmDataMessage } from './data-message';
 import { getEnvelopeId, getSender, type ReceivedEnvelope } from './envelope';
-import { tellIfDiskIsFull } from './full-disk';
 import { meetAccount } from './meet-account';
 import { receivingSurroundings } from './surroundings';
 

@@ -9,6 +9,7 @@ import { createPauses, createTaskWithTimeout } from '../../core/promises';
 import { OstrelService } from '../../core/schema';
 import type { UnprocessedRow } from '../../data/records';
 import type { HandleRequest } from '../../network/surroundings';
+import { tellIfDiskIsFull, wasDiskFull } from '../conversations/full-disk';
 import { innerHandleSwarmContentMessage } from './content';
 import { getEnvelopeId, type ReceivedEnvelope, type SealedEnvelope } from './envelope';
 import {
@@ -19,7 +20,6 @@ import {
   giveUpAfterLastAttempt,
   removeFromCache,
 } from './envelope-cache';
-import { tellIfDiskIsFull, wasDiskFull } from './full-disk';
 import { handleSwarmContentMessage } from './opening';
 import { whenStored } from './received-messages';
 

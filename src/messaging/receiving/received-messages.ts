@@ -11,6 +11,7 @@ import { _cleanData } from '../../data/clean-data';
 import type { MessageAttributes } from '../../data/message-record';
 import type { ConversationModel } from '../conversations/conversation';
 import { updateExpiringMessagesCheck } from '../conversations/disappearing-messages';
+import { tellIfDiskIsFull } from '../conversations/full-disk';
 import { MessageModel } from '../conversations/message';
 import { handleMessageReaction } from '../conversations/reactions';
 import { getConversationUnsafe } from '../conversations/registry';
@@ -21,7 +22,6 @@ import type { ReceivedEnvelope } from './envelope';
 import { forgetContents, removeFromCache } from './envelope-cache';
 import { listFiles } from './files-of-message';
 import { fillMessage } from './fill-message';
-import { tellIfDiskIsFull } from './full-disk';
 import { appendFetchAvatarAndProfileJob } from './profile-updates';
 import type { ReceivedMessage } from './regular-message';
 

@@ -3,7 +3,7 @@ import { useRef, useState } from 'react';
 import { useStore } from 'react-redux';
 import { styled } from 'styled-components';
 import { log } from '../../core/log';
-import { tellIfDiskIsFull } from '../../messaging/receiving/full-disk';
+import { tellIfDiskIsFull } from '../../messaging/conversations/full-disk';
 import { useConversationUsernameOrShorten, useIsMe } from '../../state/hooks';
 import { type Closable, type ConfirmModalProps, getModal } from '../../state/modals';
 import type { StoreState } from '../../state/store';
