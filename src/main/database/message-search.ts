@@ -7,8 +7,8 @@ import { readRecord } from './stored-records';
 const DEFAULT_LIMIT_IN_CONVERSATION = 100;
 
 /**
- * In characters. The engine's own snippets take time by the square of the matches, and anybody can send a text that holds
- * one word thousands of times: nobody else would get an answer for minutes.
+ * In bytes, since SQLite counts characters up to a NUL only. The engine's own snippets take time by the square of the
+ * matches, and anybody can send a text that holds one word thousands of times: nobody else would get an answer for minutes.
  */
 const LONGEST_FOR_SNIPPET = 5000;
 
@@ -26,7 +26,7 @@ function searchStatement(condition: string, snippetTokens: number): string {
     )
     SELECT
       messages.json,
-      CASE WHEN length(messages.body) <= ${LONGEST_FOR_SNIPPET}
+      CASE WHEN octet_length(messages.body) <= ${LONGEST_FOR_SNIPPET}
         THEN snippet(messages_fts, 1, '<<left>>', '<<right>>', '...', ${snippetTokens})
       END AS snippet
     FROM messages_fts

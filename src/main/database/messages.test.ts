@@ -280,11 +280,15 @@ describe('search', () => {
     expect(ids(searchMessagesInConversation('seven*', ALICE))).toEqual(['m1']);
   });
 
-  test('a text that says one word thousands of times keeps nobody waiting', () => {
-    save('m1', { body: `${'hay '.repeat(40_000)}(Needles) lay there` });
+  test.each([
+    'hay',
+    // SQLite takes what follows for no part of the length.
+    'hay\0',
+  ])('a text that says one word thousands of times after %j keeps nobody waiting', beginning => {
+    save('m1', { body: `${beginning} ${'hay '.repeat(40_000)}(Needles) lay there` });
     const search = () => {
       const [hay] = searchMessages('hay*', 10);
-      expect(hay?.snippet).toMatch(/^<<left>>hay<<right>> (hay )+\.\.\.$/);
+      expect(hay?.snippet).toMatch(/^<<left>>hay<<right>>.? (hay )+\.\.\.$/);
       expect(searchMessages('needle* nowhere*', 10)).toEqual([]);
       expect(searchMessages('needle*', 10)[0]?.snippet).toBe(
         '... hay hay hay hay (<<left>>Needles<<right>>) lay ...',
