@@ -85,6 +85,13 @@ describe('saving', () => {
     expect(ids(getLastMessagesByConversation(ALICE, 10))).toEqual(['m3']);
   });
 
+  test('a deletion stands when the log that still holds the text cannot be emptied, as on a full disk', () => {
+    save('m1');
+    // SQLite refuses to empty it within one.
+    database.connection.transaction(() => messages.removeMessage('m1'))();
+    expect(messages.getMessageById('m1')).toBeNull();
+  });
+
   test('nobody finds a discarded message but who deletes its files, nor is it told in the list of chats', () => {
     saveConversation({ id: ALICE, type: 'private', lastMessage: 'hello' });
     const found: Partial<MessageAttributes> = {

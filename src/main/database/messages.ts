@@ -119,13 +119,21 @@ export function removeMessage(ids: string | readonly string[]): void {
   emptyLog();
 }
 
-/** It holds what was written last, also what is deleted by now. While the file is inspected it stays, and nobody waits. */
+/**
+ * It holds what was written last, also what is deleted by now. While the file is inspected it stays, and nobody waits; on a
+ * full disk, too, and the deletion stands all the same.
+ */
 function emptyLog(): void {
   const connection = assertGlobalInstance();
   const timeout = connection.pragma('busy_timeout', { simple: true });
   connection.pragma('busy_timeout = 0');
-  connection.pragma('wal_checkpoint(TRUNCATE)');
-  connection.pragma(`busy_timeout = ${timeout}`);
+  try {
+    connection.pragma('wal_checkpoint(TRUNCATE)');
+  } catch (error) {
+    console.error('The log of the database still holds what was deleted:', error);
+  } finally {
+    connection.pragma(`busy_timeout = ${timeout}`);
+  }
 }
 
 export function getMessageById(id: string): MessageAttributes | null {
