@@ -125,7 +125,13 @@ function removeInactiveContacts(ourPubkey: string): void {
   }
   const start = Date.now();
   console.log(`Removing ${ids.length} completely inactive convos`);
-  removeConversation(ids);
+  try {
+    removeConversation(ids);
+  } catch (error) {
+    // As on a full disk, where the program must start all the same.
+    console.error('Inactive contacts stay until the next start:', error);
+    return;
+  }
   console.log(
     `Removing of ${ids.length} completely inactive convos done in ${Date.now() - start}ms`,
   );

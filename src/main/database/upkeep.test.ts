@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { openTestDatabase, type TestDatabase } from '../../../tests/support/database';
 import { getAllConversations, saveConversation } from './conversations';
 import { discardMessagesOfConversation, removeConversation } from './deletions';
@@ -104,11 +104,24 @@ test('what disappeared while the program was off is gone before any window has r
   expect(getMessagesByConversation('c7')).toEqual([]);
 });
 
-test('contacts that are to go are gone after the first step, before any window has read them', () => {
-  createOrUpdateItem({ id: 'number_id', value: 'c7me.1' });
-  createOrUpdateItem({ id: 'prune-setting', value: true });
-  saveConversation({ id: 'publicChat:room@http://rooms.test', type: 'group' });
-  saveConversation({ id: 'c7nobody', type: 'private' });
-  keepHouse().next();
-  expect(getAllConversations()).toHaveLength(1);
+describe('contacts that are to go', () => {
+  beforeEach(() => {
+    createOrUpdateItem({ id: 'number_id', value: 'c7me.1' });
+    createOrUpdateItem({ id: 'prune-setting', value: true });
+    saveConversation({ id: 'publicChat:room@http://rooms.test', type: 'group' });
+    saveConversation({ id: 'c7nobody', type: 'private' });
+  });
+
+  test('are gone after the first step, before any window has read them', () => {
+    keepHouse().next();
+    expect(getAllConversations()).toHaveLength(1);
+  });
+
+  test('stay while the disk is full, and the program starts', () => {
+    database.connection.exec(`
+      CREATE TEMP TRIGGER full BEFORE DELETE ON conversations BEGIN SELECT RAISE(FAIL, 'full'); END;
+    `);
+    expect([...keepHouse()].length).toBeGreaterThan(0);
+    expect(getAllConversations()).toHaveLength(2);
+  });
 });
