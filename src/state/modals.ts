@@ -23,6 +23,8 @@ export interface ConfirmModalProps {
   /** True unless said otherwise: the dialog closes once `onClickOk` has ended. */
   readonly closeAfterInput?: boolean;
   readonly btndisable?: boolean;
+  /** Comes by itself, maybe while the user writes: Enter then belongs to their text, and answers nothing. */
+  readonly isUnasked?: boolean;
 
   readonly cancelText?: string;
   readonly closeTheme?: MivraButtonColor;

@@ -14,6 +14,7 @@ export function showLinkSharingConfirmationModalDialog(
     title: i18n('linkPreviewsTitle'),
     message: i18n('linkPreviewsConfirmMessage'),
     okTheme: MivraButtonColor.Danger,
+    isUnasked: true,
     onClickOk: () => settings.linkPreviews.set(true),
     onClickClose: () => {
       closeConfirmation();

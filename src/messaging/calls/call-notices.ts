@@ -119,6 +119,7 @@ function askForPermission(callerName: string): void {
     title: i18n('callMissedTitle'),
     message: i18n('callMissedCausePermission', escapeHtml(callerName)),
     okTheme: MivraButtonColor.Primary,
+    isUnasked: true,
     onClickOk: ToastUtils.openPrivacySettings,
     iconShow: true,
     mivraIcon: QUESTION_ICON,

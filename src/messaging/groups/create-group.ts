@@ -83,6 +83,7 @@ function offerToInviteAgain(group: ConversationModel, noticeId: string): void {
     title: i18n('secretGroupInviteFailTitlePlural'),
     message: i18n('secretGroupInviteFailMessagePlural'),
     okText: i18n('secretGroupInviteOkText'),
+    isUnasked: true,
     // What comes of it takes the dialog's place.
     closeAfterInput: false,
     onClickOk: async () => {

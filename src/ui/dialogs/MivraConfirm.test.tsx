@@ -4,6 +4,8 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { render } from '../../../tests/support/render';
 import { createTestStore } from '../../../tests/support/stage';
 import { log } from '../../core/log';
+import { settings } from '../../data/settings';
+import { showLinkSharingConfirmationModalDialog } from '../../messaging/actions/link-previews';
 import { type ConfirmModalProps, updateConfirmModal } from '../../state/modals';
 import { getToasts } from '../../state/toasts';
 import { ModalContainer } from '../inbox/ModalContainer';
@@ -71,6 +73,20 @@ test('the Enter that opened the dialog does not confirm it, however long it is h
   press('Enter', { repeat: true });
   expect(isOpen()).toBe(true);
   press('Enter');
+  await waitFor(() => expect(isOpen()).toBe(false));
+});
+
+test('who pastes a link and writes on has allowed no previews', async () => {
+  const allow = vi.spyOn(settings.linkPreviews, 'set').mockResolvedValue();
+  const clipboardData = { getData: () => 'https://site.test' } as unknown as DataTransfer;
+  showLinkSharingConfirmationModalDialog({ clipboardData });
+  await screen.findByRole('dialog');
+  press('Enter');
+  expect(allow).not.toHaveBeenCalled();
+  await userEvent.tab();
+  await userEvent.tab();
+  await userEvent.keyboard('{Enter}');
+  expect(allow).toHaveBeenCalledExactlyOnceWith(true);
   await waitFor(() => expect(isOpen()).toBe(false));
 });
 

@@ -32,6 +32,7 @@ export function MivraConfirm({
   onClickOk,
   closeAfterInput = true,
   btndisable = false,
+  isUnasked = false,
   cancelText,
   closeTheme,
   cancelIcon,
@@ -77,7 +78,7 @@ export function MivraConfirm({
   }
 
   useEnter(() => {
-    if (!btndisable) {
+    if (!btndisable && !isUnasked) {
       confirm();
     }
   });
