@@ -672,6 +672,17 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
     return this.isPrivate() && this.isApproved() && !this.isBlocked() && !this.isMe();
   }
 
+  /** Also of the files that we save. */
+  canHearOfReading(): boolean {
+    return (
+      settings.readReceipts.get() &&
+      this.isPrivate() &&
+      !this.isMe() &&
+      !this.isBlocked() &&
+      !this.isIncomingRequest()
+    );
+  }
+
   private sendTypingMessage(isTyping: boolean): void {
     if (this.canHearOfTyping()) {
       conversationsSurroundings

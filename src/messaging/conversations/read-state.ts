@@ -1,6 +1,5 @@
 /** The user has read messages of a conversation. */
 import { log } from '../../core/log';
-import { settings } from '../../data/settings';
 import { messagesChanged } from '../../state/conversations';
 import { changedMessages } from './changed-messages';
 import type { ConversationModel } from './conversation';
@@ -79,13 +78,7 @@ async function sendReadReceiptsIfNeeded(
   conversation: ConversationModel,
   timestamps: readonly number[],
 ): Promise<void> {
-  if (
-    timestamps.length > 0 &&
-    conversation.isPrivate() &&
-    settings.readReceipts.get() &&
-    !conversation.isBlocked() &&
-    !conversation.isIncomingRequest()
-  ) {
+  if (timestamps.length > 0 && conversation.canHearOfReading()) {
     log.info(`Sending ${timestamps.length} read receipts.`);
     for (let start = 0; start < timestamps.length; start += MOST_TIMES_IN_RECEIPT) {
       const part = timestamps.slice(start, start + MOST_TIMES_IN_RECEIPT);

@@ -1,8 +1,7 @@
-/** Tells a contact that we saved an attachment of theirs, if we tell what we read at all. */
+/** Tells a contact that we saved an attachment of theirs, if we tell them what we read. */
 import { log } from '../../core/log';
 import { isUsFromCache } from '../../core/own-identity';
 import { PubKey } from '../../core/pubkey';
-import { settings } from '../../data/settings';
 import { getConversationController } from '../conversations/controller';
 import { getMessageQueue } from './message-queue';
 import { DataExtractionNotificationMessage } from './messages/control-messages';
@@ -13,12 +12,7 @@ export async function sendDataExtractionNotification(
   referencedAttachmentTimestamp: number,
 ): Promise<void> {
   const conversation = getConversationController().get(conversationId);
-  if (
-    !conversation?.isPrivate() ||
-    conversation.isMe() ||
-    isUsFromCache(attachmentSender) ||
-    !settings.readReceipts.get()
-  ) {
+  if (!conversation?.canHearOfReading() || isUsFromCache(attachmentSender)) {
     log.warn('Not sending saving attachment notification for', attachmentSender);
     return;
   }
