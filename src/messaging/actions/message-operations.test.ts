@@ -3,6 +3,8 @@ import { alice, bob, closeAccount, openAccount, us } from '../../../tests/suppor
 import { getToastIds, openScreenStore } from '../../../tests/support/screen-store';
 import { clipboard } from '../../shell/page/clipboard';
 import { getQuotedMessageToAnimate } from '../../state/timeline';
+import { BlockedNumberController } from '../conversations/blocked-contacts';
+import { getMessageById } from '../conversations/load-messages';
 import { saveMessages } from '../conversations/save-messages';
 import { type MessageSubject, messageOperations } from './message-operations';
 import { openQuotedMessage } from './open-quoted-message';
@@ -77,4 +79,14 @@ test('the copied text is the one that was written', async () => {
   const copy = messageOperations.find(({ icon }) => icon === 'copy');
   await copy?.run?.({ ...received, id: 'm', text: 'see\u00a0you' } as MessageSubject);
   expect(copied).toHaveBeenCalledExactlyOnceWith('see you');
+});
+
+test('nothing is sent again to a contact whom we blocked since it failed', async () => {
+  const failed = { ...write('m', alice, us), errors: [{ message: 'no network' }] };
+  await saveMessages([failed]);
+  await BlockedNumberController.block(alice);
+  const resend = messageOperations.find(({ icon }) => icon === 'resend');
+  await resend?.run?.({ ...sent, id: 'm' } as MessageSubject);
+  expect((await getMessageById('m'))?.hasErrors()).toBe(true);
+  expect(getToastIds()).toContain('unblockToSend');
 });

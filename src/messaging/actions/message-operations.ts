@@ -1,6 +1,7 @@
 /** All that the menu of a message offers. */
 import { log } from '../../core/log';
 import { toggleSelectedMessageId } from '../../state/conversations';
+import { mayWriteIn } from '../../state/may-write-in';
 import { updateMessageMoreInfoModal } from '../../state/modals';
 import type { MessageRow } from '../../state/timeline';
 import { ToastUtils } from '../../state/toasts';
@@ -81,7 +82,13 @@ const resend: MessageOperation = {
   getLabel: () => i18n('resend'),
   icon: 'resend',
   isOffered: ({ status, direction }) => status === 'error' && direction === 'outgoing',
-  run: async ({ id }) => (await getMessageById(id))?.retrySend(),
+  run: async ({ id }) => {
+    const message = await getMessageById(id);
+    const conversation = message?.getConversation();
+    if (conversation && mayWriteIn(conversation.getConversationModelProps())) {
+      await message?.retrySend();
+    }
+  },
 };
 
 const select: MessageOperation = {

@@ -9,8 +9,10 @@ import {
   surroundings,
   us,
 } from '../../../tests/support/conversations';
+import { getToastIds } from '../../../tests/support/screen-store';
 import { deferred } from '../../core/promises';
 import { getRecentReactions } from '../../data/item-store';
+import { BlockedNumberController } from './blocked-contacts';
 import { getMessageById } from './load-messages';
 import { handleMessageReaction, sendMessageReaction } from './reactions';
 
@@ -123,4 +125,15 @@ test('no more than twenty a minute', async () => {
 test('strangers get no reaction', async () => {
   const { id } = await get(bob).addSingleIncomingMessage({ sent_at: 6, source: bob });
   expect(await sendMessageReaction(id, '😂')).toBeUndefined();
+});
+
+test.each([
+  ['a contact whom we blocked', alice, () => BlockedNumberController.block(alice), 'unblockToSend'],
+  ['a group that we left', group, async () => get(group).set({ left: true }), 'youLeftTheGroup'],
+])('%s gets no reaction, and we hear why', async (_name, conversationId, prepare, toast) => {
+  const { id } = await get(conversationId).addSingleIncomingMessage({ sent_at: 6, source: alice });
+  await prepare();
+  expect(await sendMessageReaction(id, '😂')).toBeUndefined();
+  expect(surroundings.sendChatMessage).not.toHaveBeenCalled();
+  expect(getToastIds()).toContain(toast);
 });

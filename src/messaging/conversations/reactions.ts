@@ -4,6 +4,7 @@ import { log } from '../../core/log';
 import { getOurPubKeyStrFromCache } from '../../core/own-identity';
 import { getRecentReactions, saveRecentReations } from '../../data/item-store';
 import type { Reaction } from '../../data/message-record';
+import { mayWriteIn } from '../../state/may-write-in';
 import { getMessageById, getMessagesBySentAt } from './load-messages';
 import type { MessageModel } from './message';
 
@@ -31,7 +32,7 @@ export async function sendMessageReaction(
     log.warn(`Message ${messageId} takes no reaction`);
     return undefined;
   }
-  if (!isWithinRateLimit()) {
+  if (!mayWriteIn(conversation.getConversationModelProps()) || !isWithinRateLimit()) {
     return undefined;
   }
   const us = getOurPubKeyStrFromCache();

@@ -9,8 +9,9 @@ import {
   getFileAndStoreLocallyImageBuffer,
 } from '../../messaging/attachments/outgoing-files';
 import type { OutgoingMessageParams } from '../../messaging/conversations/outgoing-params';
-import { type ConversationModelProps, canWriteIn } from '../../state/conversation-props';
+import type { ConversationModelProps } from '../../state/conversation-props';
 import { getConversationLookup } from '../../state/conversations';
+import { mayWriteIn } from '../../state/may-write-in';
 import {
   captionStagedAttachment,
   countFilesOnTheirWay,
@@ -116,20 +117,10 @@ async function storePreview(
 }
 
 /** Says why not. */
-export function canBeSent(conversation: ConversationModelProps, hasContent: boolean): boolean {
-  if (hasContent && canWriteIn(conversation)) {
-    return true;
-  }
-  if (conversation.isBlocked) {
-    if (conversation.isPrivate) {
-      ToastUtils.pushUnblockToSend();
-    } else {
-      ToastUtils.pushUnblockToSendGroup();
-    }
-  } else if (!hasContent) {
+function canBeSent(conversation: ConversationModelProps, hasContent: boolean): boolean {
+  if (!hasContent && !conversation.isBlocked) {
     ToastUtils.pushMessageBodyMissing();
-  } else {
-    ToastUtils.pushYouLeftTheGroup();
+    return false;
   }
-  return false;
+  return mayWriteIn(conversation);
 }

@@ -5,10 +5,11 @@ import { stageFiles } from '../../messaging/actions/stage-files';
 import { AUDIO_MP3 } from '../../messaging/attachments/kinds';
 import { getFileAndStoreLocally } from '../../messaging/attachments/outgoing-files';
 import { getConversationLookup } from '../../state/conversations';
+import { mayWriteIn } from '../../state/may-write-in';
 import type { MivraStore } from '../../state/store';
 import { getOutgoingQuote } from '../../state/timeline';
 import { ToastUtils } from '../../state/toasts';
-import { canBeSent, type SendMessage } from './send-draft';
+import type { SendMessage } from './send-draft';
 
 const FILE_NAME = 'mivra-audio-message';
 
@@ -25,7 +26,7 @@ export async function sendVoiceMessage(
     ToastUtils.pushFileSizeErrorAsByte(MAX_ATTACHMENT_FILESIZE_BYTES);
     return false;
   }
-  if (!conversation || !canBeSent(conversation, true)) {
+  if (!conversation || !mayWriteIn(conversation)) {
     return false;
   }
   const file = new File([blob], FILE_NAME, { type: AUDIO_MP3 });

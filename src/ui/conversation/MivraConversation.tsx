@@ -9,13 +9,14 @@ import { loadNewestMessages } from '../../messaging/conversations/open-conversat
 import { getSelectedConversation } from '../../state/conversation-list';
 import { resetSelectedMessageIds } from '../../state/conversations';
 import { useIsPublic } from '../../state/hooks';
+import { mayWriteIn } from '../../state/may-write-in';
 import { getReactListDialog } from '../../state/modals';
 import { getStagedAttachmentsForCurrentConversation } from '../../state/staged-attachments';
 import type { StoreState } from '../../state/store';
 import { isMessageSelectionMode } from '../../state/timeline';
 import { InConversationCallContainer } from '../calls/InConversationCallContainer';
 import { CompositionBox } from '../composer/CompositionBox';
-import { canBeSent, type SendMessage } from '../composer/send-draft';
+import type { SendMessage } from '../composer/send-draft';
 import { isEscape } from '../kit/use-window-key';
 import { LightBox } from '../media/LightBox';
 import { ReactListModal } from '../timeline/reactions/ReactListModal';
@@ -76,7 +77,7 @@ export function MivraConversation({ conversationKey }: { readonly conversationKe
   function stage(files: readonly File[]) {
     const conversation = getSelectedConversation(store.getState());
     // Where nobody can write they would wait out of sight.
-    if (conversation && files.length > 0 && canBeSent(conversation, true)) {
+    if (conversation && files.length > 0 && mayWriteIn(conversation)) {
       stageFiles(conversationKey, files);
     }
   }
