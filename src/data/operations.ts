@@ -62,6 +62,8 @@ export interface MessageOperations {
 
   getExpiredMessages(): MessageAttributes[];
   getNextExpiringMessage(): MessageAttributes[];
+  /** Of messages that were read or sent later than now: the clock was put back since. */
+  restartCountdowns(): void;
   /** What the account sent after the given time, but neither got away nor failed. Oldest first. */
   getUnsentMessages(source: string, sentAfter: number): MessageAttributes[];
 
@@ -273,6 +275,7 @@ const PAGE_OPERATIONS: Record<PageOperationName, true> = {
   hasConversationOutgoingMessage: true,
   getExpiredMessages: true,
   getNextExpiringMessage: true,
+  restartCountdowns: true,
   getUnsentMessages: true,
   getMessagesWithVisualMediaAttachments: true,
   getMessagesWithFileAttachments: true,

@@ -239,6 +239,14 @@ export function getNextExpiringMessage(): MessageAttributes[] {
   );
 }
 
+export function restartCountdowns(): void {
+  prepare(
+    `UPDATE messages SET expirationStartTimestamp = $now, expires_at = $now + expireTimer * 1000,
+        json = json_set(json, '$.expirationStartTimestamp', $now, '$.expires_at', $now + expireTimer * 1000)
+      WHERE expireTimer > 0 AND expirationStartTimestamp > $now AND json_valid(json)`,
+  ).run({ now: Date.now() });
+}
+
 export function getUnsentMessages(source: string, sentAfter: number): MessageAttributes[] {
   return getRecords(
     `SELECT json FROM messages WHERE source = ? AND sent_at > ? AND type = 'outgoing' AND sent IS NOT 1 AND json_valid(json)

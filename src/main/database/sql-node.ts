@@ -46,6 +46,7 @@ export const pageOperations: PageOperations = {
   hasConversationOutgoingMessage: messages.hasConversationOutgoingMessage,
   getExpiredMessages: messages.getExpiredMessages,
   getNextExpiringMessage: messages.getNextExpiringMessage,
+  restartCountdowns: messages.restartCountdowns,
   getUnsentMessages: messages.getUnsentMessages,
   getMessagesWithVisualMediaAttachments: messages.getMessagesWithVisualMediaAttachments,
   getMessagesWithFileAttachments: messages.getMessagesWithFileAttachments,

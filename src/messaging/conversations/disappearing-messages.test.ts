@@ -85,6 +85,15 @@ test('after a sleep, expired messages go at the next look at the clock', async (
   expect(await whichAreLeft('slept through')).toEqual([]);
 });
 
+test('what was read by a clock that was ahead stays no longer than any other message', async () => {
+  await addMessage('read ahead', 60);
+  vi.setSystemTime(Date.now() - DAY_MS);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(await whichAreLeft('read ahead')).toEqual(['read ahead']);
+  await vi.advanceTimersByTimeAsync(12_000);
+  expect(await whichAreLeft('read ahead')).toEqual([]);
+});
+
 test('a message whose files cannot be deleted keeps nobody busy', async () => {
   vi.mocked(deleteExternalMessageFiles).mockRejectedValueOnce(new Error('busy'));
   await addMessage('stuck', 1);

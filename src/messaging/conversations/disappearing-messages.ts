@@ -23,8 +23,8 @@ export function initExpiringMessageListener(): void {
     throw new Error('expiring messages listener is already init');
   }
   isListening = true;
-  setAlarm();
-  onClockJump(updateExpiringMessagesCheck);
+  restartCountdowns();
+  watchClock();
 }
 
 /** Sets the alarm anew, once a second at most. */
@@ -79,13 +79,23 @@ export async function removeExpiredMessage(id: string, conversationId: string): 
 }
 
 /** A computer that slept, or whose clock was put forward, is late for its alarms. */
-function onClockJump(listener: () => void): void {
+function watchClock(): void {
   let lastTime = Date.now();
   setInterval(() => {
     const now = Date.now();
-    if (now - lastTime > CLOCK_JUMP_MS) {
-      listener();
+    if (now < lastTime) {
+      restartCountdowns();
+    } else if (now - lastTime > CLOCK_JUMP_MS) {
+      updateExpiringMessagesCheck();
     }
     lastTime = now;
   }, CLOCK_INTERVAL_MS);
+}
+
+/** What was read while the clock was ahead would stay until that time has come. */
+async function restartCountdowns(): Promise<void> {
+  await channels
+    .restartCountdowns()
+    .catch(error => log.error('Messages may outlive their time:', error));
+  await setAlarm();
 }
