@@ -3,12 +3,14 @@
  * message and file is fetched again.
  */
 import { DURATION } from '../../core/constants';
+import { sleepFor } from '../../core/promises';
 import { ToastUtils } from '../../state/toasts';
 
 /** As SQLite and the system put it. */
 const DISK_FULL = /disk is full|ENOSPC|EDQUOT/;
 /** What does not fit comes again every few seconds. */
 const PAUSE_MS = DURATION.MINUTES;
+const RETRY_MS = 10 * DURATION.SECONDS;
 
 let toldAt = Number.NEGATIVE_INFINITY;
 let wasFull = false;
@@ -23,6 +25,21 @@ export function tellIfDiskIsFull(error: unknown): void {
   if (performance.now() - toldAt > PAUSE_MS) {
     toldAt = performance.now();
     ToastUtils.pushDiskFull();
+  }
+}
+
+/** For what nobody would tell us again: it is tried until the disk has room. */
+export async function storeOnceThereIsRoom<T>(store: () => Promise<T>): Promise<T> {
+  while (true) {
+    try {
+      return await store();
+    } catch (error) {
+      if (!isDiskFull(error)) {
+        throw error;
+      }
+      tellIfDiskIsFull(error);
+      await sleepFor(RETRY_MS);
+    }
   }
 }
 

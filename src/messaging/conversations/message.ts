@@ -20,6 +20,7 @@ import { type UploadedFiles, uploadFiles } from '../attachments/upload';
 import { changedMessages } from './changed-messages';
 import type { ConversationModel } from './conversation';
 import { getMessageModelProps, getPropsForMessageDetail } from './describe-message';
+import { storeOnceThereIsRoom } from './full-disk';
 import { getDescription, getNotificationText } from './message-texts';
 import { inMessageTurn } from './message-turns';
 import { RecordModel } from './record-model';
@@ -270,9 +271,14 @@ export class MessageModel extends RecordModel<MessageAttributes> {
     for (const error of newErrors) {
       log.error('Message.saveErrors:', (error as MessageErrorRecord)?.reason ?? null, error);
     }
-    await this.change(() => {
-      this.set({ errors: [...newErrors.map(toErrorRecord), ...(this.get('errors') ?? [])] });
-    });
+    const records = newErrors.map(toErrorRecord);
+    // Without them the message would show as being sent.
+    await storeOnceThereIsRoom(() =>
+      this.change(() => {
+        // An attempt that failed has left them here.
+        this.set({ errors: [...new Set([...records, ...(this.get('errors') ?? [])])] });
+      }),
+    );
   }
 
   /** The result is what a message to others carries. */

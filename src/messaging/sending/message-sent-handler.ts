@@ -2,6 +2,7 @@
 import { log } from '../../core/log';
 import { isUsFromCache } from '../../core/own-identity';
 import { OstrelService } from '../../core/schema';
+import { storeOnceThereIsRoom } from '../conversations/full-disk';
 import { getMessageById } from '../conversations/load-messages';
 import type { MessageModel } from '../conversations/message';
 import { OpenGroupVisibleMessage } from './messages/visible-message';
@@ -23,16 +24,29 @@ async function handleMessageSentSuccess(
     PnServer.notifyPnServer(wrappedEnvelope, device);
   }
 
-  await message.change(() => {
+  await storeOnceThereIsRoom(() => noteSent(message, device, effectiveTimestamp));
+  refreshConversation(message);
+
+  const isForGroup = encryption === OstrelService.Envelope.Type.CLOSED_GROUP_MESSAGE;
+  if (dataMessage && !isToUs && !isForGroup) {
+    await storeOnceThereIsRoom(() =>
+      message.sendSyncMessage(dataMessage, effectiveTimestamp),
+    ).catch(error => log.warn('Got an error while trying to sendSyncMessage():', error));
+  }
+}
+
+function noteSent(message: MessageModel, device: string, sentAt: number): Promise<boolean> {
+  const isToUs = isUsFromCache(device);
+  return message.change(() => {
     const conversation = message.getConversation();
     if (conversation?.get('active_at') === message.get('sent_at')) {
       // It may have been written by a wrong clock. The chat would stand above all others until that time has come.
-      conversation?.set({ active_at: effectiveTimestamp });
+      conversation?.set({ active_at: sentAt });
     }
     message.set({
       sent_to: [...new Set([...(message.get('sent_to') ?? []), device])],
       sent: true,
-      sent_at: effectiveTimestamp,
+      sent_at: sentAt,
     });
     if (isToUs && message.get('sentSync')) {
       message.set({ synced: true });
@@ -42,14 +56,6 @@ async function handleMessageSentSuccess(
       startCountdown(message);
     }
   });
-  refreshConversation(message);
-
-  const isForGroup = encryption === OstrelService.Envelope.Type.CLOSED_GROUP_MESSAGE;
-  if (dataMessage && !isToUs && !isForGroup) {
-    await message
-      .sendSyncMessage(dataMessage, effectiveTimestamp)
-      .catch(error => log.warn('Got an error while trying to sendSyncMessage():', error));
-  }
 }
 
 async function handlePublicMessageSentSuccess(
@@ -74,7 +80,7 @@ async function handlePublicMessageSentSuccess(
       sentSync: true,
       errors: undefined,
     });
-    await message.commit();
+    await storeOnceThereIsRoom(() => message.commit());
     refreshConversation(message);
   } catch (error) {
     log.error('Error setting public on message', error);
@@ -100,11 +106,10 @@ async function handleMessageSentFailure(
     await message.commit();
     return;
   }
-  await message.saveErrors(error instanceof Error ? error : new Error(String(error)));
   if (!isForRoom) {
     startCountdown(message);
-    await message.commit();
   }
+  await message.saveErrors(error instanceof Error ? error : new Error(String(error)));
   await message.getConversation()?.updateLastMessage();
 }
 

@@ -2,6 +2,7 @@
 import { log } from '../../core/log';
 import { PubKey } from '../../core/pubkey';
 import { getPendingMessages, savePendingMessages } from '../../data/pending-messages';
+import { storeOnceThereIsRoom } from '../conversations/full-disk';
 import type { ContentMessage } from './messages/message';
 import { MessageUtils, type RawMessage } from './raw-message';
 
@@ -70,7 +71,8 @@ export class PendingMessageCache {
       return undefined;
     }
     this.drop(message);
-    await this.save();
+    // The next start would send it once more.
+    await storeOnceThereIsRoom(() => this.save());
     return [...this.messages];
   }
 
