@@ -2,7 +2,6 @@ import data from '@emoji-mart/data';
 import { beforeAll, describe, expect, test } from 'vitest';
 import {
   type EmojiData,
-  getEmojiDataFromNative,
   getEmojiSizeClass,
   initialiseEmojiData,
   isEmoji,
@@ -51,8 +50,7 @@ describe('search', () => {
       expect(searchSync('cat', { maxResults: 2 })).toHaveLength(2);
     });
 
-    test('knows an emoji in every skin tone', () => {
-      expect(getEmojiDataFromNative('👍🏽')?.id).toBe('+1');
+    test('names an emoji in every skin tone', () => {
       expect(nativeEmojiData?.ariaLabels['👍🏽']).toBe('Thumbs Up');
     });
   });

@@ -135,12 +135,6 @@ function queryWords(query: string): string[] {
   return [...new Set(words.filter(word => word))];
 }
 
-export function getEmojiDataFromNative(native: string): SearchableEmoji | undefined {
-  return Object.values(nativeEmojiData?.emojis ?? {}).find(({ skins }) =>
-    skins.some(skin => skin.native === native),
-  );
-}
-
 const PICTURE = String.raw`\p{Extended_Pictographic}(?:\p{Emoji_Modifier}|\ufe0f)?`;
 const KINDS = {
   keycap: String.raw`[#*\d]\ufe0f?\u20e3`,

@@ -10,7 +10,6 @@ import {
   poll,
   sleepFor,
   timeout,
-  waitForTask,
   waitUntil,
 } from './promises';
 
@@ -107,9 +106,6 @@ test('tasks take their turns, also after one that failed', async () => {
 });
 
 test.each([
-  ['done in time', () => waitForTask(done => done('x')), 'gives x'],
-  ['never done', () => waitForTask(() => 'x', 5), 'fails: Task timed out'],
-  ['failing task', () => waitForTask(() => failAfter(1, 'no')), 'fails: no'],
   ['in time', () => timeout(giveAfter(5, 'x'), 6), 'gives x'],
   ['too late', () => timeout(giveAfter(5, 'x'), 4), 'fails: Task timed out'],
   ['true check', () => waitUntil(() => true, 5), 'gives undefined'],

@@ -80,16 +80,6 @@ export async function allowOnlyLatestProcess<T>(
   }
 }
 
-/** Completes with what the task hands to `done`; a task that ends without that runs into the time-out. */
-export function waitForTask<T>(
-  task: (done: (value: T) => void) => unknown,
-  timeoutMs = DEFAULT_TIMEOUT_MS,
-): Promise<T> {
-  const { promise, resolve, reject } = deferred<T>();
-  start(() => task(resolve)).catch(reject);
-  return timeout(promise, timeoutMs);
-}
-
 /** The work itself goes on after the time-out. */
 export function timeout<T>(pending: Promise<T>, timeoutMs = DEFAULT_TIMEOUT_MS): Promise<T> {
   return new Promise((resolve, reject) => {

@@ -23,7 +23,6 @@ test.each([
 ])('whether %j is an id: %s', (id, isValid) => {
   expect(PubKey.validate(id)).toBe(isValid);
   expect(PubKey.from(id)?.key).toBe(isValid ? id.toLowerCase() : undefined);
-  expect(PubKey.normalize(id)).toBe(isValid ? id : undefined);
 });
 
 test.each([
@@ -46,8 +45,8 @@ describe('an id', () => {
   });
 
   test('equals itself in any case', () => {
-    expect(PubKey.isEqual(ID, ID.toUpperCase())).toBe(true);
-    expect(PubKey.isEqual(ID, DIGITS)).toBe(false);
+    expect(new PubKey(ID).isEqual(ID.toUpperCase())).toBe(true);
+    expect(new PubKey(ID).isEqual(DIGITS)).toBe(false);
   });
 
   test('becomes bytes with and without its prefix', () => {

@@ -22,10 +22,6 @@ interface MnemonicWordSet {
 const MN_DEFAULT_WORDSET = 'english';
 const mnWords = new Map([[MN_DEFAULT_WORDSET, createWordSet(english, 3)]]);
 
-export function get_languages(): string[] {
-  return [...mnWords.keys()];
-}
-
 /** Turns the hex text of a seed into its phrase. */
 export function mnEncode(str: string, wordsetName = MN_DEFAULT_WORDSET): string {
   const { words, prefixLen } = getWordSet(wordsetName);

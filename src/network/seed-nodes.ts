@@ -2,7 +2,6 @@
  * Seed nodes: the few well-known servers that list the active service nodes. The only contact that needs neither an
  * onion path nor a node we know already.
  */
-import { PROTOCOLS } from '../core/constants';
 import { log } from '../core/log';
 import { allowOnlyOneAtATime } from '../core/promises';
 import { AbortRetryError, retry } from '../core/retry';
@@ -79,7 +78,7 @@ async function getSnodesFromSeedUrl(url: URL): Promise<Snode[]> {
     headers: REQUEST_HEADERS,
     body: encodeCall('get_n_master_nodes', NODE_LIST_PARAMS),
     timeoutMs: REQUEST_TIMEOUT_MS,
-    tls: getSslAgentForSeedNode(url.hostname, url.protocol !== PROTOCOLS.HTTP),
+    tls: getSslAgentForSeedNode(url.hostname, url.protocol !== 'http:'),
   });
 
   if (response.status !== 200) {

@@ -1,5 +1,4 @@
 /** Requests to room, file and push servers: none of them is contacted directly, each request is an onion request. */
-import { PROTOCOLS } from '../core/constants';
 import { fromUInt8ArrayToBase64, toHex } from '../core/encoding';
 import { log } from '../core/log';
 import { logFailedAttempt, retry } from '../core/retry';
@@ -104,7 +103,7 @@ function endpointRequiresDecoding(endpoint: string): string {
 }
 
 export function buildRelayOptions(url: URL): FinalRelayOptions {
-  return url.protocol === PROTOCOLS.HTTP
+  return url.protocol === 'http:'
     ? { host: url.hostname, protocol: 'http', port: Number(url.port || 80) }
     : { host: url.hostname };
 }
