@@ -20,9 +20,6 @@ export const SWARM_POLLING_TIMEOUT = {
   INACTIVE: 2 * MINUTES,
 } as const;
 
-/** URL schemes as `URL.protocol` gives them. */
-export const PROTOCOLS = { HTTP: 'http:', HTTPS: 'https:' } as const;
-
 export const CONVERSATION = {
   DEFAULT_MEDIA_FETCH_COUNT: 50,
   DEFAULT_DOCUMENTS_FETCH_COUNT: 100,
@@ -41,10 +38,11 @@ export const VALIDATION = {
   CLOSED_GROUP_SIZE_LIMIT: 100,
 } as const;
 
+/** Of the user's own name. */
+export const MAX_USERNAME_LENGTH = 26;
+
 /** Of contacts, groups and rooms. No name field takes as much, and every list that shows them would be burdened. */
 export const MAX_RECEIVED_NAME_LENGTH = 200;
-
-export const UI = { COLORS: { GREEN: '#128b17' } } as const;
 
 export const DEFAULT_RECENT_REACTS: readonly string[] = ['😂', '🥰', '😢', '😡', '😮', '😈'];
 

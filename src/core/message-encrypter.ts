@@ -1,5 +1,4 @@
 /** Seals what we send with our own identity. */
-import { encode } from './encoding';
 import { log } from './log';
 import { getIdentityKeyPair, getOurPubKeyStrFromCache, identitySources } from './own-identity';
 import { addMessagePadding } from './padding';
@@ -64,7 +63,7 @@ async function encryptUsingMivraProtocol(
 /** With an address of another length nobody could read the message. */
 function readWalletAddress(): Uint8Array {
   const stored = identitySources.get().getSetting('userAddress') ?? '';
-  const address = new Uint8Array(encode(String(stored), 'utf8'));
+  const address = new TextEncoder().encode(String(stored));
   const expected = getWalletAddressLength();
   if (address.length !== expected) {
     throw new Error(

@@ -1,6 +1,6 @@
 /** What the app password may be, and the hash by which it is known again. Blanks around it never count. */
 import { sha512 } from '@noble/hashes/sha2.js';
-import { encode, toHex } from './encoding';
+import { toHex } from './encoding';
 
 const MIN_PASSWORD_LENGTH = 4;
 export const MAX_PASSWORD_LENGTH = 26;
@@ -24,7 +24,7 @@ export function validatePassword(phrase: unknown): string | null {
 }
 
 export const generateHash = (phrase: string): string =>
-  phrase && toHex(sha512(new Uint8Array(encode(phrase.trim(), 'utf8'))));
+  phrase && toHex(sha512(new TextEncoder().encode(phrase.trim())));
 
 export const matchesHash = (phrase: string, hash: string): boolean =>
   phrase !== '' && generateHash(phrase) === hash.trim();

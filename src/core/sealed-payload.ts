@@ -5,7 +5,6 @@
  */
 import { type Ed25519KeyPair, idOfPublicKey, withoutIdPrefix } from './account-keys';
 import type { ECKeyPair } from './closed-group-keys';
-import { decode } from './encoding';
 import { pageGlobals } from './page-globals';
 import { getSodiumRenderer, type Sodium } from './sodium';
 
@@ -69,7 +68,7 @@ export async function openSealedPayload(
   const bodyAt = Math.min(walletAddressLength, senderAt);
   return {
     senderId: senderIdOf(sodium, senderKey),
-    walletAddress: decode(payload.subarray(0, bodyAt), 'utf8'),
+    walletAddress: new TextDecoder().decode(payload.subarray(0, bodyAt)),
     body: payload.subarray(bodyAt, senderAt),
   };
 }

@@ -1,7 +1,7 @@
 /**
  * Stands in for a wallet. An address made here only identifies its account: no coin can be received on it.
  */
-import { encode, fromHexToArray, toHex } from './encoding';
+import { fromHexToArray, toHex } from './encoding';
 import { MnemonicError, mnDecode, mnEncode } from './recovery-phrase';
 
 type NetworkType = 'mainnet' | 'testnet';
@@ -33,7 +33,7 @@ export async function getWalletAddress(
 
 async function addressOfSeed(seed: Uint8Array<ArrayBuffer>, network: NetworkType): Promise<string> {
   const key = await crypto.subtle.importKey('raw', seed, 'HKDF', false, ['deriveBits']);
-  const info = encode(`mivra-wallet-v1${network}`, 'utf8');
+  const info = new TextEncoder().encode(`mivra-wallet-v1${network}`);
   const bits = await crypto.subtle.deriveBits(
     { name: 'HKDF', hash: 'SHA-256', salt: new Uint8Array(), info },
     key,

@@ -1,6 +1,6 @@
 import { expect, vi } from 'vitest';
 import { ECKeyPair } from '../../src/core/closed-group-keys';
-import { encode, fromHexToArray, toHex } from '../../src/core/encoding';
+import { fromHexToArray, toHex } from '../../src/core/encoding';
 import { addMessagePadding, removeMessagePadding } from '../../src/core/padding';
 import { openSealedPayload, sealPayload } from '../../src/core/sealed-payload';
 import { getSodiumRenderer } from '../../src/core/sodium';
@@ -46,7 +46,7 @@ export async function run(testCase: Case) {
   }
 
   const sealed = await sealPayload(
-    new Uint8Array(encode(wallet_address, 'utf8')),
+    new TextEncoder().encode(wallet_address),
     fromHexToArray(body),
     {
       publicKey: fromHexToArray(sender.sender_ed25519_public),

@@ -1,5 +1,4 @@
 /** Finds out where a received data message belongs, and whether it may. */
-import { decode } from '../../core/encoding';
 import { log } from '../../core/log';
 import { isUsFromCache } from '../../core/own-identity';
 import { PubKey } from '../../core/pubkey';
@@ -115,6 +114,6 @@ function isForGroup(
   groupId: string,
 ): boolean {
   return group?.id
-    ? PubKey.removeVintrocalePrefixIfNeeded(decode(group.id, 'utf8')) === groupId
+    ? PubKey.removeVintrocalePrefixIfNeeded(new TextDecoder().decode(group.id)) === groupId
     : closedGroupControlMessage !== undefined;
 }

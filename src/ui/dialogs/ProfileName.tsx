@@ -1,6 +1,6 @@
 /** Our name in the profile; the pencil turns it into a field. */
 import { styled } from 'styled-components';
-import { MAX_USERNAME_LENGTH } from '../../core/encoding';
+import { MAX_USERNAME_LENGTH } from '../../core/constants';
 import { MivraIconButton } from '../icons';
 import { DisplayNameField } from '../kit/DisplayNameField';
 import { Field } from '../kit/MivraInput';

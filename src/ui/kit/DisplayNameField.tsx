@@ -1,7 +1,6 @@
 /** Where the user types the name that others see. What a name can't have is dropped, and a note beneath says so. */
 import { type ReactNode, useState } from 'react';
 import { styled } from 'styled-components';
-import { sanitizeMivraUsername } from '../../core/encoding';
 import { Field } from './MivraInput';
 import { putText } from './put-text';
 
@@ -58,6 +57,8 @@ export function DisplayNameField({
   );
 }
 
+const FORBIDDEN = /[^a-zA-Z0-9]/g;
+
 /** What stood there `before` stays: other programs allow more letters. */
 function dropFromTyped(typed: string, before: string): string {
   const [letters, old] = [[...typed], [...before]];
@@ -71,7 +72,7 @@ function dropFromTyped(typed: string, before: string): string {
   }
   return [
     ...letters.slice(0, start),
-    sanitizeMivraUsername(letters.slice(start, end).join('')),
+    letters.slice(start, end).join('').replace(FORBIDDEN, ''),
     ...letters.slice(end),
   ].join('');
 }

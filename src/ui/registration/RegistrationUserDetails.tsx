@@ -1,5 +1,5 @@
 /** Asks for the name that others see. */
-import { MAX_USERNAME_LENGTH } from '../../core/encoding';
+import { MAX_USERNAME_LENGTH } from '../../core/constants';
 import { DisplayNameField } from '../kit/DisplayNameField';
 import { Stack, TitleWithBack, WideButton } from './layout';
 
