@@ -106,10 +106,13 @@ async function handleNewMessages(
   conversationId: string,
   conversation: ConversationModel | undefined,
 ): Promise<void> {
-  const saveProgress = (lastMessageFetchedServerID: number | undefined) =>
+  const saveProgress = (
+    lastMessageFetchedServerID: number | undefined,
+    lastFetchTimestamp = getNowWithNetworkOffset(),
+  ) =>
     OpenGroupData.changeV2OpenGroupRoom(conversationId, {
       lastMessageFetchedServerID,
-      lastFetchTimestamp: getNowWithNetworkOffset(),
+      lastFetchTimestamp,
     });
   const { lastFetchTimestamp = 0, lastMessageFetchedServerID } =
     (await OpenGroupData.getAllV2OpenGroupRooms()).get(conversationId) ?? {};
@@ -153,9 +156,15 @@ async function handleNewMessages(
   }
   await conversation.queueJob(async () => {
     const lastStored = waiting.findLast(message => message.isStored);
-    // Those that were dropped count, too: they would come back for ever. What a full disk did not take comes again, unless
-    // something later was stored: one message alone must not hold up the others.
-    await saveProgress(lastStored === waiting.at(-1) ? lastServerId : lastStored?.get('serverId'));
+    // What a full disk did not take comes again, unless something later was stored: one message alone must not hold up the
+    // others.
+    if (lastStored === waiting.at(-1)) {
+      // Those that were dropped count, too: they would come back for ever.
+      await saveProgress(lastServerId);
+    } else if (lastStored) {
+      // Only its time still says where we are once the server has a new key.
+      await saveProgress(lastStored.get('serverId'), lastStored.get('serverTimestamp'));
+    }
   });
 }
 

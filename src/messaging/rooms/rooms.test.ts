@@ -364,6 +364,26 @@ test('messages that the disk did not take come again, but none holds up what fol
   await expect.poll(() => getProgress('full')).toBe(1);
 });
 
+test('messages that the disk did not take come also from a server that has a new key by then', async () => {
+  const room = await join('narrow');
+  const getRecord = () => OpenGroupData.getV2OpenGroupRoom(room.id);
+  await expect.poll(getRecord).toMatchObject({ lastFetchTimestamp: expect.any(Number) });
+  const save = vi
+    .spyOn(channels, 'saveReceivedMessages')
+    .mockRejectedValue(new Error('disk is full'));
+  onTestFinished(() => save.mockRestore());
+  network.changeRoom('narrow', 'message', await writeRoomMessage(peer, 'first', Date.now()));
+  network.changeRoom('narrow', 'appointment', us.id);
+  await pollAgain();
+  // The last thing that a poll changes.
+  await expect.poll(() => room.getGroupAdmins()).toEqual([us.id]);
+  save.mockRestore();
+  // Its messages have other numbers.
+  await OpenGroupData.changeV2OpenGroupRoom(room.id, { lastMessageFetchedServerID: 0 });
+  await pollAgain();
+  await expect.poll(() => read('narrow')).toEqual([[peer.id, 'first']]);
+});
+
 test('what is deleted on the server goes, and only moderators moderate', async () => {
   const room = await join('tidy');
   for (const body of ['good', 'bad', 'good again']) {
