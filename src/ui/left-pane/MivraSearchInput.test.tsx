@@ -44,11 +44,15 @@ test('Escape clears the box, and also what was still to be searched for', () => 
   expect([store.getState().search.query, search.mock.calls]).toEqual(['', []]);
 });
 
-test.each(['a', 'and', '!?'])('%j starts no search', text => {
+test.each([
+  ['a', 0],
+  ['a ', 0],
+  ['or', 1],
+])('%j starts %i searches', (text, count) => {
   renderBox();
   type(text);
   vi.advanceTimersByTime(50);
-  expect(search).not.toHaveBeenCalled();
+  expect(search).toHaveBeenCalledTimes(count);
 });
 
 test('a search ends with its box', () => {

@@ -1,7 +1,6 @@
 /** The search box. The store keeps its text and what was found. */
 import { useEffect } from 'react';
 import { useDispatch, useSelector } from 'react-redux';
-import { cleanSearchTerm } from '../../core/search-term';
 import { getConversationLookup, type WithConversations } from '../../state/conversations';
 import { clearSearch, getSearch, updateSearchTerm } from '../../state/search';
 import { SearchField } from '../kit/SearchField';
@@ -35,7 +34,8 @@ export function MivraSearchInput({ search }: Props) {
       return;
     }
     dispatch(updateSearchTerm(typed));
-    if (typed.length >= 2 && cleanSearchTerm(typed)) {
+    // Also for "or": no message is searched for it, but Orla's name begins with it.
+    if (typed.trim().length >= 2) {
       delayedSearch = setTimeout(() => search(typed), SEARCH_DELAY_MS);
     }
   }
