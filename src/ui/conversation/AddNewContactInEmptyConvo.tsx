@@ -11,7 +11,7 @@ import { EmptyChatPicture, EmptyPanel } from './MessageView';
 
 export function AddNewContactInEmptyConvo() {
   const [text, setText] = useState('');
-  const [isWrong, setIsWrong] = useState(false);
+  const [refused, setRefused] = useState<string>();
   return (
     <EmptyPanel>
       <EmptyChatPicture />
@@ -25,17 +25,14 @@ export function AddNewContactInEmptyConvo() {
           placeholder="Enter Mivra ID or VYN"
           editable
           maxLength={PubKey.PUBKEY_LEN}
-          isWrong={isWrong}
-          onChange={typed => {
-            setText(typed);
-            setIsWrong(false);
-          }}
+          isWrong={text === refused}
+          onChange={setText}
         />
         <MivraButton
           text="Let’s Mivra"
           onClick={async () => {
-            setIsWrong(false);
-            setIsWrong(!(await start(text.trim())));
+            setRefused(undefined);
+            setRefused((await start(text.trim())) ? undefined : text);
           }}
         />
       </Form>

@@ -21,6 +21,8 @@ interface Props {
   readonly 'aria-label'?: string;
 }
 
+const ENGAGED = 'input, textarea, [contenteditable="true"], [aria-modal], [aria-modal] *';
+
 export function MivraIdEditable({
   value,
   text,
@@ -37,7 +39,8 @@ export function MivraIdEditable({
   const area = useRef<HTMLTextAreaElement>(null);
   useFocusMount(area, Boolean(editable));
   useEffect(() => {
-    if (isWrong) {
+    // It may take a while to find out, and the user may write elsewhere by then, or answer a dialog.
+    if (isWrong && !document.activeElement?.matches(ENGAGED)) {
       area.current?.focus();
     }
   }, [isWrong]);

@@ -10,6 +10,7 @@ import { createSecretGroup } from '../../messaging/actions/secret-groups';
 import { callRecipient } from '../../messaging/actions/start-call';
 import { startChat } from '../../messaging/actions/start-chat';
 import { openConversationToSpecificMessage } from '../../messaging/conversations/open-conversation';
+import { joinOpenGroupV2WithUIEvents } from '../../messaging/rooms/join-room';
 import { loadDefaultRooms } from '../../messaging/rooms/load-default-rooms';
 import { updateCallhistory } from '../../state/call-history';
 import { conversationAdded, openConversationExternal } from '../../state/conversations';
@@ -25,6 +26,7 @@ vi.mock('../../shell/page/connection', () => ({ send: vi.fn(), request: vi.fn() 
 vi.mock('../../messaging/actions/secret-groups');
 vi.mock('../../messaging/actions/start-call', () => ({ callRecipient: vi.fn() }));
 vi.mock('../../messaging/conversations/open-conversation');
+vi.mock('../../messaging/rooms/join-room');
 vi.mock('../../messaging/rooms/load-default-rooms', () => ({
   loadDefaultRooms: vi.fn(),
   loadDefaultRoomPicture: vi.fn(),
@@ -230,4 +232,28 @@ test('the rooms to choose from are one step on the way from an address to the bu
     focused.push(document.activeElement?.textContent);
   }
   expect(focused).toEqual(['one', 'two', 'five', 'five', 'Next']);
+});
+
+test('an address that is refused late takes the focus from nobody, and marks no other one', async () => {
+  store.dispatch(setOverlayMode('open-group'));
+  show();
+  const message = document.body.appendChild(document.createElement('textarea'));
+  const field = screen.getByRole('textbox', { name: 'Social Group URL' });
+  const address = `http://rooms.test/six?public_key=${'0'.repeat(64)}`;
+  for (const [typedMeanwhile, isMarked] of [
+    ['', 'true'],
+    ['7', 'false'],
+  ] as const) {
+    let finish = (_hasJoined: boolean) => {};
+    vi.mocked(joinOpenGroupV2WithUIEvents).mockReturnValueOnce(
+      new Promise(resolve => (finish = resolve)),
+    );
+    await userEvent.clear(field);
+    await userEvent.type(field, `${address}{Enter}${typedMeanwhile}`);
+    act(() => message.focus());
+    await act(async () => finish(false));
+    expect(document.activeElement).toBe(message);
+    expect(field.getAttribute('aria-invalid')).toBe(isMarked);
+  }
+  message.remove();
 });

@@ -24,17 +24,17 @@ export function OverlayMessage() {
   const close = useOverlayEnd();
   const [text, setText] = useState('');
   const [isBusy, setIsBusy] = useState(false);
-  const [isWrong, setIsWrong] = useState(false);
+  const [refused, setRefused] = useState<string>();
 
   async function start() {
-    setIsWrong(false);
+    setRefused(undefined);
     setIsBusy(isVynName(text));
     const hasStarted = await startChat(text);
     setIsBusy(false);
     if (hasStarted) {
       close();
     } else {
-      setIsWrong(true);
+      setRefused(text);
     }
   }
 
@@ -49,11 +49,8 @@ export function OverlayMessage() {
           placeholder={i18n('enterMivraIDOrVYNName')}
           editable={!isBusy}
           maxLength={PubKey.PUBKEY_LEN}
-          isWrong={isWrong}
-          onChange={typed => {
-            setText(typed);
-            setIsWrong(false);
-          }}
+          isWrong={text === refused}
+          onChange={setText}
         />
         <MivraButton text="Let’s Mivra" style={{ minWidth: 0, width: '100%' }} onClick={start} />
         <h3>Your ID</h3>

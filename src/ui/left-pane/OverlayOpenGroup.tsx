@@ -12,20 +12,20 @@ export function OverlayOpenGroup() {
   const close = useOverlayEnd();
   const [address, setAddress] = useState('');
   const [isBusy, setIsBusy] = useState(false);
-  const [isWrong, setIsWrong] = useState(false);
+  const [refused, setRefused] = useState<string>();
 
   async function join() {
     if (isBusy) {
       return;
     }
-    setIsWrong(false);
+    setRefused(undefined);
     setIsBusy(true);
     const hasJoined = await joinSocialGroup(address);
     setIsBusy(false);
     if (hasJoined) {
       close();
     } else {
-      setIsWrong(true);
+      setRefused(address);
     }
   }
 
@@ -41,11 +41,8 @@ export function OverlayOpenGroup() {
           editable
           isGroup
           maxLength={300}
-          isWrong={isWrong}
-          onChange={typed => {
-            setAddress(typed);
-            setIsWrong(false);
-          }}
+          isWrong={address === refused}
+          onChange={setAddress}
           onPressEnter={join}
         />
         <Hint>
