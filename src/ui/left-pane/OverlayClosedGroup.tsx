@@ -27,7 +27,9 @@ export function OverlayClosedGroup() {
 
   async function create() {
     setIsBusy(true);
-    if (await createSecretGroup(name.trim(), chosen.uniqueValues)) {
+    // One whom another device has blocked meanwhile has no box any more to take the tick out.
+    const members = chosen.uniqueValues.filter(id => contacts.includes(id));
+    if (await createSecretGroup(name.trim(), members)) {
       close();
     }
     setIsBusy(false);

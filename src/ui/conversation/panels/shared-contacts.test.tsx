@@ -6,6 +6,7 @@ import { createTestStore } from '../../../../tests/support/stage';
 import { openConversationWithMessages } from '../../../messaging/conversations/open-conversation';
 import {
   conversationAdded,
+  conversationRemoved,
   openConversationExternal,
   openShareContact,
   updateViewContactPanel,
@@ -81,6 +82,16 @@ test('contacts go out in the order in which they were ticked, hidden ones too', 
     expect.any(Function),
   );
   expect(screen.queryByRole('complementary')).toBeNull();
+});
+
+test('who was deleted since they were ticked is left out', () => {
+  act(() => void store.dispatch(openShareContact()));
+  tick(/Emil/);
+  tick(/Maren/);
+  act(() => void store.dispatch(conversationRemoved(emil)));
+  press('Send');
+  const sharedContact = { address: JSON.stringify([maren]), name: JSON.stringify(['Maren']) };
+  expect(sendMessage.mock.calls[0]?.[1]).toMatchObject({ sharedContact });
 });
 
 test.each([true, false])('a chat begins with an account only (received: %s)', async isIncoming => {
