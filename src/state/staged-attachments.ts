@@ -1,7 +1,11 @@
 /** The files that wait in the composer, by conversation. */
 import { createSlice, type PayloadAction } from '@reduxjs/toolkit';
 import { log } from '../core/log';
-import { getSelectedConversationKey, type WithConversations } from './conversations';
+import {
+  conversationRemoved,
+  getSelectedConversationKey,
+  type WithConversations,
+} from './conversations';
 
 /** The two URLs belong to the record: they end with it. */
 export interface StagedAttachment {
@@ -88,6 +92,12 @@ const stagedAttachmentsSlice = createSlice({
         attachment.caption = caption;
       }
     },
+  },
+  extraReducers: builder => {
+    builder.addCase(conversationRemoved, ({ stagedAttachments }, { payload: id }) => {
+      stagedAttachments[id]?.forEach(releaseUrls);
+      delete stagedAttachments[id];
+    });
   },
 });
 

@@ -18,6 +18,11 @@ import { channels } from '../../data/channel';
 import type { ConversationType } from '../../data/conversation-record';
 import { Data } from '../../data/data';
 import { OpenGroupData } from '../../data/open-groups';
+import { getDraftForConversation, updateDraftForConversation } from '../../state/drafts';
+import {
+  addStagedAttachmentsInConversation,
+  type StagedAttachment,
+} from '../../state/staged-attachments';
 import { BlockedNumberController } from './blocked-contacts';
 import { deleteAllMessagesByConvoIdNoConfirmation, getConversationController } from './controller';
 import { getMessageById } from './load-messages';
@@ -166,6 +171,16 @@ test('a deleted contact leaves nothing behind', async () => {
     { type: 'conversations/conversationReset', payload: alice },
     { type: 'conversations/conversationRemoved', payload: alice },
   ]);
+});
+
+test('what was written to a deleted contact, and not sent, does not come back with them', async () => {
+  const { dispatch, getState } = openScreenStore();
+  const photo = { fileName: 'a.jpg', url: '' } as StagedAttachment;
+  dispatch(addStagedAttachmentsInConversation({ conversationKey: alice, newAttachments: [photo] }));
+  updateDraftForConversation({ conversationKey: alice, draft: 'Never mind' });
+  await controller.deleteContact(alice);
+  expect(getDraftForConversation(alice)).toBe('');
+  expect(getState().stagedAttachments.stagedAttachments[alice]).toBeUndefined();
 });
 
 test('who was busy with a deleted contact changes nothing once the contact writes again', async () => {

@@ -12,6 +12,7 @@ import {
   conversationReset,
   removeAllConversations,
 } from '../../state/conversations';
+import { updateDraftForConversation } from '../../state/drafts';
 import { deleteExternalFilesOfConversation } from '../attachments/stored-files';
 import { keepOpenFor } from './being-stored';
 import { BlockedNumberController } from './blocked-contacts';
@@ -123,6 +124,8 @@ export class ConversationController {
     await keepOpenFor(removeConversation(conversation));
     emptyOnScreens(id);
     globalThis.inboxStore?.dispatch(conversationRemoved(id));
+    // Whoever meets the contact anew begins anew.
+    updateDraftForConversation({ conversationKey: id, draft: '' });
     await eraseDiscardedMessages();
   }
 

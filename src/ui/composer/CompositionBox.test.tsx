@@ -7,9 +7,9 @@ import { createTestStore } from '../../../tests/support/stage';
 import { getConversationToCome } from '../../messaging/conversations/open-conversation';
 import type { ConversationModelProps } from '../../state/conversation-props';
 import { conversationAdded, openConversationExternal } from '../../state/conversations';
+import { updateDraftForConversation } from '../../state/drafts';
 import { getToasts } from '../../state/toasts';
 import { CompositionBox } from './CompositionBox';
-import { updateDraftForConversation } from './drafts';
 import { withMicrophone } from './recorder/with-microphone';
 
 vi.mock('./recorder/with-microphone');

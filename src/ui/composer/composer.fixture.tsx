@@ -10,8 +10,8 @@ import {
   quoteMessage,
   updateMentionsMembers,
 } from '../../state/conversations';
+import { updateDraftForConversation } from '../../state/drafts';
 import { CompositionBox } from './CompositionBox';
-import { updateDraftForConversation } from './drafts';
 
 let count = 0;
 

@@ -8,6 +8,7 @@ import { stageFiles, whenStaged } from '../../messaging/actions/stage-files';
 import { getFileAndStoreLocally } from '../../messaging/attachments/outgoing-files';
 import type { ConversationModelProps } from '../../state/conversation-props';
 import { conversationAdded, quoteMessage } from '../../state/conversations';
+import { getDraftForConversation, updateDraftForConversation } from '../../state/drafts';
 import {
   addStagedAttachmentsInConversation,
   captionStagedAttachment,
@@ -16,7 +17,6 @@ import {
 } from '../../state/staged-attachments';
 import type { MivraStore } from '../../state/store';
 import { closeToast, getToasts } from '../../state/toasts';
-import { getDraftForConversation, updateDraftForConversation } from './drafts';
 import type { StagedLinkPreview } from './preview/use-link-preview';
 import { type SendMessage, sendDraft } from './send-draft';
 import { sendVoiceMessage } from './send-voice-message';

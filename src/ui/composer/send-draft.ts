@@ -11,6 +11,7 @@ import {
 import type { OutgoingMessageParams } from '../../messaging/conversations/outgoing-params';
 import type { ConversationModelProps } from '../../state/conversation-props';
 import { getConversationLookup } from '../../state/conversations';
+import { getDraftForConversation, updateDraftForConversation } from '../../state/drafts';
 import { mayWriteIn } from '../../state/may-write-in';
 import {
   captionStagedAttachment,
@@ -21,7 +22,6 @@ import {
 import type { MivraStore } from '../../state/store';
 import { getOutgoingQuote } from '../../state/timeline';
 import { ToastUtils } from '../../state/toasts';
-import { getDraftForConversation, updateDraftForConversation } from './drafts';
 import { cleanMentions } from './editor/mention-form';
 import type { StagedLinkPreview } from './preview/use-link-preview';
 

@@ -19,7 +19,7 @@ export { createClosedGroup } from '../../../src/messaging/groups/create-group';
 export * as connection from '../../../src/shell/page/connection';
 export { deleteAllLogs } from '../../../src/shell/page/logs';
 export * as windowCalls from '../../../src/shell/page/window-calls';
-export { updateDraftForConversation } from '../../../src/ui/composer/drafts';
+export { updateDraftForConversation } from '../../../src/state/drafts';
 export { loadEmojiPicker } from '../../../src/ui/kit/emoji-panel/load-picker';
 export * as backlog from './backlog';
 export * as callMeasures from './call-measures';

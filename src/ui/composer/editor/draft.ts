@@ -9,7 +9,11 @@ import {
   mergeRegister,
 } from 'lexical';
 import { getConversationController } from '../../../messaging/conversations/controller';
-import { getDraftForConversation, subscribeToDrafts, updateDraftForConversation } from '../drafts';
+import {
+  getDraftForConversation,
+  subscribeToDrafts,
+  updateDraftForConversation,
+} from '../../../state/drafts';
 import { splitMentions } from './mention-form';
 import { $createMentionNode } from './nodes';
 import { $insertPlainText } from './plain-text';

@@ -19,7 +19,7 @@ import {
 } from 'lexical';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { render } from '../../../../tests/support/render';
-import { getDraftForConversation, updateDraftForConversation } from '../drafts';
+import { getDraftForConversation, updateDraftForConversation } from '../../../state/drafts';
 import { ChatEditor, createChatEditor } from './ChatEditor';
 import { cleanMentions, writeMention } from './mention-form';
 import { $insertPlainText, MAX_FORMATTED_LENGTH } from './plain-text';

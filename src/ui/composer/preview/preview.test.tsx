@@ -4,7 +4,7 @@ import { render } from '../../../../tests/support/render';
 import { setLogOutput } from '../../../core/log';
 import { settings } from '../../../data/settings';
 import { getPreview } from '../../../messaging/actions/get-preview';
-import { updateDraftForConversation } from '../drafts';
+import { updateDraftForConversation } from '../../../state/drafts';
 import { StagedLinkPreview } from './StagedLinkPreview';
 import { LINK_PREVIEW_TIMEOUT, useLinkPreview } from './use-link-preview';
 

@@ -4,8 +4,8 @@ import { findLinks } from '../../../core/links';
 import { log } from '../../../core/log';
 import { settings } from '../../../data/settings';
 import { getPreview, type LinkPreview } from '../../../messaging/actions/get-preview';
+import { getDraftForConversation, subscribeToDrafts } from '../../../state/drafts';
 import { useSetting } from '../../../state/use-setting';
-import { getDraftForConversation, subscribeToDrafts } from '../drafts';
 import { cleanMentions } from '../editor/mention-form';
 
 export const LINK_PREVIEW_TIMEOUT = 20_000;
