@@ -22,7 +22,6 @@ type AskedElsewhere =
   | 'discardMessagesOfConversation'
   | 'getDiscardedMessages'
   | 'getMessageById'
-  | 'getMessageByServerId'
   | 'getMessageBySenderAndSentAt'
   | 'getMessageBySenderAndTimestamp'
   | 'getMessagesBySentAt'

@@ -20,13 +20,7 @@ import { changedMessages } from './changed-messages';
 import { ConversationModel } from './conversation';
 import { inMessageTurn } from './message-turns';
 import { loadNewestMessages } from './open-conversation';
-import {
-  getContactProfileNameOrFullPubKey,
-  getContactProfileNameOrShortenedPubKey,
-  getConversation,
-  getConversationUnsafe,
-  registry,
-} from './registry';
+import { getConversation, getConversationUnsafe, registry } from './registry';
 import { discardAllMessagesIn, eraseDiscardedMessages } from './remove-messages';
 import { conversationsSurroundings } from './surroundings';
 
@@ -42,10 +36,6 @@ export class ConversationController {
     await BlockedNumberController.load();
     this.initialPromise = loadConversations();
     await this.initialPromise;
-  }
-
-  loadPromise(): Promise<void> | undefined {
-    return this.initialPromise;
   }
 
   /** Fails before the stored conversations are loaded. */
@@ -103,14 +93,6 @@ export class ConversationController {
 
   isMediumGroup(id: string): boolean {
     return Boolean(getConversationUnsafe(id)?.isMediumGroup());
-  }
-
-  getContactProfileNameOrShortenedPubKey(pubKey: string): string {
-    return getContactProfileNameOrShortenedPubKey(pubKey);
-  }
-
-  getContactProfileNameOrFullPubKey(pubKey: string): string {
-    return getContactProfileNameOrFullPubKey(pubKey);
   }
 
   /** Deletes a contact, group or room with everything in it. */

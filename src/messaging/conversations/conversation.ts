@@ -193,10 +193,6 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
     return this.isPrivate() ? this.get('profileName') : undefined;
   }
 
-  getNumber(): string {
-    return this.isPrivate() ? this.id : '';
-  }
-
   getNickname(): string | undefined {
     return this.get('nickname');
   }

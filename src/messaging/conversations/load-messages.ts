@@ -7,10 +7,6 @@ export async function getMessageById(id: string): Promise<MessageModel | null> {
   return toModel(await channels.getMessageById(id));
 }
 
-export async function getMessageByServerId(serverId: number): Promise<MessageModel | null> {
-  return toModel(await channels.getMessageByServerId(serverId));
-}
-
 export async function getMessageBySenderAndTimestamp(key: {
   source: string;
   timestamp: number;
@@ -48,13 +44,6 @@ export async function getLastMessageInConversation(
   conversationId: string,
 ): Promise<MessageModel | null> {
   const [message] = await channels.getLastMessagesByConversation(conversationId, 1);
-  return toModel(message);
-}
-
-export async function getOldestMessageInConversation(
-  conversationId: string,
-): Promise<MessageModel | null> {
-  const [message] = await channels.getOldestMessageInConversation(conversationId);
   return toModel(message);
 }
 

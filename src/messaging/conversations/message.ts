@@ -21,7 +21,7 @@ import { changedMessages } from './changed-messages';
 import type { ConversationModel } from './conversation';
 import { getMessageModelProps, getPropsForMessageDetail } from './describe-message';
 import { storeOnceThereIsRoom } from './full-disk';
-import { getDescription, getNotificationText } from './message-texts';
+import { getNotificationText } from './message-texts';
 import { inMessageTurn } from './message-turns';
 import { RecordModel } from './record-model';
 import { getConversation, getConversationUnsafe } from './registry';
@@ -180,10 +180,6 @@ export class MessageModel extends RecordModel<MessageAttributes> {
   /** The message in one line; may be empty. */
   getNotificationText(): string {
     return getNotificationText(this);
-  }
-
-  getDescription(): string | undefined {
-    return getDescription(this);
   }
 
   /** Gives the id. */

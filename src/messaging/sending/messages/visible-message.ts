@@ -81,10 +81,6 @@ export class VisibleMessage extends DataMessage {
       timestamp: this.timestamp,
     };
   }
-
-  isEqual(other: VisibleMessage): boolean {
-    return this.identifier === other.identifier && this.timestamp === other.timestamp;
-  }
 }
 
 /** The class itself is the mark of a message for a room: it is posted to the room's server. */
