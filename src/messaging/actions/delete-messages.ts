@@ -177,7 +177,7 @@ async function unsendForEveryone(
         await getMessageQueue().sendToPubKey(recipient, request);
         await unsendOnOurDevices(request);
       }
-    : request => getMessageQueue().sendToGroup(request, undefined, recipient);
+    : request => getMessageQueue().sendToGroup(request, recipient);
   const outcomes = await Promise.allSettled(messages.map(message => askToUnsend(message, send)));
   return messages.filter((_, index) => outcomes[index]?.status === 'fulfilled');
 }

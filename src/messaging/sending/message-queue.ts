@@ -1,10 +1,10 @@
 /** The one way out: whatever we send is handed to the message queue. */
 import { log } from '../../core/log';
 import { getOurPubKeyFromCache } from '../../core/own-identity';
-import { PubKey } from '../../core/pubkey';
+import type { PubKey } from '../../core/pubkey';
 import type { RoomLocation } from '../attachments/surroundings';
 import { JobQueue } from './job-queue';
-import { MessageSender } from './message-sender';
+import { MessageSender, type SendOptions } from './message-sender';
 import { MessageSentHandler } from './message-sent-handler';
 import {
   ClosedGroupEncryptionPairReplyMessage,
@@ -15,12 +15,10 @@ import { ConfigurationMessage } from './messages/configuration-message';
 import { ExpirationTimerUpdateMessage, UnsendMessage } from './messages/control-messages';
 import type { ContentMessage } from './messages/message';
 import { type OpenGroupVisibleMessage, VisibleMessage } from './messages/visible-message';
-import { PendingMessageCache, type SentCallback } from './pending-message-cache';
-import { MessageUtils, type RawMessage } from './raw-message';
+import { PendingMessageCache } from './pending-message-cache';
+import { type RawMessage, toRawMessage } from './raw-message';
 import type { SealedMessage } from './seal-message';
 import { sendingSurroundings } from './surroundings';
-
-const ATTEMPTS = 3;
 
 /** Sends complete once the message is stored among the pending ones: from then on it outlives a crash. */
 export class MessageQueue {
@@ -33,38 +31,26 @@ export class MessageQueue {
     );
   }
 
-  async sendToPubKey(
-    destination: PubKey,
-    message: ContentMessage,
-    sentCb?: SentCallback,
-    isGroup = false,
-  ): Promise<void> {
+  async sendToPubKey(destination: PubKey, message: ContentMessage, isGroup = false): Promise<void> {
     if (message instanceof ConfigurationMessage || hasSyncTarget(message)) {
       throw new Error('SyncMessage needs to be sent with sendSyncMessage');
     }
-    await this.process(destination, message, sentCb, isGroup);
+    await this.process(destination, message, isGroup);
   }
 
   /** Messages that name their group need no id beside them. */
-  async sendToGroup(
-    message: ContentMessage,
-    sentCb?: SentCallback,
-    groupPubKey?: PubKey | string,
-  ): Promise<void> {
+  async sendToGroup(message: ContentMessage, groupPubKey?: PubKey): Promise<void> {
     const namesGroup =
       message instanceof ClosedGroupMessage || message instanceof ExpirationTimerUpdateMessage;
     const destination = groupPubKey ?? (namesGroup ? message.groupId : undefined);
     if (!destination) {
       throw new Error('Invalid group message passed in sendToGroup.');
     }
-    await this.sendToPubKey(PubKey.cast(destination), message, sentCb, true);
+    await this.sendToPubKey(destination, message, true);
   }
 
   /** For our own other devices. */
-  async sendSyncMessage(message: ContentMessage | undefined, sentCb?: SentCallback): Promise<void> {
-    if (!message) {
-      return;
-    }
+  async sendSyncMessage(message: ContentMessage): Promise<void> {
     const isSyncMessage =
       message instanceof ConfigurationMessage ||
       message instanceof UnsendMessage ||
@@ -72,7 +58,7 @@ export class MessageQueue {
     if (!isSyncMessage) {
       throw new Error('Invalid message given to sendSyncMessage');
     }
-    await this.process(getOurPubKeyFromCache(), message, sentCb);
+    await this.process(getOurPubKeyFromCache(), message);
   }
 
   /** Completes when the post is finished; the stored message tells how it went. */
@@ -103,7 +89,7 @@ export class MessageQueue {
     destination: PubKey,
     message: ContentMessage,
   ): Promise<number | false> {
-    return deliver(await MessageUtils.toRawMessage(destination, message));
+    return deliver(toRawMessage(destination, message));
   }
 
   /** Completes when all that is pending has its place in the queues. What is there already keeps its own. */
@@ -131,14 +117,13 @@ export class MessageQueue {
   private async process(
     destination: PubKey,
     message: ContentMessage,
-    sentCb?: SentCallback,
     isGroup?: boolean,
   ): Promise<void> {
     if (destination.isEqual(getOurPubKeyFromCache()) && !isForOurDevices(message)) {
       log.warn('Dropping message in process() to be sent to ourself');
       return;
     }
-    await this.pendingMessageCache.add(destination, message, sentCb, isGroup);
+    await this.pendingMessageCache.add(destination, message, isGroup);
     this.processPending(destination).catch(error =>
       log.error('Could not queue a pending message:', error),
     );
@@ -154,7 +139,6 @@ export class MessageQueue {
       prepare: () => sendingSurroundings.get().prepareMessage(message, other => this.finish(other)),
       // It waits for a better network as long as its swarm would keep it.
       patienceMs: message.ttl,
-      sentCb: this.pendingMessageCache.getCallback(message),
     });
     const isSent = outcome !== false;
     await logFailure(sendingSurroundings.get().handleMessageFinished(message, isSent));
@@ -162,20 +146,12 @@ export class MessageQueue {
   }
 }
 
-interface DeliveryOptions {
-  readonly prepare?: () => Promise<void>;
-  readonly patienceMs?: number;
-  readonly sentCb?: SentCallback;
-}
-
-async function deliver(
-  message: RawMessage,
-  { prepare, patienceMs, sentCb }: DeliveryOptions = {},
-): Promise<number | false> {
+/** Gives the time on the envelope, or false when no node took the message. */
+async function deliver(message: RawMessage, options: SendOptions = {}): Promise<number | false> {
   let sealed: SealedMessage;
   try {
-    await prepare?.();
-    sealed = await MessageSender.send(message, ATTEMPTS, undefined, patienceMs, prepare);
+    await options.prepare?.();
+    sealed = await MessageSender.send(message, options);
   } catch (error) {
     await logFailure(MessageSentHandler.handleMessageSentFailure(message, error));
     return false;
@@ -185,11 +161,10 @@ async function deliver(
   await logFailure(
     MessageSentHandler.handleMessageSentSuccess(message, effectiveTimestamp, wrappedEnvelope),
   );
-  await logFailure(sentCb?.(message));
   return effectiveTimestamp;
 }
 
-async function logFailure(work: Promise<unknown> | undefined): Promise<void> {
+async function logFailure(work: Promise<unknown>): Promise<void> {
   try {
     await work;
   } catch (error) {

@@ -9,7 +9,7 @@ import { ClosedGroupVisibleMessage } from './messages/closed-group-message';
 import { ExpirationTimerUpdateMessage, UnsendMessage } from './messages/control-messages';
 import { VisibleMessage } from './messages/visible-message';
 import { PendingMessageCache } from './pending-message-cache';
-import { MessageUtils } from './raw-message';
+import { toRawMessage } from './raw-message';
 
 const ALICE = new PubKey(`c7${'a1'.repeat(32)}`);
 const GROUP = new PubKey(`c7${'d3'.repeat(32)}`);
@@ -33,7 +33,7 @@ test('what is pending outlives a restart, in its order', async () => {
   await cache.add(ALICE, text('three'));
   await cache.add(ALICE, text('one'));
   await cache.remove(two);
-  expect(await cache.remove(two)).toBeUndefined();
+  await cache.remove(two);
 
   const restarted = new PendingMessageCache();
   const ofAlice = await restarted.getForDevice(ALICE);
@@ -44,21 +44,23 @@ test('what is pending outlives a restart, in its order', async () => {
 
 test('many messages at once take few writes', async () => {
   const cache = new PendingMessageCache();
-  await cache.getAllPending();
+  await cache.getForDevice(ALICE);
   jobs.length = 0;
   await Promise.all(Array.from({ length: 50 }, (_, number) => cache.add(ALICE, text(`${number}`))));
   expect(jobs.length).toBeLessThan(5);
-  expect(await new PendingMessageCache().getAllPending()).toHaveLength(50);
+  expect(await new PendingMessageCache().getForDevice(ALICE)).toHaveLength(50);
 });
 
 test('a message that could not be stored is not pending', async () => {
   const cache = new PendingMessageCache();
-  await cache.getAllPending();
+  await cache.getForDevice(ALICE);
   database.connection.exec('ALTER TABLE items RENAME TO hidden');
   await expect(cache.add(ALICE, text('lost'))).rejects.toThrow('items');
   database.connection.exec('ALTER TABLE hidden RENAME TO items');
   await cache.add(ALICE, text('kept'));
-  expect(await new PendingMessageCache().getAllPending()).toMatchObject([{ identifier: 'kept' }]);
+  expect(await new PendingMessageCache().getForDevice(ALICE)).toMatchObject([
+    { identifier: 'kept' },
+  ]);
 });
 
 const group = { timestamp, groupId: GROUP };
@@ -77,5 +79,5 @@ test.each([
   ],
   [new ClosedGroupEncryptionPairReplyMessage({ ...group, encryptedKeyPairs }), true, MIVRA_MESSAGE],
 ])('%o, for a group: %s, is sealed as type %i', (message, isGroup, type) => {
-  expect(MessageUtils.getEncryptionTypeFromMessageType(message, isGroup)).toBe(type);
+  expect(toRawMessage(ALICE, message, isGroup).encryption).toBe(type);
 });

@@ -4,10 +4,7 @@ import { PubKey } from '../../core/pubkey';
 import { getPendingMessages, savePendingMessages } from '../../data/pending-messages';
 import { storeOnceThereIsRoom } from '../conversations/full-disk';
 import type { ContentMessage } from './messages/message';
-import { MessageUtils, type RawMessage } from './raw-message';
-
-/** Runs once the message is stored on its swarm. It is forgotten at a restart. */
-export type SentCallback = (message: RawMessage) => Promise<void>;
+import { type RawMessage, toRawMessage } from './raw-message';
 
 /** The copy for our own devices has the identifier of its original, and so has each invitation into a new group. */
 const isSame = (one: RawMessage, other: RawMessage) =>
@@ -16,15 +13,9 @@ const isSame = (one: RawMessage, other: RawMessage) =>
 export class PendingMessageCache {
   /** In the order in which they were added. */
   private messages: RawMessage[] = [];
-  private readonly callbacks = new WeakMap<RawMessage, SentCallback>();
   private loading: Promise<void> | undefined;
   private writing: Promise<void> = Promise.resolve();
   private nextWrite: Promise<void> | undefined;
-
-  async getAllPending(): Promise<RawMessage[]> {
-    await this.load();
-    return [...this.messages];
-  }
 
   async getForDevice(device: PubKey): Promise<RawMessage[]> {
     await this.load();
@@ -39,21 +30,13 @@ export class PendingMessageCache {
   }
 
   /** Completes when the message is stored. One that is there already stays as it is. */
-  async add(
-    destination: PubKey,
-    message: ContentMessage,
-    sentCb?: SentCallback,
-    isGroup = false,
-  ): Promise<RawMessage> {
+  async add(destination: PubKey, message: ContentMessage, isGroup = false): Promise<RawMessage> {
     await this.load();
-    const rawMessage = await MessageUtils.toRawMessage(destination, message, isGroup);
+    const rawMessage = toRawMessage(destination, message, isGroup);
     if (this.find(rawMessage)) {
       return rawMessage;
     }
     this.messages.push(rawMessage);
-    if (sentCb) {
-      this.callbacks.set(rawMessage, sentCb);
-    }
     try {
       await this.save();
     } catch (error) {
@@ -64,29 +47,17 @@ export class PendingMessageCache {
     return rawMessage;
   }
 
-  /** Gives what is left, or nothing when there was no such message. */
-  async remove(message: RawMessage): Promise<RawMessage[] | undefined> {
+  async remove(message: RawMessage): Promise<void> {
     await this.load();
-    if (!this.find(message)) {
-      return undefined;
+    if (this.find(message)) {
+      this.drop(message);
+      // The next start would send it once more.
+      await storeOnceThereIsRoom(() => this.save());
     }
-    this.drop(message);
-    // The next start would send it once more.
-    await storeOnceThereIsRoom(() => this.save());
-    return [...this.messages];
   }
 
   find(message: RawMessage): RawMessage | undefined {
     return this.messages.find(pending => isSame(pending, message));
-  }
-
-  getCallback(message: RawMessage): SentCallback | undefined {
-    return this.callbacks.get(message);
-  }
-
-  async clear(): Promise<void> {
-    this.messages = [];
-    await this.save();
   }
 
   private drop(message: RawMessage): void {

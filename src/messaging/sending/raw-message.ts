@@ -14,24 +14,21 @@ export type { RawMessage };
 
 const { CLOSED_GROUP_MESSAGE, MIVRA_MESSAGE } = OstrelService.Envelope.Type;
 
-async function toRawMessage(
+export function toRawMessage(
   destination: PubKey,
   message: ContentMessage,
   isGroup = false,
-): Promise<RawMessage> {
+): RawMessage {
   return {
     identifier: message.identifier,
     plainTextBuffer: message.plainTextBuffer(),
     device: destination.key,
     ttl: message.ttl(),
-    encryption: getEncryptionTypeFromMessageType(message, isGroup),
+    encryption: getEncryption(message, isGroup),
   };
 }
 
-function getEncryptionTypeFromMessageType(
-  message: ContentMessage,
-  isGroup = false,
-): OstrelService.Envelope.Type {
+function getEncryption(message: ContentMessage, isGroup: boolean): OstrelService.Envelope.Type {
   // They hand out the group's key pair, so they travel one-to-one.
   if (
     message instanceof ClosedGroupNewMessage ||
@@ -45,5 +42,3 @@ function getEncryptionTypeFromMessageType(
     (message instanceof ExpirationTimerUpdateMessage && message.groupId !== undefined);
   return isForGroup ? CLOSED_GROUP_MESSAGE : MIVRA_MESSAGE;
 }
-
-export const MessageUtils = { toRawMessage, getEncryptionTypeFromMessageType };

@@ -45,7 +45,7 @@ import {
   ClosedGroupRemovedMembersMessage,
 } from './messages/closed-group-control';
 import { VisibleMessage } from './messages/visible-message';
-import { MessageUtils } from './raw-message';
+import { toRawMessage } from './raw-message';
 import { resumeSending } from './resume-sending';
 import { sealMessage } from './seal-message';
 import { sendsOfConversations } from './sends-of-conversations';
@@ -202,10 +202,10 @@ test('a message that a node has is sent, whatever fails afterwards', async () =>
   const timestamp = Date.now();
   const { id: identifier } = await conversation.addSingleOutgoingMessage({ sent_at: timestamp });
   const message = new VisibleMessage({ identifier, timestamp, body: 'Hello' });
-  const fail = async () => {
-    throw new Error('failure');
-  };
-  await getMessageQueue().sendToPubKey(new PubKey(peer.id), message, fail);
+  vi.spyOn(sendingSurroundings.get(), 'handleMessageFinished').mockRejectedValueOnce(
+    new Error('failure'),
+  );
+  await getMessageQueue().sendToPubKey(new PubKey(peer.id), message);
   await whenAllAreFinished();
   const [stored] = await channels.getMessagesByConversation(peer.id);
   expect(stored).toMatchObject({ sent: 1 });
@@ -291,9 +291,7 @@ test('a key pair for one member keeps its time, however late it is sent', async 
     timestamp,
     encryptedKeyPairs: [wrapper],
   });
-  const sealed = await sealMessage(
-    await MessageUtils.toRawMessage(new PubKey((await createPeer()).id), answer),
-  );
+  const sealed = await sealMessage(toRawMessage(new PubKey((await createPeer()).id), answer));
   expect(sealed).toEqual({ wrappedEnvelope: expect.anything(), effectiveTimestamp: timestamp });
 });
 
