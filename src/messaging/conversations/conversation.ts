@@ -39,7 +39,7 @@ import { sendMessageRequestResponse } from './message-requests';
 import { notify, notifyIncomingCall } from './notifications';
 import type { OutgoingMessageParams } from './outgoing-params';
 import { makeQuote } from './quotes';
-import { type MarkReadOptions, markMessagesRead, nothingToRead } from './read-state';
+import { joinToRead, type MarkReadOptions, markMessagesRead, nothingToRead } from './read-state';
 import { RecordModel } from './record-model';
 import { getConversationUnsafe } from './registry';
 import { removeMessage } from './remove-messages';
@@ -630,7 +630,13 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
     await sleepFor(0);
     const { toRead } = this;
     this.toRead = nothingToRead();
-    await markMessagesRead(this, toRead);
+    try {
+      await markMessagesRead(this, toRead);
+    } catch (error) {
+      // As on a full disk. The next reading covers them, too.
+      this.toRead = joinToRead(toRead, this.toRead);
+      throw error;
+    }
   }
 
   async markReadBouncy(newestUnreadDate: number, options: MarkReadOptions = {}): Promise<void> {

@@ -26,6 +26,12 @@ export const nothingToRead = (): ToRead => ({
   sentBy: Number.NEGATIVE_INFINITY,
 });
 
+export const joinToRead = (one: ToRead, other: ToRead): ToRead => ({
+  ids: new Set([...one.ids, ...other.ids]),
+  receivedBy: Math.max(one.receivedBy, other.receivedBy),
+  sentBy: Math.max(one.sentBy, other.sentBy),
+});
+
 /** A room may have thousands of unread messages: they are read only where a time asks for it. */
 async function loadWhatIsRead(
   conversationId: string,

@@ -112,6 +112,18 @@ test('messages that come into view together are read together, and their sender 
   expect(surroundings.sendReadReceipt.mock.calls.slice(1)).toEqual([[alice, [4]]]);
 });
 
+test('what could not be marked as read, as on a full disk, is read together with the next message', async () => {
+  const first = await receive(alice, { sent_at: 5, received_at: 10 });
+  const second = await receive(alice, { sent_at: 6, received_at: 20 });
+  vi.spyOn(channels, 'changeMessages').mockRejectedValueOnce(new Error('disk full'));
+  get(alice).markSeen(first.id);
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(get(alice).get('unreadCount')).toBe(2);
+  get(alice).markSeen(second.id);
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(get(alice).get('unreadCount')).toBe(0);
+});
+
 test('a message that changed right before it was read shows as read, with its countdown', async () => {
   const store = openScreenStore();
   const message = await receive(alice, { expireTimer: 60 });
