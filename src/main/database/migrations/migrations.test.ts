@@ -184,7 +184,8 @@ test('the second track carries the rows of its oldest file along', () => {
   expect(conversations.admin).toMatchObject({ name: 'Alice', isApproved: 1, didApproveMe: 1 });
   expect(conversations['group-admin']).toMatchObject({ isApproved: 1, didApproveMe: 1 });
   expect(conversations['group-admin']).not.toHaveProperty('moderators');
-  expect(readRecords('messages').m1).toEqual({ id: 'm1' });
+  expect(readRecords('messages').m1).toEqual({ id: 'm1', conversationId: 'busy' });
+  expect(read('SELECT conversationId FROM messages')).toEqual([{ conversationId: 'busy' }]);
   expect(read('SELECT groupPublicKey, json FROM encryptionKeyPairsForClosedGroupV2')).toEqual([
     {
       groupPublicKey: groupKey,

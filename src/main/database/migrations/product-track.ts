@@ -80,7 +80,7 @@ const updateToMivraSchemaVersion8 = productStep(8, connection =>
 
 const updateToMivraSchemaVersion9 = productStep(9, removeLegacyGroupPrefix);
 
-/** Where the short id has a conversation already, the one with more messages stays. */
+/** Where the short id has a conversation already, the one with more messages stays, with those of both. */
 function removeLegacyGroupPrefix(connection: Connection): void {
   const legacyRecords = connection
     .prepare("SELECT json FROM conversations WHERE type = 'group' AND id LIKE ?")
@@ -111,6 +111,13 @@ function removeLegacyGroupPrefix(connection: Connection): void {
     }
     renameConversation.run({ oldId, newId, json: objectToJSON({ ...record, id: newId }) });
   }
+  const moveMessages = connection.prepare(
+    `UPDATE messages SET
+      conversationId = replace(conversationId, $prefix, ''),
+      json = json_set(json, '$.conversationId', replace(conversationId, $prefix, ''))
+    WHERE instr(conversationId, $prefix) = 1`,
+  );
+  renewFtsTable(connection, () => moveMessages.run({ prefix: PubKey.PREFIX_GROUP_VINTROCALE }));
 }
 
 const updateToMivraSchemaVersion10 = productStep(10, connection =>
