@@ -219,6 +219,16 @@ test('a room keeps what its server keeps, and the user hears of it', async () =>
   });
 });
 
+test('a post whose number nobody tells any more stays, since its room would keep it', async () => {
+  await write(room);
+  const post = await getMessageById('m1');
+  await post?.change(() => post.set({ sent: true, serverId: undefined }));
+  await deleteMessagesById(['m1', 'm2'], room);
+  await confirm();
+  expect(await getRest()).toEqual(['m1', 'm3']);
+  expect(getToastIds()).toEqual(['deleted', 'deletionError']);
+});
+
 test('a post that arrives while the user is asked is deleted in its room, too', async () => {
   await write(room);
   await deleteMessagesById(['m2'], room);
