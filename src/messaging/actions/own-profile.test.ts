@@ -1,9 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { openTestAccount, type TestAccount } from '../../../tests/support/account';
 import { DURATION } from '../../core/constants';
+import { Data } from '../../data/data';
 import { getLastProfileUpdateTimestamp, Storage } from '../../data/item-store';
 import { handleTimestampOffset } from '../../network/network-time';
 import type { Snode } from '../../network/snode';
+import { getToasts } from '../../state/toasts';
 import { getConversationController } from '../conversations/controller';
 import { updateOurProfileSync } from '../receiving/profile-updates';
 import { commitProfileEdits, removeOurAvatar } from './own-profile';
@@ -36,4 +38,14 @@ test('a removed picture does not come back with a new name from another device',
   await updateOurProfileSync({ displayName: 'Anne' }, undefined);
   expect(conversation.getProfileName()).toBe('Anne');
   expect(conversation.get('avatar')).toBeNull();
+});
+
+test('a picture that could not be removed does not go later by itself', async () => {
+  const conversation = await getConversationController().getOrCreateAndWait(us.id, 'private');
+  await conversation.setMivraProfile({ displayName: 'Ana', avatar: 'aa/old' });
+  vi.spyOn(Data, 'updateConversation').mockRejectedValueOnce(new Error('disk full'));
+  await removeOurAvatar();
+  expect(getToasts().at(-1)).toMatchObject({ type: 'error', title: 'disk full' });
+  await conversation.commit();
+  expect(await Data.getConversationById(us.id)).toMatchObject({ avatar: { path: 'aa/old' } });
 });

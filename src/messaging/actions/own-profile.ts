@@ -45,8 +45,9 @@ async function readPicture(url: string): Promise<Uint8Array> {
 export async function removeOurAvatar(): Promise<void> {
   await tellOfFailure(async () => {
     const us = await getUs();
-    us.set({ avatar: null, avatarPointer: undefined, profileKey: toHex(createProfileKey()) });
-    await us.commit();
+    const profileKey = toHex(createProfileKey());
+    const changes = { avatar: null, avatarPointer: undefined, profileKey };
+    await us.setAndStore(changes, () => us.commit());
     await tellOtherDevices();
     ToastUtils.pushToastSuccess('', 'Profile picture deleted successfully.');
   });

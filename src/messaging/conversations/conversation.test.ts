@@ -64,6 +64,14 @@ test('a crash does not part a new avatar from its address, by which it would cou
   store.mockRestore();
 });
 
+test('what a full disk did not take is stored at the next try', async () => {
+  const store = vi.spyOn(Data, 'updateConversation').mockRejectedValueOnce(new Error('disk full'));
+  await expect(get(alice).setProfileName('Al')).rejects.toThrow('disk full');
+  await get(alice).setProfileName('Al');
+  expect(await Data.getConversationById(alice)).toMatchObject({ profileName: 'Al' });
+  store.mockRestore();
+});
+
 test('groups have titles, but no contact name', () => {
   expect([get(group).getTitle(), get(room).getTitle()]).toEqual(['Friends', 'Unknown group']);
   expect(() => get(group).getContactProfileNameOrFullPubKey()).toThrow(

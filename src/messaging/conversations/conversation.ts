@@ -362,11 +362,13 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
     shouldCommit = true,
   ): Promise<void> {
     const names = Object.keys(changes) as (keyof ConversationAttributes)[];
-    if (names.some(name => !isSame(changes[name], this.get(name)))) {
+    if (names.every(name => isSame(changes[name], this.get(name)))) {
+      return;
+    }
+    if (shouldCommit) {
+      await this.setAndStore(changes, () => this.commit());
+    } else {
       this.set(changes);
-      if (shouldCommit) {
-        await this.commit();
-      }
     }
   }
 
