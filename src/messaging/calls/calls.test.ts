@@ -418,6 +418,19 @@ test('a call that is accepted as the caller calls anew goes on', async () => {
   expect(sentTo(alice, END_CALL)).toEqual([]);
 });
 
+test.each([
+  ['we still hear is refused', 'connected', 'ongoing', 1],
+  ['was cut off rings', 'disconnected', 'incoming', 0],
+])('a second call from somebody who %s', async (_, connection, status, refusals) => {
+  await talkToAlice();
+  browser.connection.changeTo(connection);
+  await receive(alice, OFFER, newId());
+  await expect
+    .poll(() => [getStatus(), sentTo(alice, END_CALL).length])
+    .toEqual([status, refusals]);
+  expect(browser.countLiveDevices()).toBe(refusals);
+});
+
 test('whoever accepts and thinks better of it stops the ringing on all devices', async () => {
   await receive(alice, OFFER, newId());
   const accepting = CallManager.USER_acceptIncomingCallRequest(alice);

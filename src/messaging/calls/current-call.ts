@@ -63,6 +63,10 @@ export const isCurrent = (call: CurrentCall): boolean => call === currentCall;
 export const isUnanswered = ({ weAreCaller, peerConnection }: CurrentCall): boolean =>
   weAreCaller && !peerConnection.remoteDescription;
 
+/** We talked, and hear nothing any more. It may come back. */
+export const isLost = ({ connectedAt, peerConnection }: CurrentCall): boolean =>
+  connectedAt !== undefined && peerConnection.connectionState !== 'connected';
+
 export function setCurrentCall(call: CurrentCall): void {
   currentCall = call;
 }

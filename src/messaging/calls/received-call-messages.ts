@@ -39,6 +39,7 @@ import {
   getCurrentCall,
   getPeer,
   hangUp,
+  isLost,
   isRingingFrom,
   isUnanswered,
 } from './current-call';
@@ -161,6 +162,11 @@ const isLastOffer = (offer: CachedCallMessage): boolean =>
 
 async function ringOrRefuse(offer: CachedCallMessage): Promise<void> {
   const { sender: caller, uuid, timestamp } = offer;
+  const former = getCurrentCall();
+  if (former?.peer === caller && isLost(former)) {
+    // The caller's program died, and knows nothing of that call any more.
+    endHere(former);
+  }
   const call = getCurrentCall();
   const peer = getPeer();
   if (call && isUnanswered(call) && peer === caller) {
