@@ -1,12 +1,10 @@
 /** Asks before something happens. Whoever wants it fills the store's confirm slot. */
 import { useRef, useState } from 'react';
-import { useStore } from 'react-redux';
 import { styled } from 'styled-components';
 import { log } from '../../core/log';
 import { tellIfDiskIsFull } from '../../messaging/conversations/full-disk';
 import { useConversationUsernameOrShorten, useIsMe } from '../../state/hooks';
-import { type Closable, type ConfirmModalProps, getModal } from '../../state/modals';
-import type { StoreState } from '../../state/store';
+import type { Closable, ConfirmModalProps } from '../../state/modals';
 import { MivraIcon } from '../icons';
 import { DeclineMessageRequest } from '../icons/pictures/DeclineMessageRequest';
 import { Avatar, AvatarSize } from '../kit/Avatar';
@@ -52,13 +50,10 @@ export function MivraConfirm({
   /** Changes at once, where the state waits for the next drawing. */
   const isRunning = useRef(false);
 
-  const { getState } = useStore<StoreState>();
-
   async function confirm() {
     if (isRunning.current) {
       return;
     }
-    const question = getModal(getState()).confirmModal;
     if (onClickOk) {
       isRunning.current = true;
       setIsBusy(true);
@@ -71,8 +66,7 @@ export function MivraConfirm({
       setIsBusy(false);
       isRunning.current = false;
     }
-    // The next one may have taken its place meanwhile.
-    if (closeAfterInput && getModal(getState()).confirmModal === question) {
+    if (closeAfterInput) {
       onClose();
     }
   }
