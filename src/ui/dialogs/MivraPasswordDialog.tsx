@@ -63,11 +63,12 @@ export function MivraPasswordDialog({
   return (
     <MivraWrapperModal
       title={i18n(title)}
-      onClose={onClose}
+      isloading={isBusy}
+      // A change that has begun can't be given up.
+      onClose={isBusy ? undefined : onClose}
       okButton={{
         text: i18n(removes ? 'remove' : 'save'),
         color: removes ? MivraButtonColor.Danger : MivraButtonColor.Primary,
-        disabled: isBusy,
         onClickOkHandler: apply,
       }}
       cancelButton={{ status: true, text: i18n('cancel'), onClickCancelHandler: onClose }}
