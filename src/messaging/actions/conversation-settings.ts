@@ -3,6 +3,7 @@ import type { ConversationNotificationSetting } from '../../data/conversation-re
 import { getNumberOfPinnedConversations } from '../../state/conversation-list';
 import { ToastUtils } from '../../state/toasts';
 import { getConversationController } from '../conversations/controller';
+import { changeExpireTimer } from '../conversations/expire-timer';
 
 const getConversation = (id: string) => getConversationController().get(id);
 
@@ -34,17 +35,19 @@ export async function setNotificationForConvoId(
   }
 }
 
-/** Without seconds messages stay. */
+/** With 0 messages stay. */
 export async function setDisappearingMessagesByConvoId(
   conversationId: string,
-  seconds: number | undefined,
+  seconds: number,
 ): Promise<void> {
   const conversation = getConversation(conversationId);
   if (conversation?.isIncomingRequest() || conversation?.isOutgoingRequest()) {
     ToastUtils.pushMustBeApproved();
     return;
   }
-  await conversation?.updateExpireTimer(seconds && seconds > 0 ? seconds : undefined);
+  if (conversation) {
+    await changeExpireTimer(conversation, seconds);
+  }
 }
 
 export async function setNickNameByConvoId(
@@ -59,5 +62,5 @@ export const clearNickNameByConvoId = (conversationId: string) =>
 
 export async function markAllReadByConvoId(conversationId: string): Promise<void> {
   // Whatever our clock says: it may have been put back since the messages came.
-  await getConversation(conversationId)?.markReadBouncy(Number.POSITIVE_INFINITY);
+  await getConversation(conversationId)?.markReadAtOnce(Number.POSITIVE_INFINITY);
 }

@@ -442,11 +442,10 @@ test('whoever accepts and thinks better of it stops the ringing on all devices',
 
 test('a device that slept does not ring for what is over', async () => {
   const id = newId();
-  const notify = vi.spyOn(get(alice), 'notifyIncomingCall');
   // Both came together.
   await Promise.all([receive(alice, OFFER, id), receive(alice, END_CALL, id)]);
   expect(getStatus()).toBeUndefined();
-  expect(notify).not.toHaveBeenCalled();
+  expect(surroundings.addNotification).not.toHaveBeenCalled();
 });
 
 test('of two devices that answer at once, the one that was not heard ends nothing', async () => {

@@ -1,4 +1,5 @@
 /** What the other side of a call, and our own other devices, tell us about it. Nobody else has a say in it. */
+
 import { TTL_DEFAULT } from '../../core/constants';
 import { log } from '../../core/log';
 import { getOurPubKeyStrFromCache, isUsFromCache } from '../../core/own-identity';
@@ -9,6 +10,7 @@ import { settings } from '../../data/settings';
 import { getNowWithNetworkOffset } from '../../network/network-time';
 import { answerCall, getHasIncomingCall, incomingCall } from '../../state/calls';
 import { getConversationController } from '../conversations/controller';
+import { notifyIncomingCall } from '../conversations/notifications';
 import { dealWithOnce } from '../receiving/dealt-with';
 import type { ReceivedEnvelope } from '../receiving/envelope';
 import { removeFromCache } from '../receiving/envelope-cache';
@@ -179,7 +181,10 @@ async function ringOrRefuse(offer: CachedCallMessage): Promise<void> {
     }
   } else {
     ring(offer);
-    await getConversationController().get(caller)?.notifyIncomingCall();
+    const conversation = getConversationController().get(caller);
+    if (conversation) {
+      await notifyIncomingCall(conversation);
+    }
   }
 }
 

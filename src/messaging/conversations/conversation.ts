@@ -18,7 +18,6 @@ import type {
   StoredConversation,
 } from '../../data/conversation-record';
 import { Data } from '../../data/data';
-import type { QuoteRecord, Reaction } from '../../data/message-record';
 import { settings } from '../../data/settings';
 import {
   type ConversationModelProps,
@@ -32,18 +31,15 @@ import { deleteExternalFilesOfConversation } from '../attachments/stored-files';
 import type { RoomLocation } from '../attachments/surroundings';
 import { BlockedNumberController } from './blocked-contacts';
 import { getConversationModelProps } from './describe-conversation';
-import { changeExpireTimer } from './expire-timer';
 import { getLastMessageInConversation } from './load-messages';
 import { MessageModel, type NewMessage } from './message';
-import { sendMessageRequestResponse } from './message-requests';
-import { notify, notifyIncomingCall } from './notifications';
+import { notify } from './notifications';
 import type { OutgoingMessageParams } from './outgoing-params';
-import { makeQuote } from './quotes';
 import { joinToRead, type MarkReadOptions, markMessagesRead, nothingToRead } from './read-state';
 import { RecordModel } from './record-model';
 import { getConversationUnsafe } from './registry';
 import { removeMessage } from './remove-messages';
-import { sendReaction, storeAndSend, uploadAndSend } from './send-messages';
+import { storeAndSend, uploadAndSend } from './send-messages';
 import { stampText } from './stamp-text';
 import { createStoreBatch } from './store-batch';
 import { conversationsSurroundings } from './surroundings';
@@ -504,18 +500,6 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
     await this.queueSend(() => uploadAndSend(this, message, sentAt));
   }
 
-  async sendReaction(sourceId: string, reaction: Reaction): Promise<void> {
-    await sendReaction(this, sourceId, reaction);
-  }
-
-  async makeQuote(quotedMessage: MessageModel): Promise<QuoteRecord | null> {
-    return makeQuote(this.id, quotedMessage);
-  }
-
-  async sendMessageRequestResponse(isApproved: boolean): Promise<void> {
-    await sendMessageRequestResponse(this, isApproved);
-  }
-
   async addOutgoingApprovalMessage(timestamp: number): Promise<void> {
     await this.addSingleOutgoingMessage({
       sent_at: timestamp,
@@ -534,17 +518,6 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
       unread: 1,
       expireTimer: 0,
     });
-  }
-
-  /** A change without a time of receipt is our own, and is sent. */
-  async updateExpireTimer(
-    seconds: number | null | undefined,
-    source?: string,
-    receivedAt?: number,
-    { fromSync = false }: { readonly fromSync?: boolean } = {},
-    shouldCommit = true,
-  ): Promise<void> {
-    await changeExpireTimer(this, { seconds, source, receivedAt, fromSync }, shouldCommit);
   }
 
   async addSingleOutgoingMessage(draft: MessageDraft): Promise<MessageModel> {
@@ -641,7 +614,7 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
     }
   }
 
-  async markReadBouncy(newestUnreadDate: number, options: MarkReadOptions = {}): Promise<void> {
+  async markReadAtOnce(newestUnreadDate: number, options: MarkReadOptions = {}): Promise<void> {
     await markMessagesRead(this, { ...nothingToRead(), receivedBy: newestUnreadDate }, options);
   }
 
@@ -711,10 +684,6 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
     500,
     { maxWaitMs: 5 * DURATION.SECONDS },
   );
-
-  async notifyIncomingCall(): Promise<void> {
-    await notifyIncomingCall(this);
-  }
 }
 
 function fillConvoAttributesWithDefaults(record: StoredConversation): ConversationAttributes {

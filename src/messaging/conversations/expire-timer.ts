@@ -8,57 +8,71 @@ import type { MessageModel } from './message';
 import { stampText } from './stamp-text';
 import { conversationsSurroundings } from './surroundings';
 
-interface ExpireTimerChange {
-  /** Seconds; nothing turns the timer off. */
-  readonly seconds: number | null | undefined;
-  readonly source: string | undefined;
-  /** Absent when the change is made here; it is then sent. */
-  readonly receivedAt: number | undefined;
-  /** Another of our devices made it. */
-  readonly fromSync: boolean;
-}
-
+/** The user's own change, of which the others hear. With 0 messages stay. */
 export async function changeExpireTimer(
   conversation: ConversationModel,
-  { seconds, source = getOurPubKeyStrFromCache(), receivedAt, fromSync }: ExpireTimerChange,
-  shouldCommit: boolean,
+  seconds: number,
 ): Promise<void> {
-  const expireTimer = seconds || 0;
-  const isOutdated = receivedAt && receivedAt <= (conversation.get('expireTimerSetAt') ?? 0);
-  if (isOutdated || expireTimer === (conversation.get('expireTimer') || 0)) {
+  if (seconds === getExpireTimer(conversation)) {
     return;
   }
-  const destination = receivedAt ? undefined : getDestination(conversation);
-  log.info("Update conversation 'expireTimer'", conversation.idForLogging(), expireTimer, source);
-  // The notice stands before whatever is sent after it.
-  const timestamp = receivedAt ? receivedAt - 1 : stampText();
-  const notice = {
-    flags: OstrelService.DataMessage.Flags.EXPIRATION_TIMER_UPDATE,
-    expirationTimerUpdate: { expireTimer, source, fromSync },
-    expireTimer: 0,
-    sent_at: timestamp,
-  };
-  const message = await conversation.setAndStore(
-    { expireTimer, expireTimerSetAt: timestamp },
-    () =>
-      receivedAt
-        ? conversation.addSingleIncomingMessage({
-            ...notice,
-            unread: 1,
-            source,
-            received_at: timestamp,
-          })
-        : conversation.addSingleOutgoingMessage(notice),
+  // Fails where nobody can write, before anything is stored.
+  const destination = getDestination(conversation);
+  const timestamp = stampText();
+  const notice = await storeExpireTimer(conversation, seconds, timestamp, () =>
+    conversation.addSingleOutgoingMessage(
+      describeChange(seconds, getOurPubKeyStrFromCache(), timestamp),
+    ),
   );
+  await sendExpireTimer(conversation, notice, destination);
+}
+
+/** The timer of a secret group that somebody lets us into. */
+export async function takeOverExpireTimer(
+  group: ConversationModel,
+  seconds: number,
+  source: string,
+  sentAt: number,
+): Promise<void> {
+  const isOutdated = sentAt <= (group.get('expireTimerSetAt') ?? 0);
+  if (isOutdated || seconds === getExpireTimer(group)) {
+    return;
+  }
+  // The notice stands before whatever is sent after it.
+  const timestamp = sentAt - 1;
+  await storeExpireTimer(group, seconds, timestamp, () =>
+    group.addSingleIncomingMessage({
+      ...describeChange(seconds, source, timestamp),
+      unread: 1,
+      source,
+      received_at: timestamp,
+    }),
+  );
+}
+
+const getExpireTimer = (conversation: ConversationModel) => conversation.get('expireTimer') || 0;
+
+const describeChange = (expireTimer: number, source: string, timestamp: number) => ({
+  flags: OstrelService.DataMessage.Flags.EXPIRATION_TIMER_UPDATE,
+  expirationTimerUpdate: { expireTimer, source },
+  expireTimer: 0,
+  sent_at: timestamp,
+});
+
+async function storeExpireTimer(
+  conversation: ConversationModel,
+  expireTimer: number,
+  timestamp: number,
+  addNotice: () => Promise<MessageModel>,
+): Promise<MessageModel> {
+  log.info("Update conversation 'expireTimer'", conversation.idForLogging(), expireTimer);
+  const changes = { expireTimer, expireTimerSetAt: timestamp };
+  const notice = await conversation.setAndStore(changes, addNotice);
   if (conversation.isActive()) {
     conversation.set({ active_at: timestamp });
   }
-  if (shouldCommit) {
-    await conversation.commit();
-  }
-  if (destination) {
-    await sendExpireTimer(conversation, message, destination);
-  }
+  await conversation.commit();
+  return notice;
 }
 
 /** Tells the others of the change that the notice is about, unless there was another one since. */

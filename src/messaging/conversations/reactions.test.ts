@@ -31,13 +31,16 @@ beforeEach(async () => {
 afterEach(closeAccount);
 
 const readReacts = async () => (await getMessageById(messageId))?.get('reacts');
-const react = (sender: string, emoji: string, action = 0, hash = 'hash', conversationId = alice) =>
+const react = (
+  sender: string,
+  emoji: string,
+  action = 0,
+  messageHash = 'hash',
+  conversationId = alice,
+) =>
   handleMessageReaction(
     { id: SENT_AT, author: sender, emoji, action },
-    sender,
-    false,
-    hash,
-    conversationId,
+    { sender, conversationId, messageHash },
   );
 
 test('an emoji picked twice goes again; another one takes its place', async () => {

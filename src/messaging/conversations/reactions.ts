@@ -1,12 +1,16 @@
 /** Emoji on messages: at most one of each account. */
 import { DURATION } from '../../core/constants';
 import { log } from '../../core/log';
-import { getOurPubKeyStrFromCache } from '../../core/own-identity';
+import { getOurProfile, getOurPubKeyStrFromCache } from '../../core/own-identity';
 import { getRecentReactions, saveRecentReations } from '../../data/item-store';
 import type { Reaction } from '../../data/message-record';
 import { mayWriteIn } from '../../state/may-write-in';
+import type { ConversationModel } from './conversation';
+import { getDestination } from './destination';
 import { getMessageById, getMessagesBySentAt } from './load-messages';
 import type { MessageModel } from './message';
+import { handleMessageApproval } from './message-requests';
+import { conversationsSurroundings } from './surroundings';
 
 const ADD = 0;
 const REMOVE = 1;
@@ -45,9 +49,41 @@ export async function sendMessageReaction(
   const replaced = !isTakenBack && other ? [{ ...reaction, emoji: other, action: REMOVE }] : [];
   await rememberReaction(emoji);
   await Promise.all(
-    [...replaced, reaction].map(change => conversation.sendReaction(messageId, change)),
+    [...replaced, reaction].map(change => sendReaction(conversation, messageId, change)),
   );
   return reaction;
+}
+
+/** It shows at once. One for a message of ours leaves after that, whose files may still be on their way. */
+async function sendReaction(
+  conversation: ConversationModel,
+  sourceId: string,
+  reaction: Reaction,
+): Promise<void> {
+  const source = await getMessageById(sourceId);
+  const timestamp = source?.get('sent_at');
+  if (!source || !timestamp) {
+    return;
+  }
+  try {
+    const destination = getDestination(conversation);
+    await handleMessageApproval(conversation);
+    await handleMessageReaction(reaction, {
+      sender: getOurPubKeyStrFromCache(),
+      conversationId: conversation.id,
+    });
+    const { sendChatMessage } = conversationsSurroundings.get();
+    const message = { timestamp, body: '', reaction, zefuProfile: getOurProfile() };
+    const send = async () => {
+      if (destination.to === 'contact') {
+        await sendChatMessage(message, { ...destination, to: 'ourDevices' });
+      }
+      await sendChatMessage(message, destination);
+    };
+    await (source.isOutgoing() ? conversation.queueSend(send) : conversation.queueJob(send));
+  } catch (error) {
+    log.error(`The reaction ${reaction.id} is not on its way yet:`, error);
+  }
 }
 
 function isWithinRateLimit(): boolean {
@@ -74,13 +110,18 @@ async function rememberReaction(emoji: string): Promise<void> {
  */
 export async function handleMessageReaction(
   { id, emoji, action }: Reaction,
-  sender: string,
-  isOpenGroup: boolean,
-  /** Of the message that carried it; our own reaction has none until its copy comes back. */
-  messageHash: string | undefined,
-  conversationId: string,
+  {
+    sender,
+    conversationId,
+    messageHash,
+  }: {
+    readonly sender: string;
+    readonly conversationId: string;
+    /** Of the message that carried it; our own reaction has none until its copy comes back. */
+    readonly messageHash?: string;
+  },
 ): Promise<MessageModel | undefined> {
-  const candidates = isOpenGroup ? [] : await getMessagesBySentAt(Number(id));
+  const candidates = await getMessagesBySentAt(Number(id));
   const message = candidates.find(
     candidate => candidate.get('conversationId') === conversationId && !candidate.get('isPublic'),
   );

@@ -16,6 +16,7 @@ import { channels } from '../../data/channel';
 import { Storage } from '../../data/item-store';
 import type { MessageDraft } from './conversation';
 import { getMessageById } from './load-messages';
+import { notifyIncomingCall } from './notifications';
 import { openConversationWithMessages } from './open-conversation';
 import { onReadReceipt } from './read-receipts';
 
@@ -53,7 +54,7 @@ describe('reading', () => {
     await receive(alice, { sent_at: 7, received_at: 20, errors: [{}] });
     const later = await receive(alice, { sent_at: 8, received_at: 30, body: `@${us}` });
     get(alice).set({ mentionedUs: true });
-    await get(alice).markReadBouncy(20, { readAt: 15 });
+    await get(alice).markReadAtOnce(20, { readAt: 15 });
     expect(surroundings.sendReadReceipt).toHaveBeenCalledExactlyOnceWith(alice, [6, 5]);
     expect(get(alice).attributes).toMatchObject({ unreadCount: 1, mentionedUs: true });
     expect((await getMessageById(first.id))?.attributes).toMatchObject({
@@ -70,7 +71,7 @@ describe('reading', () => {
   ])('tells nobody when %s', async (_name, id, prepare) => {
     await receive(id);
     await prepare();
-    await get(id).markReadBouncy(Date.now());
+    await get(id).markReadAtOnce(Date.now());
     expect(get(id).get('unreadCount')).toBe(0);
     expect(surroundings.sendReadReceipt).not.toHaveBeenCalled();
   });
@@ -131,7 +132,7 @@ test('a message that changed right before it was read shows as read, with its co
   // The first change is told at once, the next one later.
   await message.updateMessageHash('first');
   await message.updateMessageHash('second');
-  await get(alice).markReadBouncy(Date.now());
+  await get(alice).markReadAtOnce(Date.now());
   await vi.advanceTimersByTimeAsync(5000);
   const [shown] = store.getState().conversations.messages;
   expect(shown?.propsForMessage.expirationTimestamp).toBeDefined();
@@ -219,8 +220,8 @@ describe('a notification', () => {
 
   test('of a call comes whatever messages may do, and shows the avatar', async () => {
     get(alice).set({ triggerNotificationsFor: 'mentions_only', avatar: { path: 'aa/aa' } });
-    await get(alice).notifyIncomingCall();
-    await get(group).notifyIncomingCall();
+    await notifyIncomingCall(get(alice));
+    await notifyIncomingCall(get(group));
     expect(surroundings.addNotification.mock.calls).toMatchObject([
       [{ message: "Incoming call from 'Alice'", iconUrl: `decrypted:${filesFolder}/aa/aa` }],
     ]);

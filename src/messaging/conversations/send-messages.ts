@@ -1,16 +1,13 @@
 /** What the user sends into a conversation. */
 import { log } from '../../core/log';
-import { getOurProfile, getOurPubKeyStrFromCache } from '../../core/own-identity';
-import type { Reaction } from '../../data/message-record';
+import { getOurProfile } from '../../core/own-identity';
 import type { UploadedFiles } from '../attachments/upload';
 import { keepOpenFor } from './being-stored';
 import type { ConversationModel } from './conversation';
 import { getDestination } from './destination';
-import { getMessageById } from './load-messages';
 import type { MessageModel } from './message';
 import { handleMessageApproval } from './message-requests';
 import type { OutgoingMessageParams } from './outgoing-params';
-import { handleMessageReaction } from './reactions';
 import { stampText } from './stamp-text';
 import { conversationsSurroundings } from './surroundings';
 
@@ -111,35 +108,5 @@ async function sendMessageJob(
     );
   } catch (error) {
     await message.saveErrors(error);
-  }
-}
-
-/** It shows at once. One for a message of ours leaves after that, whose files may still be on their way. */
-export async function sendReaction(
-  conversation: ConversationModel,
-  sourceId: string,
-  reaction: Reaction,
-): Promise<void> {
-  const source = await getMessageById(sourceId);
-  const timestamp = source?.get('sent_at');
-  if (!source || !timestamp) {
-    return;
-  }
-  try {
-    const destination = getDestination(conversation);
-    await handleMessageApproval(conversation);
-    const us = getOurPubKeyStrFromCache();
-    await handleMessageReaction(reaction, us, false, undefined, conversation.id);
-    const { sendChatMessage } = conversationsSurroundings.get();
-    const message = { timestamp, body: '', reaction, zefuProfile: getOurProfile() };
-    const send = async () => {
-      if (destination.to === 'contact') {
-        await sendChatMessage(message, { ...destination, to: 'ourDevices' });
-      }
-      await sendChatMessage(message, destination);
-    };
-    await (source.isOutgoing() ? conversation.queueSend(send) : conversation.queueJob(send));
-  } catch (error) {
-    log.error(`The reaction ${reaction.id} is not on its way yet:`, error);
   }
 }

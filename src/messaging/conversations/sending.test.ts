@@ -21,8 +21,10 @@ import { handleTimestampOffset } from '../../network/network-time';
 import type { Snode } from '../../network/snode';
 import { deleteExternalMessageFiles, loadAttachmentData } from '../attachments/stored-files';
 import { type UploadedFiles, uploadFiles } from '../attachments/upload';
+import { changeExpireTimer, takeOverExpireTimer } from './expire-timer';
 import { getMessageById, getMessagesByConversation } from './load-messages';
 import { MessageModel } from './message';
+import { makeQuote } from './quotes';
 import { removeMessage } from './remove-messages';
 import { saveMessages } from './save-messages';
 
@@ -208,7 +210,7 @@ describe('message requests', () => {
   test('the notice that a contact accepted can be read away', async () => {
     await get(bob).addIncomingApprovalMessage(Date.now() + 60_000, bob);
     expect(get(bob).get('unreadCount')).toBe(1);
-    await get(bob).markReadBouncy(Date.now());
+    await get(bob).markReadAtOnce(Date.now());
     expect(get(bob).get('unreadCount')).toBe(0);
   });
 });
@@ -219,7 +221,7 @@ describe('disappearing messages', () => {
     [us, 'ourDevices'],
     [group, 'group'],
   ])('a new timer for %s is noted and sent to: %s', async (id, to) => {
-    await get(id).updateExpireTimer(60);
+    await changeExpireTimer(get(id), 60);
     const notice = await newest(id);
     expect(notice.attributes).toMatchObject({
       ...{ flags: 2, expireTimer: 0, type: 'outgoing' },
@@ -234,20 +236,20 @@ describe('disappearing messages', () => {
   test('a new timer stands before the text after it, whatever the clocks say', async () => {
     // Ours is ahead of the network's.
     handleTimestampOffset(Date.now() - DURATION.MINUTES, { pubkey_ed25519: 'e1' } as Snode);
-    await get(bob).updateExpireTimer(60);
+    await changeExpireTimer(get(bob), 60);
     await get(bob).sendMessage({ body: 'after' });
     forgetNetwork();
     expect(await notices(bob)).toMatchObject([{ body: 'after' }, { expirationTimerUpdate: {} }]);
   });
 
   test('the same timer again changes nothing', async () => {
-    await get(alice).updateExpireTimer(30);
-    await get(group).updateExpireTimer(undefined);
+    await changeExpireTimer(get(alice), 30);
+    await changeExpireTimer(get(group), 0);
     expect([...(await notices(alice)), ...(await notices(group))]).toEqual([]);
   });
 
   test('a change by the contact is noted as unread, and not sent', async () => {
-    await get(alice).updateExpireTimer(0, alice, 5000);
+    await takeOverExpireTimer(get(alice), 0, alice, 5000);
     expect(get(alice).get('expireTimer')).toBe(0);
     expect(await notices(alice)).toMatchObject([
       { type: 'incoming', source: alice, unread: 1, sent_at: 4999, received_at: 4999 },
@@ -258,7 +260,8 @@ describe('disappearing messages', () => {
 
 describe('quotes', () => {
   const quote = (attributes: Partial<MessageAttributes>) =>
-    get(alice).makeQuote(
+    makeQuote(
+      alice,
       new MessageModel({ conversationId: alice, type: 'incoming', source: alice, ...attributes }),
     );
 

@@ -114,13 +114,11 @@ async function applyReaction(
   const isChanged =
     emoji.length <= MAX_EMOJI_LENGTH &&
     isEmoji(emoji) &&
-    (await handleMessageReaction(
-      reaction,
-      sender.id,
-      false,
-      envelope?.messageHash,
-      conversation.id,
-    ));
+    (await handleMessageReaction(reaction, {
+      sender: sender.id,
+      conversationId: conversation.id,
+      messageHash: envelope?.messageHash,
+    }));
   if (isChanged && action === REACT && conversation.isPrivate() && model.isUnread()) {
     model.set({ reaction });
     conversation.throttledNotify(model);

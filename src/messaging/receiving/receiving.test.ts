@@ -14,6 +14,7 @@ import type { MessageAttributes } from '../../data/message-record';
 import { getToasts } from '../../state/toasts';
 import { BlockedNumberController } from '../conversations/blocked-contacts';
 import { getConversationController } from '../conversations/controller';
+import { changeExpireTimer } from '../conversations/expire-timer';
 import { createPublicMessageSentFromNotUs } from '../conversations/message-factory';
 import { discardAllMessagesIn, removeMessage } from '../conversations/remove-messages';
 import { saveMessage } from '../conversations/save-messages';
@@ -477,7 +478,7 @@ test('of two changes of the timer the later one counts, also when the other come
   expect(conversation.get('expireTimer')).toBe(0);
 
   fillPart(conversationsSurroundings, { sendExpirationTimerUpdate: async () => {} });
-  await conversation.updateExpireTimer(10);
+  await changeExpireTimer(conversation, 10);
   await receive(change(60), { timestamp: timestamp + 1 });
   expect(conversation.get('expireTimer')).toBe(10);
 });
