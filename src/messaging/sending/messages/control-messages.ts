@@ -5,12 +5,10 @@ import { OstrelService } from '../../../core/schema';
 import { groupContext } from './closed-group-message';
 import { ContentMessage, DataMessage, type MessageParams, requireFilled } from './message';
 
-const { DataExtractionNotification } = OstrelService;
-
 type Content = OstrelService.Content.Properties;
 
-abstract class ReceiptMessage extends ContentMessage {
-  /** When the messages were sent that the receipt is for. */
+export class ReadReceiptMessage extends ContentMessage {
+  /** When the messages were sent that were read. */
   readonly timestamps: readonly number[];
 
   constructor(params: MessageParams & { readonly timestamps: readonly number[] }) {
@@ -18,33 +16,18 @@ abstract class ReceiptMessage extends ContentMessage {
     this.timestamps = params.timestamps;
   }
 
-  protected abstract getReceiptType(): OstrelService.ReceiptMessage.Type;
-
   contentProto(): Content {
-    return { receiptMessage: this.receiptProto() };
-  }
-
-  protected receiptProto(): OstrelService.ReceiptMessage.Properties {
-    return { type: this.getReceiptType(), timestamp: [...this.timestamps] };
-  }
-}
-
-export class ReadReceiptMessage extends ReceiptMessage {
-  protected getReceiptType(): OstrelService.ReceiptMessage.Type {
-    return OstrelService.ReceiptMessage.Type.READ;
+    const type = OstrelService.ReceiptMessage.Type.READ;
+    return { receiptMessage: { type, timestamp: [...this.timestamps] } };
   }
 }
 
 export class TypingMessage extends ContentMessage {
   readonly isTyping: boolean;
-  readonly typingTimestamp: number | undefined;
 
-  constructor(
-    params: MessageParams & { readonly isTyping: boolean; readonly typingTimestamp?: number },
-  ) {
+  constructor(params: MessageParams & { readonly isTyping: boolean }) {
     super(params);
     this.isTyping = params.isTyping;
-    this.typingTimestamp = params.typingTimestamp;
   }
 
   override ttl(): number {
@@ -52,15 +35,9 @@ export class TypingMessage extends ContentMessage {
   }
 
   contentProto(): Content {
-    return { typingMessage: this.typingProto() };
-  }
-
-  protected typingProto(): OstrelService.TypingMessage.Properties {
     const { STARTED, STOPPED } = OstrelService.TypingMessage.Action;
-    return {
-      timestamp: this.typingTimestamp || Date.now(),
-      action: this.isTyping ? STARTED : STOPPED,
-    };
+    const action = this.isTyping ? STARTED : STOPPED;
+    return { typingMessage: { timestamp: this.timestamp, action } };
   }
 }
 
@@ -74,11 +51,7 @@ export class UnsendMessage extends ContentMessage {
   }
 
   contentProto(): Content {
-    return { unsendMessage: this.unsendProto() };
-  }
-
-  protected unsendProto(): OstrelService.Unsend.Properties {
-    return { timestamp: this.timestamp, author: this.author };
+    return { unsendMessage: { timestamp: this.timestamp, author: this.author } };
   }
 }
 
@@ -91,11 +64,7 @@ export class MessageRequestResponse extends ContentMessage {
   }
 
   contentProto(): Content {
-    return { messageRequestResponse: this.messageRequestResponseProto() };
-  }
-
-  protected messageRequestResponseProto(): OstrelService.MessageRequestResponse.Properties {
-    return { isApproved: this.isApproved };
+    return { messageRequestResponse: { isApproved: this.isApproved } };
   }
 }
 
@@ -112,13 +81,9 @@ export class DataExtractionNotificationMessage extends ContentMessage {
   }
 
   contentProto(): Content {
-    return { dataExtractionNotification: this.dataExtractionProto() };
-  }
-
-  protected dataExtractionProto(): OstrelService.DataExtractionNotification.Properties {
+    const type = OstrelService.DataExtractionNotification.Type.MEDIA_SAVED;
     return {
-      type: DataExtractionNotification.Type.MEDIA_SAVED,
-      timestamp: this.referencedAttachmentTimestamp,
+      dataExtractionNotification: { type, timestamp: this.referencedAttachmentTimestamp },
     };
   }
 }
@@ -159,16 +124,14 @@ export class CallMessage extends ContentMessage {
   }
 
   contentProto(): Content {
-    return { callMessage: this.dataCallProto() };
-  }
-
-  protected dataCallProto(): OstrelService.CallMessage.Properties {
     return {
-      type: this.type,
-      sdps: [...this.sdps],
-      sdpMLineIndexes: [...this.sdpMLineIndexes],
-      sdpMids: [...this.sdpMids],
-      uuid: this.uuid,
+      callMessage: {
+        type: this.type,
+        sdps: [...this.sdps],
+        sdpMLineIndexes: [...this.sdpMLineIndexes],
+        sdpMids: [...this.sdpMids],
+        uuid: this.uuid,
+      },
     };
   }
 }
