@@ -5,7 +5,11 @@ import type { PubKey } from '../../core/pubkey';
 import type { RoomLocation } from '../attachments/surroundings';
 import { JobQueue } from './job-queue';
 import { MessageSender, type SendOptions } from './message-sender';
-import { MessageSentHandler } from './message-sent-handler';
+import {
+  handleMessageSentFailure,
+  handleMessageSentSuccess,
+  handlePublicMessageSentSuccess,
+} from './message-sent-handler';
 import {
   ClosedGroupEncryptionPairReplyMessage,
   ClosedGroupNewMessage,
@@ -70,14 +74,14 @@ export class MessageQueue {
       }
       // Nothing is stored for a reaction.
       if (!message.reaction) {
-        await MessageSentHandler.handlePublicMessageSentSuccess(message, {
+        await handlePublicMessageSentSuccess(message, {
           serverId,
           serverTimestamp: sentTimestamp,
         });
       }
     } catch (error) {
       log.warn('Failed to send message to Social group:', room.roomId);
-      await MessageSentHandler.handleMessageSentFailure(message, error);
+      await handleMessageSentFailure(message, error);
     }
   }
 
@@ -102,9 +106,7 @@ export class MessageQueue {
     const messages = await this.pendingMessageCache.getForDevice(destination);
     const jobQueue = this.getJobQueue(destination);
     for (const message of messages) {
-      if (!jobQueue.has(message.identifier)) {
-        jobQueue.addWithId(message.identifier, () => this.finish(message));
-      }
+      jobQueue.addOnce(message.identifier, () => this.finish(message));
     }
   }
 
@@ -153,14 +155,12 @@ async function deliver(message: RawMessage, options: SendOptions = {}): Promise<
     await options.prepare?.();
     sealed = await MessageSender.send(message, options);
   } catch (error) {
-    await logFailure(MessageSentHandler.handleMessageSentFailure(message, error));
+    await logFailure(handleMessageSentFailure(message, error));
     return false;
   }
   const { effectiveTimestamp, wrappedEnvelope } = sealed;
   // A node has the message. Whatever fails from here on, it is sent.
-  await logFailure(
-    MessageSentHandler.handleMessageSentSuccess(message, effectiveTimestamp, wrappedEnvelope),
-  );
+  await logFailure(handleMessageSentSuccess(message, effectiveTimestamp, wrappedEnvelope));
   return effectiveTimestamp;
 }
 

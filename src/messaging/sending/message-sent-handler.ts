@@ -9,7 +9,7 @@ import { OpenGroupVisibleMessage } from './messages/visible-message';
 import { PnServer } from './push-server';
 import type { RawMessage } from './raw-message';
 
-async function handleMessageSentSuccess(
+export async function handleMessageSentSuccess(
   { device, encryption, identifier, plainTextBuffer }: RawMessage,
   effectiveTimestamp: number,
   wrappedEnvelope: Uint8Array,
@@ -58,7 +58,7 @@ function noteSent(message: MessageModel, device: string, sentAt: number): Promis
   });
 }
 
-async function handlePublicMessageSentSuccess(
+export async function handlePublicMessageSentSuccess(
   { identifier }: Pick<OpenGroupVisibleMessage, 'identifier'>,
   { serverId, serverTimestamp }: { serverId: number; serverTimestamp: number | undefined },
 ): Promise<void> {
@@ -87,7 +87,7 @@ async function handlePublicMessageSentSuccess(
   }
 }
 
-async function handleMessageSentFailure(
+export async function handleMessageSentFailure(
   sent: RawMessage | OpenGroupVisibleMessage,
   error: unknown,
 ): Promise<void> {
@@ -124,9 +124,3 @@ function refreshConversation(message: MessageModel): void {
     ?.updateLastMessage()
     .catch(error => log.error("Could not refresh a conversation's last message:", error));
 }
-
-export const MessageSentHandler = {
-  handleMessageSentSuccess,
-  handlePublicMessageSentSuccess,
-  handleMessageSentFailure,
-};
