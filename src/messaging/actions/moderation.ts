@@ -1,4 +1,4 @@
-/** What moderators do in rooms. The server decides whether we may; its answer is told in a toast. */
+/** What moderators do in rooms. The server decides whether we may. A toast tells what came of it. */
 import { log } from '../../core/log';
 import { PubKey } from '../../core/pubkey';
 import type { BanOrUnbanUserParameters } from '../../state/modals';
@@ -21,11 +21,11 @@ export async function banOrUnbanUser(
   const isDone = await (banType === 'ban'
     ? askServer(conversationId, room => server.banUser(account, room, deleteAllMessages), {
         onDone: ToastUtils.pushUserBanSuccess,
-        onRefused: ToastUtils.pushUserBanFailure,
+        onFailed: ToastUtils.pushUserBanFailure,
       })
     : askServer(conversationId, room => server.unbanUser(account, room), {
         onDone: ToastUtils.pushUserUnbanSuccess,
-        onRefused: ToastUtils.pushUserUnbanFailure,
+        onFailed: ToastUtils.pushUserUnbanFailure,
       }));
   return isDone === true;
 }
@@ -38,7 +38,7 @@ export async function addModerator(conversationId: string, accountId: string): P
   }
   const isDone = await askServer(conversationId, room => server.addModerator(account, room), {
     onDone: ToastUtils.pushUserAddedToModerators,
-    onRefused: ToastUtils.pushFailedToAddAsModerator,
+    onFailed: ToastUtils.pushFailedToAddAsModerator,
   });
   return isDone !== undefined;
 }
@@ -55,7 +55,7 @@ export async function removeModerators(
   };
   const isDone = await askServer(conversationId, removeAll, {
     onDone: ToastUtils.pushUserRemovedFromModerators,
-    onRefused: ToastUtils.pushFailedToRemoveFromModerator,
+    onFailed: ToastUtils.pushFailedToRemoveFromModerator,
   });
   return isDone === true;
 }
@@ -83,15 +83,16 @@ function readAccountId(text: string): PubKey | undefined {
 async function askServer(
   conversationId: string,
   ask: (room: RoomLocation) => Promise<boolean>,
-  { onDone, onRefused }: { readonly onDone: () => void; readonly onRefused: () => void },
+  { onDone, onFailed }: { readonly onDone: () => void; readonly onFailed: () => void },
 ): Promise<boolean | undefined> {
   try {
     const room = getConversationController().getOrThrow(conversationId).toOpenGroupV2();
     const isDone = await ask(room);
-    (isDone ? onDone : onRefused)();
+    (isDone ? onDone : onFailed)();
     return isDone;
   } catch (error) {
     log.error('A room could not be moderated:', error);
+    onFailed();
     return undefined;
   }
 }
