@@ -15,6 +15,11 @@ export async function callRecipient(contactId: string, canCall: boolean): Promis
     return;
   }
   const contact = getConversationController().get(contactId);
+  if (contact?.isBlocked()) {
+    // The list of calls may still offer it. We would never hear the answer.
+    ToastUtils.pushUnblockToSend();
+    return;
+  }
   if (contact?.isPrivate() && !contact.isMe()) {
     await CallManager.USER_callRecipient(contactId);
   }
