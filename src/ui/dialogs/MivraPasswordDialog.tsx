@@ -47,15 +47,18 @@ export function MivraPasswordDialog({
 
   async function apply() {
     setIsBusy(true);
-    const isDone = await applyPassword(passwordAction, {
-      current: entries.current.trim(),
-      chosen: entries.chosen.trim(),
-      repeated: entries.repeated.trim(),
-    });
-    setIsBusy(false);
-    if (isDone) {
-      onOk();
-      onClose();
+    try {
+      const isDone = await applyPassword(passwordAction, {
+        current: entries.current.trim(),
+        chosen: entries.chosen.trim(),
+        repeated: entries.repeated.trim(),
+      });
+      if (isDone) {
+        onOk();
+        onClose();
+      }
+    } finally {
+      setIsBusy(false);
     }
   }
 
