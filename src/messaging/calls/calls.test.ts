@@ -317,6 +317,21 @@ test.each([
   await expect.poll(() => get(alice).get('unreadCount')).toBe(0);
 });
 
+test.each([
+  ['rings, too', true],
+  ['has no calls', false],
+])('what nobody takes on another device is missed on one that %s', async (_, areCallsOn) => {
+  vi.mocked(settings.callMediaPermissions.get).mockReturnValue(areCallsOn);
+  const id = newId();
+  await receive(alice, OFFER, id);
+  await expect.poll(() => readNotices(alice)).toHaveLength(areCallsOn ? 0 : 1);
+  vi.setSystemTime(Date.now() + CallManager.callTimeoutMs);
+  await receive(us, END_CALL, id);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(getStatus()).toBeUndefined();
+  expect(await readNotices(alice)).toEqual(['missed-call']);
+});
+
 test('whoever turned calls on for this one comes from the settings to it', async () => {
   globalThis.inboxStore?.dispatch(showLeftPaneSection(SectionType.Settings));
   await talkToAlice();
