@@ -109,6 +109,12 @@ test('a reaction reaches only messages of the conversation that carried it', asy
   expect(await readReacts()).toBeUndefined();
 });
 
+test('what was taken back gets no reaction any more', async () => {
+  await (await getMessageById(messageId))?.markAsDeleted();
+  await react(alice, '😂');
+  expect(await readReacts()).toBeUndefined();
+});
+
 test('an emoji may have any name', async () => {
   await react(bob, 'constructor');
   await react(alice, 'constructor');

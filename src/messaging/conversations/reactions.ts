@@ -135,7 +135,7 @@ export async function handleMessageReaction(
   return isNew ? message : undefined;
 }
 
-/** Gives false for one that is there already. */
+/** Gives false for one that is there already, and for a message that its writer has taken back meanwhile. */
 function applyReaction(
   message: MessageModel,
   emoji: string,
@@ -143,6 +143,9 @@ function applyReaction(
   sender: string,
   messageHash = '',
 ): boolean {
+  if (message.get('isDeleted')) {
+    return false;
+  }
   const reacts = new Map(Object.entries(message.get('reacts') ?? {}));
   const { reactsIndex = 0 } = message.attributes;
   const { index = reactsIndex, senders: oldSenders = {} } = reacts.get(emoji) ?? {};
