@@ -6,10 +6,15 @@ import {
   get,
   openAccount,
 } from '../../../tests/support/conversations';
+import { makeSnodes } from '../../../tests/support/network';
+import { forgetNetwork } from '../../network/memory';
+import { handleTimestampOffset } from '../../network/network-time';
+import type { Snode } from '../../network/snode';
 import { deleteExternalMessageFiles } from '../attachments/stored-files';
 import { initExpiringMessageListener } from './disappearing-messages';
 import { getMessageById } from './load-messages';
 import { MessageModel } from './message';
+import { createSwarmMessageSentFromUs } from './message-factory';
 import { saveMessage } from './save-messages';
 
 vi.mock('../attachments/stored-files', { spy: true });
@@ -102,6 +107,18 @@ test('a message whose files cannot be deleted keeps nobody busy', async () => {
   expect(deleteExternalMessageFiles).toHaveBeenCalled();
   await vi.advanceTimersByTimeAsync(3000);
   expect(await whichAreLeft('stuck', 'next')).toEqual([]);
+});
+
+test.each([
+  ['ahead', 2],
+  ['behind', -2],
+])('what another device of ours sent goes in time where the clock is %s', (_name, hours) => {
+  const networkTime = Date.now() - hours * 3_600_000;
+  handleTimestampOffset(networkTime, makeSnodes(1)[0] as Snode);
+  const message = { conversationId: alice, messageHash: 'hash', sentAt: networkTime - 5000 };
+  const { expirationStartTimestamp } = createSwarmMessageSentFromUs(message).attributes;
+  expect(expirationStartTimestamp).toBe(Date.now() - 5000);
+  forgetNetwork();
 });
 
 test('a countdown keeps its start when the message is read again', () => {

@@ -1,6 +1,7 @@
 /** New models of received messages; whoever receives them fills and saves them. */
 import { getOurPubKeyStrFromCache } from '../../core/own-identity';
 import type { MessageAttributes } from '../../data/message-record';
+import { getNowWithNetworkOffset } from '../../network/network-time';
 import { MessageModel } from './message';
 
 interface SwarmMessage {
@@ -50,7 +51,9 @@ const publicMessage = ({ conversationId, serverId, serverTimestamp }: PublicMess
 
 /** One of ours that another of our devices sent: its countdown has begun. */
 export function createSwarmMessageSentFromUs(message: SwarmMessage): MessageModel {
-  const expirationStartTimestamp = Math.min(message.sentAt, Date.now());
+  // Countdowns go by our own clock, which may be hours ahead: the message would be gone at once.
+  const age = Math.max(0, getNowWithNetworkOffset() - message.sentAt);
+  const expirationStartTimestamp = Date.now() - age;
   return new MessageModel({ ...swarmMessage(message), ...fromUs(), expirationStartTimestamp });
 }
 
