@@ -39,11 +39,13 @@ import type { ConversationModel } from '../conversations/conversation';
 import { getMessageById } from '../conversations/load-messages';
 import { conversationsSurroundings } from '../conversations/surroundings';
 import { getMessageQueue, type MessageQueue } from './message-queue';
+import { MessageSender } from './message-sender';
 import {
   ClosedGroupEncryptionPairReplyMessage,
   ClosedGroupMemberLeftMessage,
   ClosedGroupRemovedMembersMessage,
 } from './messages/closed-group-control';
+import { TypingMessage } from './messages/control-messages';
 import { VisibleMessage } from './messages/visible-message';
 import { toRawMessage } from './raw-message';
 import { resumeSending } from './resume-sending';
@@ -386,6 +388,25 @@ test.each([
       .toMatchObject({ active_at: stored?.sent_at });
   },
 );
+
+test('a message waits on for the network when a clock that was a year behind is set right', async () => {
+  const { peer } = await meet();
+  await getSwarmFor(peer.id);
+  const message = new TypingMessage({ timestamp: Date.now(), isTyping: true });
+  const raw = toRawMessage(new PubKey(peer.id), message);
+  const { now } = Date;
+  vi.spyOn(Date, 'now').mockImplementation(() => now() - 365 * DURATION.DAYS);
+  const noNetwork = new Error('There is no network yet');
+  vi.mocked(storeOnNode)
+    .mockImplementationOnce(async () => {
+      vi.mocked(Date.now).mockRestore();
+      throw noNetwork;
+    })
+    .mockRejectedValueOnce(noNetwork)
+    .mockRejectedValueOnce(noNetwork);
+  await MessageSender.send(raw, { patienceMs: DURATION.DAYS });
+  expect(await readMailbox(peer)).toHaveLength(1);
+});
 
 test('what is deleted while it waits for the network does not go out', async () => {
   const { peer, conversation } = await meet();
