@@ -11,38 +11,37 @@ export class MnemonicError extends Error {
   override readonly name = 'MnemonicError';
 }
 
-interface MnemonicWordSet {
-  /** So many letters at its beginning tell a word from all others. */
-  readonly prefixLen: number;
-  readonly words: readonly string[];
-  /** From the beginning of a word to its value. */
-  readonly values: ReadonlyMap<string, number>;
-}
+const WORDS: readonly string[] = english;
 
-const MN_DEFAULT_WORDSET = 'english';
-const mnWords = new Map([[MN_DEFAULT_WORDSET, createWordSet(english, 3)]]);
+/** So many letters at its beginning tell a word from all others. */
+const BEGINNING_LENGTH = 3;
+const beginningOf = (word: string): string => word.slice(0, BEGINNING_LENGTH);
+
+/** From the beginning of a word to its value. */
+const VALUES: ReadonlyMap<string, number> = new Map(
+  WORDS.map((word, value) => [beginningOf(word), value]),
+);
 
 /** Turns the hex text of a seed into its phrase. */
-export function mnEncode(str: string, wordsetName = MN_DEFAULT_WORDSET): string {
-  const { words, prefixLen } = getWordSet(wordsetName);
-  if (str.length % 8 !== 0) {
-    throw new MnemonicError(`Invalid input length: ${str.length % 8}`);
+export function mnEncode(hex: string): string {
+  if (hex.length % 8 !== 0) {
+    throw new MnemonicError(`Invalid input length: ${hex.length % 8}`);
   }
-  const seed = fromHexToArray(str);
-  if (seed.length * 2 !== str.length) {
+  const seed = fromHexToArray(hex);
+  if (seed.length * 2 !== hex.length) {
     throw new MnemonicError('Invalid input: not a hex text');
   }
   const view = new DataView(seed.buffer);
-  const n = words.length;
+  const n = WORDS.length;
   const phrase: string[] = [];
   for (let offset = 0; offset < seed.length; offset += 4) {
     const x = view.getUint32(offset, true);
     const w1 = x % n;
     const w2 = (Math.floor(x / n) + w1) % n;
     const w3 = (Math.floor(x / n / n) + w2) % n;
-    phrase.push(...[w1, w2, w3].map(value => words[value] as string));
+    phrase.push(...[w1, w2, w3].map(value => WORDS[value] as string));
   }
-  return [...phrase, checksumWord(phrase, prefixLen)].join(' ');
+  return [...phrase, checksumWord(phrase)].join(' ');
 }
 
 /** People type line breaks, further blanks and capital letters into a phrase. */
@@ -50,9 +49,8 @@ export const normalizePhrase = (typed: string): string =>
   typed.trim().toLowerCase().replace(/\s+/g, ' ');
 
 /** Turns a phrase into the hex text of its seed. Only the first letters of each word count. */
-export function mnDecode(str: string, wordsetName = MN_DEFAULT_WORDSET): string {
-  const { words, prefixLen, values } = getWordSet(wordsetName);
-  const phrase = str.trim().split(' ');
+export function mnDecode(recoveryPhrase: string): string {
+  const phrase = recoveryPhrase.trim().split(' ');
   if (phrase.length < 24 || phrase.length % 3 === 2) {
     throw new MnemonicError("You've entered too few words, please try again");
   }
@@ -62,10 +60,10 @@ export function mnDecode(str: string, wordsetName = MN_DEFAULT_WORDSET): string 
     );
   }
   const checksum = phrase.pop() as string;
-  const n = words.length;
+  const n = WORDS.length;
   const seed = new DataView(new ArrayBuffer((phrase.length / 3) * 4));
   const wordValue = (index: number) => {
-    const value = values.get((phrase[index] as string).slice(0, prefixLen));
+    const value = VALUES.get(beginningOf(phrase[index] as string));
     if (value === undefined) {
       throw new MnemonicError('invalid word in mnemonic');
     }
@@ -77,7 +75,7 @@ export function mnDecode(str: string, wordsetName = MN_DEFAULT_WORDSET): string 
     // Three words can stand for a little more than 32 bits; only the low ones are kept.
     seed.setUint32((i / 3) * 4, x, true);
   }
-  if (checksumWord(phrase, prefixLen).slice(0, prefixLen) !== checksum.slice(0, prefixLen)) {
+  if (beginningOf(checksumWord(phrase)) !== beginningOf(checksum)) {
     throw new MnemonicError(
       'Your private key could not be verified, please verify the checksum word',
     );
@@ -85,21 +83,8 @@ export function mnDecode(str: string, wordsetName = MN_DEFAULT_WORDSET): string 
   return toHex(seed.buffer);
 }
 
-function createWordSet(words: readonly string[], prefixLen: number): MnemonicWordSet {
-  const values = new Map(words.map((word, value) => [word.slice(0, prefixLen), value]));
-  return { prefixLen, words, values };
-}
-
-function getWordSet(name: string): MnemonicWordSet {
-  const wordSet = mnWords.get(name);
-  if (!wordSet) {
-    throw new MnemonicError(`There is no word list "${name}"`);
-  }
-  return wordSet;
-}
-
 /** One of the phrase's own words, which the beginnings of all of them choose. */
-function checksumWord(phrase: readonly string[], prefixLen: number): string {
-  const beginnings = phrase.map(word => word.slice(0, prefixLen)).join('');
+function checksumWord(phrase: readonly string[]): string {
+  const beginnings = phrase.map(beginningOf).join('');
   return phrase[crc32(new TextEncoder().encode(beginnings)) % phrase.length] as string;
 }

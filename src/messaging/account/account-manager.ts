@@ -28,33 +28,20 @@ const ITEMS_OF_AN_ACCOUNT = [
 ];
 
 /** Fails with a text for the user when the phrase is none. */
-export async function generateKeypair(
-  mnemonic: string,
-  mnemonicLanguage: string,
-): Promise<IdentityKeyPair> {
-  const seed = mnDecode(mnemonic, mnemonicLanguage).slice(0, SEED_HEX_LENGTH);
+export async function generateKeypair(recoveryPhrase: string): Promise<IdentityKeyPair> {
+  const seed = mnDecode(recoveryPhrase).slice(0, SEED_HEX_LENGTH);
   return mivraGenerateKeyPair(fromHexToArray(seed));
 }
 
 /** Nothing is undone if it fails: the caller wipes all data, before and then. */
 export async function registerSingleDevice(
-  mnemonic: string,
-  mnemonicLanguage: string,
-  profileName: string,
+  recoveryPhrase: string,
+  displayName: string,
 ): Promise<void> {
-  if (!mnemonic) {
-    throw new Error('Mivra always needs a mnemonic. Either generated or given by the user');
-  }
-  if (!profileName) {
-    throw new Error('We always needs a profileName');
-  }
-  if (!mnemonicLanguage) {
-    throw new Error('We always needs a mnemonicLanguage');
-  }
-  const identityKeyPair = await generateKeypair(mnemonic, mnemonicLanguage);
+  const identityKeyPair = await generateKeypair(recoveryPhrase);
   await createAccount(identityKeyPair);
-  await saveRecoveryPhrase(mnemonic);
-  await registrationDone(toHex(identityKeyPair.pubKey), profileName);
+  await saveRecoveryPhrase(recoveryPhrase);
+  await registrationDone(toHex(identityKeyPair.pubKey), displayName);
 }
 
 async function createAccount(identityKeyPair: IdentityKeyPair): Promise<void> {
@@ -68,9 +55,9 @@ async function createAccount(identityKeyPair: IdentityKeyPair): Promise<void> {
 }
 
 /** A record of it that cannot be read is left out. The phrase gives it anew. */
-export async function completeIdentity(mnemonic: string): Promise<void> {
+export async function completeIdentity(recoveryPhrase: string): Promise<void> {
   if (!getNumber() || !Storage.get('identityKey')) {
-    const identityKeyPair = await generateKeypair(mnemonic, 'english');
+    const identityKeyPair = await generateKeypair(recoveryPhrase);
     await Storage.put('identityKey', identityKeyPair);
     await setLocalPubKey(toHex(identityKeyPair.pubKey));
   }

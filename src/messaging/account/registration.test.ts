@@ -47,7 +47,7 @@ test('each attempt begins without the data and the keys of the one before', asyn
   expect(await Data.getAllItems()).toEqual([]);
 
   expect(await signUp({ ...attempt, generatedRecoveryPhrase: created.recoveryPhrase })).toBe(true);
-  const { pubKey } = await generateKeypair(created.recoveryPhrase, 'english');
+  const { pubKey } = await generateKeypair(created.recoveryPhrase);
   const id = toHex(pubKey);
   expect((await getIdentityKeyPair())?.pubKey).toEqual(pubKey);
   expect(getOurPubKeyStrFromCache()).toBe(id);

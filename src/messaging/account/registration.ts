@@ -13,8 +13,6 @@ import { BlockedNumberController } from '../conversations/blocked-contacts';
 import { getConversationController } from '../conversations/controller';
 import { generateKeypair, registerSingleDevice } from './account-manager';
 
-const LANGUAGE = 'english';
-
 /** An account that only exists on screen yet. */
 export interface NewAccount {
   readonly recoveryPhrase: string;
@@ -24,7 +22,7 @@ export interface NewAccount {
 
 export async function generateAccount(): Promise<NewAccount> {
   const { recoveryPhrase, address } = await createWallet('mainnet');
-  const { pubKey } = await generateKeypair(recoveryPhrase, LANGUAGE);
+  const { pubKey } = await generateKeypair(recoveryPhrase);
   return { recoveryPhrase, id: toHex(pubKey), address };
 }
 
@@ -92,7 +90,7 @@ async function register(
     await saveWalletAddress(walletAddress);
     // First: a program that ends right after the account is there must not take it for another kind.
     await noteOrigin();
-    await registerSingleDevice(recoveryPhrase, LANGUAGE, name);
+    await registerSingleDevice(recoveryPhrase, name);
     eventBus.peek()?.trigger('openInbox');
     return true;
   } catch (error) {

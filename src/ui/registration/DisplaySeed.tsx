@@ -22,7 +22,7 @@ export function DisplaySeed({ phrase, onChange, onBack, onNext }: Props) {
     }
     const normalized = normalizePhrase(phrase);
     try {
-      mnDecode(normalized, 'english');
+      mnDecode(normalized);
     } catch (error) {
       pushRegistrationError(error);
       return;
