@@ -3,54 +3,24 @@ import { DURATION } from './constants';
 import { TaskTimedOutError } from './errors';
 import { log } from './log';
 
-const DEFAULT_TIMEOUT_MS = 2 * DURATION.SECONDS;
-
 /** What runs under each name. One table for the page, so each name belongs to one operation. */
 const runningByName = new Map<string, Promise<unknown>>();
 const latestByName = new Map<string, AbortController>();
 
-/**
- * Runs the process, or gives the outcome of the one that already runs under the name. A process that outlives the
- * time-out goes on, but nobody learns of its outcome.
- */
-export function allowOnlyOneAtATime<T>(
-  name: string,
-  process: () => T | Promise<T>,
-  timeoutMs?: number,
-): Promise<T> {
+/** Runs the process, or gives the outcome of the one that already runs under the name. */
+export function allowOnlyOneAtATime<T>(name: string, process: () => T | Promise<T>): Promise<T> {
   const running = runningByName.get(name);
   if (running) {
     return running as Promise<T>;
   }
-  const { promise, resolve, reject } = deferred<T>();
-  runningByName.set(name, promise);
-  const release = () => {
-    clearTimeout(timer);
-    // After a time-out the name may belong to a newer run.
-    if (runningByName.get(name) === promise) {
-      runningByName.delete(name);
-    }
-  };
-  const timer =
-    timeoutMs &&
-    setTimeout(() => {
-      log.warn(`allowOnlyOneAtATime - TIMEDOUT after ${timeoutMs}ms`);
-      release();
-      reject(new TaskTimedOutError());
-    }, timeoutMs);
-
-  start(process).then(
-    value => {
-      release();
-      resolve(value);
-    },
-    error => {
+  const run = start(process)
+    .catch(error => {
       log.error(`allowOnlyOneAtATime - error ${describe(error)}`);
-      release();
-      reject(error);
-    },
-  );
-  return promise;
+      throw error;
+    })
+    .finally(() => runningByName.delete(name));
+  runningByName.set(name, run);
+  return run;
 }
 
 export function hasAlreadyOneAtaTimeMatching(name: string): boolean {
@@ -81,7 +51,7 @@ export async function allowOnlyLatestProcess<T>(
 }
 
 /** The work itself goes on after the time-out. */
-export function timeout<T>(pending: Promise<T>, timeoutMs = DEFAULT_TIMEOUT_MS): Promise<T> {
+export function timeout<T>(pending: Promise<T>, timeoutMs: number): Promise<T> {
   return new Promise((resolve, reject) => {
     const timer = setTimeout(() => reject(new TaskTimedOutError()), timeoutMs);
     pending.then(resolve, reject).finally(() => clearTimeout(timer));
@@ -101,42 +71,18 @@ export async function doWithin<T>(
   }
 }
 
-export interface PollOptions {
-  readonly timeoutMs: number;
-  readonly interval: number;
-}
-
-/** Runs the task at once and then after each interval until it has called `finish`. */
-export async function poll(
-  task: (finish: () => void) => unknown,
-  { timeoutMs = DEFAULT_TIMEOUT_MS, interval = 100 }: Partial<PollOptions> = {},
+/** Asks some twenty times within the time, and fails then. */
+export async function waitUntil(
+  check: () => boolean | Promise<boolean>,
+  timeoutMs: number,
 ): Promise<void> {
   const deadline = Date.now() + timeoutMs;
-  let finished = false;
-  const finish = () => {
-    finished = true;
-  };
-  while (!finished) {
+  while (!(await check())) {
     if (Date.now() >= deadline) {
       throw new Error('Periodic check timeout');
     }
-    await task(finish);
-    await sleepFor(interval);
+    await sleepFor(timeoutMs / 20);
   }
-}
-
-export function waitUntil(
-  check: () => boolean | Promise<boolean>,
-  timeoutMs = DEFAULT_TIMEOUT_MS,
-): Promise<void> {
-  return poll(
-    async finish => {
-      if (await check()) {
-        finish();
-      }
-    },
-    { timeoutMs, interval: timeoutMs / 20 },
-  );
 }
 
 /** Gives what runs tasks in the order in which they come, one at a time. One that fails stops no other. */
@@ -149,10 +95,7 @@ export function oneAfterAnother(): <T>(task: () => T | Promise<T>) => Promise<T>
   };
 }
 
-export async function sleepFor(ms: number, showLog = false): Promise<void> {
-  if (showLog) {
-    console.info(`sleeping for ${ms}ms...`);
-  }
+export async function sleepFor(ms: number): Promise<void> {
   await new Promise(resolve => setTimeout(resolve, ms));
 }
 

@@ -3,10 +3,9 @@
  * killed. It ends when all are sent.
  */
 import { readFile } from 'node:fs/promises';
-import { DURATION } from '../../src/core/constants';
 import { getOurPubKeyStrFromCache } from '../../src/core/own-identity';
 import { pageGlobals } from '../../src/core/page-globals';
-import { poll, sleepFor } from '../../src/core/promises';
+import { sleepFor } from '../../src/core/promises';
 import { channels } from '../../src/data/channel';
 import { getPendingMessages } from '../../src/data/pending-messages';
 import { getConversationController } from '../../src/messaging/conversations/controller';
@@ -37,11 +36,10 @@ for (let next = await channels.getMessageCount(); next < Number(count); next += 
     await sleepFor(1);
   }
 }
-const endWhenAllAreSent = async (finish: () => void) => {
-  const unsent = await channels.getUnsentMessages(getOurPubKeyStrFromCache(), 0);
-  if (unsent.length === 0 && (await getPendingMessages()).length === 0) {
-    finish();
-  }
-};
-await poll(endWhenAllAreSent, { timeoutMs: 5 * DURATION.MINUTES, interval: 50 });
+const hasUnsent = async () =>
+  (await channels.getUnsentMessages(getOurPubKeyStrFromCache(), 0)).length > 0 ||
+  (await getPendingMessages()).length > 0;
+while (await hasUnsent()) {
+  await sleepFor(50);
+}
 process.exit();

@@ -19,7 +19,7 @@ import { DURATION } from '../../core/constants';
 import { fromBase64ToArray } from '../../core/encoding';
 import { identitySources } from '../../core/own-identity';
 import { removeMessagePadding } from '../../core/padding';
-import { poll, sleepFor } from '../../core/promises';
+import { sleepFor } from '../../core/promises';
 import { PubKey } from '../../core/pubkey';
 import { OstrelService } from '../../core/schema';
 import { openSealedPayload } from '../../core/sealed-payload';
@@ -108,12 +108,9 @@ async function whenTriedInVain(): Promise<void> {
 
 /** Whether a node has them, or none will take them. */
 async function whenAllAreFinished(): Promise<void> {
-  const check = async (finish: () => void) => {
-    if ((await getPendingMessages()).length === 0) {
-      finish();
-    }
-  };
-  await poll(check, { timeoutMs: 5 * DURATION.MINUTES, interval: 20 });
+  while ((await getPendingMessages()).length > 0) {
+    await sleepFor(20);
+  }
 }
 
 /** What an account finds in its swarm, oldest first. */
