@@ -27,17 +27,16 @@ test.each([
   ['c:\\path', 'c* \\path*'],
 ])('searching %j asks for %j', (text, query) => expect(cleanSearchTerm(text)).toBe(query));
 
-test.each<[string[], number | undefined, string]>([
-  [[], undefined, ''],
-  [['A'], undefined, 'A'],
-  [['A', 'B'], undefined, 'A & B'],
-  [['A', 'B', 'C'], undefined, 'A, B & C'],
-  [['A', 'B', 'C', 'D'], undefined, 'A, B, C & 1 other'],
-  [['A', 'B', 'C', 'D', 'E'], undefined, 'A, B, C & 2 others'],
-  [['A', 'B', 'C'], 2, 'A, B & 1 other'],
-])('%j with limit %s reads %j', (items, limit, text) => {
+test.each([
+  [[], ''],
+  [['A'], 'A'],
+  [['A', 'B'], 'A & B'],
+  [['A', 'B', 'C'], 'A, B & C'],
+  [['A', 'B', 'C', 'D'], 'A, B, C & 1 other'],
+  [['A', 'B', 'C', 'D', 'E'], 'A, B, C & 2 others'],
+])('%j reads %j', (items, text) => {
   globalThis.i18n = setupi18n('en', messages);
-  expect(readableList(items, '&', limit)).toBe(text);
+  expect(readableList(items)).toBe(text);
 });
 
 test.each([
