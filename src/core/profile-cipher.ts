@@ -5,7 +5,7 @@ export const PROFILE_KEY_LENGTH = 32;
 const PROFILE_IV_LENGTH = 12;
 const PROFILE_TAG_LENGTH = 16;
 
-export class ProfileDecryptError extends Error {
+class ProfileDecryptError extends Error {
   override readonly name = 'ProfileDecryptError';
 }
 

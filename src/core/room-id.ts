@@ -10,7 +10,7 @@ const LABEL = '[0-9a-zA-Z](?:[0-9a-zA-Z-]{0,61}[0-9a-zA-Z])?';
 const SERVER_URL = `(?:https?://)?${LABEL}(?:\\.${LABEL})+(?::[1-9][0-9]{0,4})?`;
 const ROOM_ID = '[0-9a-zA-Z_-]{1,64}';
 /** Not anchored: finds such an id inside a longer text, too. */
-export const openGroupV2ConversationIdRegex = new RegExp(`publicChat:${ROOM_ID}@${SERVER_URL}`);
+const openGroupV2ConversationIdRegex = new RegExp(`publicChat:${ROOM_ID}@${SERVER_URL}`);
 /** The address by which others join a room. */
 export const openGroupV2CompleteURLRegex = new RegExp(
   `^${SERVER_URL}/${ROOM_ID}\\?public_key=[0-9a-fA-F]{64}$`,

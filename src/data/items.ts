@@ -6,7 +6,7 @@ import type { StorageItem } from './records';
 
 export const hasSyncedInitialConfigurationItem = 'hasSyncedInitialConfigurationItem';
 export const lastAvatarUploadTimestamp = 'lastAvatarUploadTimestamp';
-export const SNODE_POOL_ITEM_ID = 'MNODE_POOL_ITEM_ID';
+const SNODE_POOL_ITEM_ID = 'MNODE_POOL_ITEM_ID';
 
 /** Fields of an item's value that are bytes on the page and base64 in the database. */
 const ITEM_KEYS = new Map<string, readonly string[]>([['identityKey', ['pubKey', 'privKey']]]);

@@ -15,7 +15,7 @@ export interface Setting<Value> {
 }
 
 /** The names under which settings are stored. */
-export const SettingsKey = {
+const SettingsKey = {
   settingsReadReceipt: 'read-receipt-setting',
   settingsTypingIndicator: 'typing-indicators-setting',
   settingsAutoUpdate: 'auto-update',

@@ -133,7 +133,7 @@ function describe(
 }
 
 /** Shows the window, and in it the conversation. Previews name one that there is not. */
-export async function openFromNotification(conversationId: string): Promise<void> {
+async function openFromNotification(conversationId: string): Promise<void> {
   showWindow();
   if (getConversationUnsafe(conversationId)) {
     globalThis.inboxStore?.dispatch(showLeftPaneSection(SectionType.Message));

@@ -30,9 +30,9 @@ export const CLOCK_OUT_OF_SYNC_MESSAGE_ERROR =
   'Your clock is out of sync with the network. Check your clock.';
 export const ERROR_421_HANDLED_RETRY_REQUEST =
   '421 handled. Retry this request with a new targetNode';
-export const KIRV_SERVER_ERROR = 'Kirv Server error';
+const KIRV_SERVER_ERROR = 'Kirv Server error';
 /** The missing node's Ed25519 key follows. */
-export const NEXT_NODE_NOT_FOUND_PREFIX = 'Next node not found: ';
+const NEXT_NODE_NOT_FOUND_PREFIX = 'Next node not found: ';
 
 /** At this many failures a node is dropped. A success lowers no count. */
 const FAILURE_THRESHOLD = 3;
@@ -218,7 +218,7 @@ async function handle421InvalidSwarm({
   throw new AbortRetryError(ERROR_421_HANDLED_RETRY_REQUEST);
 }
 
-export async function incrementBadSnodeCountOrDrop({
+async function incrementBadSnodeCountOrDrop({
   snodeEd25519,
   associatedWith,
 }: SwarmContext & { snodeEd25519: string }): Promise<void> {

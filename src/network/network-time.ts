@@ -63,7 +63,7 @@ export const isTimeInDoubt = (): boolean =>
   Math.abs(getLatestTimestampOffset()) > MOST_DIFFERENCE_MS;
 
 /** How far the local clock is ahead of the network's, in milliseconds. */
-export function getLatestTimestampOffset(): number {
+function getLatestTimestampOffset(): number {
   const ahead = Date.now() - getSteadyTime();
   const offsets = [...memory.clockOffsets.values()].map(offset => offset + ahead);
   if (offsets.length === 2) {

@@ -15,7 +15,7 @@ import { networkSurroundings } from './surroundings';
 const REQUEST_TIMEOUT_MS = 5000;
 
 /** The wait before the second attempt; each further one is twice as long. */
-export const getMinTimeout = () => 1000;
+const getMinTimeout = () => 1000;
 
 /** The network's service nodes in random order, at least one. */
 export async function fetchSnodePoolFromSeedNodeWithRetries(

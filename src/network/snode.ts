@@ -17,7 +17,7 @@ export function ed25519Str(key: string): string {
   return `(...${key.slice(58)})`;
 }
 
-export function isSnodeKey(value: unknown): value is string {
+function isSnodeKey(value: unknown): value is string {
   return typeof value === 'string' && /^[0-9a-f]{64}$/i.test(value);
 }
 

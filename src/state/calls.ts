@@ -124,7 +124,7 @@ export const getIsCallRinging = ({ call }: WithCall) =>
 export const getHasIncomingCall = (state: WithCall) => Boolean(getHasIncomingCallFrom(state));
 
 /** The conversation with the one we call or talk to. */
-export function getHasOngoingCallWith(
+function getHasOngoingCallWith(
   state: WithCall & WithConversations,
 ): ConversationModelProps | undefined {
   const { ongoingWith, ongoingCallStatus } = state.call;

@@ -30,7 +30,7 @@ export interface LeftPaneLists {
   readonly unreadCount: number;
 }
 
-export function _getConversationComparator(i18n: TranslationFunction): Comparator {
+function _getConversationComparator(i18n: TranslationFunction): Comparator {
   const titleOf = ({ name, type, id }: ConversationModelProps) =>
     (name || (type === 'group' ? i18n('unknown') : id)).toLowerCase();
   // It takes longer to make than all the rest, and few conversations are equally old.
@@ -85,7 +85,7 @@ function markConversations(
   return marked;
 }
 
-export function _getLeftPaneLists(sorted: readonly ConversationModelProps[]): LeftPaneLists {
+function _getLeftPaneLists(sorted: readonly ConversationModelProps[]): LeftPaneLists {
   const conversations: ConversationModelProps[] = [];
   const contacts: ConversationModelProps[] = [];
   let unreadCount = 0;
@@ -108,10 +108,7 @@ export function _getLeftPaneLists(sorted: readonly ConversationModelProps[]): Le
 const countUnread = ({ unreadCount = 0, currentNotificationSetting }: ConversationModelProps) =>
   currentNotificationSetting === 'disabled' ? 0 : unreadCount;
 
-export const getConversationComparator = createStableSelector(
-  [getIntl],
-  _getConversationComparator,
-);
+const getConversationComparator = createStableSelector([getIntl], _getConversationComparator);
 
 const sortConversations = createSorter(isListed);
 

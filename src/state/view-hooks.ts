@@ -53,7 +53,7 @@ export function useFocusMount(element: RefObject<HTMLElement | null>, isEditable
 }
 
 /** Counts from 0 to `loopBackAt`, one step each `delay` milliseconds, and begins again. */
-export function useModulo(loopBackAt: number, delay: number): { count: number } {
+function useModulo(loopBackAt: number, delay: number): { count: number } {
   const [count, setCount] = useState(0);
   useEffect(() => {
     const timer = setInterval(

@@ -7,7 +7,7 @@ import { changeExpireTimer } from '../conversations/expire-timer';
 
 const getConversation = (id: string) => getConversationController().get(id);
 
-export const maxNumberOfPinnedConversations = 5;
+const maxNumberOfPinnedConversations = 5;
 
 export async function togglePinByConvoId(conversationId: string): Promise<void> {
   const conversation = getConversation(conversationId);

@@ -44,7 +44,7 @@ export function declineConversationWithConfirm(conversationId: string, syncToDev
   });
 }
 
-export async function declineConversationWithoutConfirm(
+async function declineConversationWithoutConfirm(
   conversationId: string,
   syncToDevices = true,
 ): Promise<void> {

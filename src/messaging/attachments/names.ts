@@ -15,7 +15,7 @@ export function getSuggestedFilename(attachment: Named, timestamp?: number): str
   return `mivra-attachment${time}${extension ? `.${extension}` : ''}`;
 }
 
-export function getFileExtension({ fileName, contentType }: Named): string | undefined {
+function getFileExtension({ fileName, contentType }: Named): string | undefined {
   if (!contentType || contentType === 'text/plain' || contentType.startsWith('application')) {
     return afterLastDot(fileName);
   }

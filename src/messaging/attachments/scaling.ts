@@ -42,7 +42,7 @@ export const isScalable = (contentType: string) =>
   isImage(contentType) && !NEVER_SCALED.has(contentType);
 
 /** The content type stays, although a scaled picture is a JPEG. */
-export async function autoScale(
+async function autoScale(
   file: ScalableFile,
   maxMeasurements: MaxMeasurements = {},
 ): Promise<ScaledFile> {

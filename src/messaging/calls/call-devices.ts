@@ -31,7 +31,7 @@ export function learnDevices(): void {
   updateConnectedDevices().catch(error => log.warn('The devices are not known:', error));
 }
 
-export async function updateConnectedDevices(): Promise<void> {
+async function updateConnectedDevices(): Promise<void> {
   const devices = await navigator.mediaDevices.enumerateDevices();
   const listOf = (wanted: MediaDeviceKind) =>
     devices

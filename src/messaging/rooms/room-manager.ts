@@ -15,7 +15,7 @@ import { OpenGroupServerPoller } from './server-poller';
 /** What a complete address names. */
 export type RoomAddress = RoomLocation & Pick<OpenGroupV2Room, 'serverPublicKey'>;
 
-export class OpenGroupManagerV2 {
+class OpenGroupManagerV2 {
   /** By server URL: exactly the servers with a room of ours. */
   private readonly pollers = new Map<string, OpenGroupServerPoller>();
   private isPolling = false;

@@ -14,7 +14,7 @@ import { completeIdentity } from '../../messaging/account/account-manager';
 import { getVersion } from '../../shell/page/window-info';
 
 /** Older versions had other themes. */
-export function mapOldThemeToNew(theme: string): Theme {
+function mapOldThemeToNew(theme: string): Theme {
   return theme === 'dark' || theme === 'android-dark' ? 'dark' : 'light';
 }
 

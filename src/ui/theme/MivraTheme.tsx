@@ -9,19 +9,19 @@ import {
   type Palette,
 } from './palettes';
 
-export function declareCSSVariables(variables: Readonly<Record<string, string>>): string {
+function declareCSSVariables(variables: Readonly<Record<string, string>>): string {
   return Object.entries(variables)
     .map(([name, value]) => `${name}: ${value};\n`)
     .join('');
 }
 
-export function switchMivraTheme(colors: Palette): void {
+function switchMivraTheme(colors: Palette): void {
   for (const [name, value] of Object.entries(colors)) {
     document.documentElement.style.setProperty(name, value);
   }
 }
 
-export const MivraGlobalStyles = createGlobalStyle`
+const MivraGlobalStyles = createGlobalStyle`
   html {
     ${declareCSSVariables(MIVRA_THEME_GLOBALS)}
   }

@@ -19,7 +19,7 @@ import { $isCodeBlockNode, $isMarkerToken, $isMentionNode } from './nodes';
 /** Needs the editor's state around it. */
 export const serializeEditor = (): string => serializeNode($getRoot());
 
-export function serializeNode(node: LexicalNode): string {
+function serializeNode(node: LexicalNode): string {
   if ($isTextNode(node)) {
     return serializeText(node);
   }

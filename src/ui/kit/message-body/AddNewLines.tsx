@@ -28,7 +28,7 @@ export function AddNewLines({ text, renderNonNewLine, isGroup, isConvoListItem }
 const renderBlocks: TextRenderer = ({ text, isConvoListItem }) =>
   renderMarkdownBlocks(text, isConvoListItem);
 
-export const renderFormattedFirst: TextRenderer = ({ text, isGroup, isConvoListItem }) => (
+const renderFormattedFirst: TextRenderer = ({ text, isGroup, isConvoListItem }) => (
   <AddMentions
     text={text}
     isGroup={isGroup}
