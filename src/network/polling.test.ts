@@ -440,7 +440,8 @@ test('polls the groups that we are in, and hands their messages on by their name
   const polling = new SwarmPolling();
   const before = network.log.length;
 
-  await polling.start(true);
+  polling.start();
+  await polling.pollForAllKeys();
   polling.stop();
 
   expect(countOf(envelope)).toBe(1);
@@ -452,7 +453,8 @@ test('polls without news log nothing, and a missing network is told of once', as
   store.items.set('hasSeenHardfork170', true).set('hasSeenHardfork180', true);
   conversations = [makeGroup()];
   const polling = new SwarmPolling();
-  await polling.start(true);
+  polling.start();
+  await polling.pollForAllKeys();
   polling.stop();
   const lines: unknown[] = [];
   setLogOutput((_level, args) => lines.push(args.join(' ')));
@@ -477,7 +479,7 @@ test('old messages hold up no new one: a full reply is followed by the next ques
   const polling = new SwarmPolling();
   const rest = vi.spyOn(SWARM_POLLING_TIMEOUT, 'ACTIVE', 'get').mockReturnValue(DURATION.HOURS);
 
-  await polling.start();
+  polling.start();
   await expect.poll(() => countOf(envelope)).toBe(1);
   polling.stop();
   rest.mockRestore();
@@ -538,8 +540,8 @@ test('keeps one chain of ticks, which no failure ends', async () => {
   const tick = vi
     .spyOn(polling, 'pollForAllKeys')
     .mockRejectedValue(new Error('ourNumber is not set'));
-  await polling.start();
-  await polling.start();
+  polling.start();
+  polling.start();
   await vi.advanceTimersByTimeAsync(10_000);
 
   expect(tick).toHaveBeenCalledTimes(3);

@@ -15,7 +15,7 @@ import { networkSurroundings } from './surroundings';
 const REQUEST_TIMEOUT_MS = 5000;
 
 /** The wait before the second attempt; each further one is twice as long. */
-const getMinTimeout = () => 1000;
+const MIN_PAUSE_MS = 1000;
 
 /** The network's service nodes in random order, at least one. */
 export async function fetchSnodePoolFromSeedNodeWithRetries(
@@ -53,7 +53,7 @@ function getSnodeListFromSeednode(seedNodes: readonly string[]): Promise<Snode[]
     },
     {
       retries: 3,
-      minTimeoutMs: getMinTimeout(),
+      minTimeoutMs: MIN_PAUSE_MS,
       onFailedAttempt: (error, attempt, retriesLeft) =>
         log.warn(
           `fetchSnodePoolFromSeedNodeRetryable attempt #${attempt} failed. ${retriesLeft} retries left... Error: ${error.message}`,

@@ -112,8 +112,6 @@ interface WithCall {
   readonly call: CallState;
 }
 
-export const getCallState = (state: WithCall) => state.call;
-
 export const getHasIncomingCallFrom = ({ call }: WithCall): string | undefined =>
   call.ongoingCallStatus === 'incoming' ? call.ongoingWith : undefined;
 
@@ -153,9 +151,8 @@ const hasStatus =
   ({ call }: WithCall) =>
     Boolean(call.ongoingWith) && call.ongoingCallStatus === status;
 
-/** These three tell of the call whichever conversation is open: the floating call window asks them too. */
-export const getCallWithFocusedConvoIsOffering = hasStatus('offering');
-export const getCallWithFocusedConvosIsConnecting = hasStatus('connecting');
-export const getCallWithFocusedConvosIsConnected = hasStatus('ongoing');
+export const getIsCallOffered = hasStatus('offering');
+export const getIsCallConnecting = hasStatus('connecting');
+export const getIsCallConnected = hasStatus('ongoing');
 
 export const getCallIsInFullScreen = (state: WithCall) => state.call.callIsInFullScreen;

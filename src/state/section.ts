@@ -70,7 +70,6 @@ export interface WithSection {
   readonly section: SectionState;
 }
 
-export const getSection = (state: WithSection) => state.section;
 export const getFocusedSection = (state: WithSection) => state.section.focusedSection;
 export const getFocusedSettingsSection = (state: WithSection) =>
   state.section.focusedSettingsSection;

@@ -217,14 +217,6 @@ export const ToastUtils = {
       openPrivacySettings,
     );
   },
-  pushAudioPermissionNeeded(): void {
-    pushToastInfo(
-      'audioPermissionNeeded',
-      i18n('audioPermissionNeededTitle'),
-      i18n('audioPermissionNeeded'),
-      openPrivacySettings,
-    );
-  },
   pushUnblockToSend: fixed(pushToastInfo, 'unblockToSend'),
   pushUnblockToSendGroup: fixed(pushToastInfo, 'unblockGroupToSend'),
   pushOnlyAdminCanRemove: fixed(pushToastInfo, 'onlyAdminCanRemoveMembers', {

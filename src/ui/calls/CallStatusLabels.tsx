@@ -3,17 +3,13 @@ import { useEffect, useState } from 'react';
 import { useSelector } from 'react-redux';
 import { styled } from 'styled-components';
 import { CallManager } from '../../messaging/calls/call-manager';
-import {
-  getCallWithFocusedConvoIsOffering,
-  getCallWithFocusedConvosIsConnected,
-  getCallWithFocusedConvosIsConnecting,
-} from '../../state/calls';
-import { useModuloWithTripleDots } from '../../state/view-hooks';
+import { getIsCallConnected, getIsCallConnecting, getIsCallOffered } from '../../state/calls';
+import { useDotByDot } from '../../state/view-hooks';
 
 export function RingingLabel({ isOutSideInConvo }: { readonly isOutSideInConvo?: boolean }) {
   const text = i18n('ringing');
   return (
-    useSelector(getCallWithFocusedConvoIsOffering) && (
+    useSelector(getIsCallOffered) && (
       <Label role="status">{isOutSideInConvo ? text : <ComingDots text={text} />}</Label>
     )
   );
@@ -21,7 +17,7 @@ export function RingingLabel({ isOutSideInConvo }: { readonly isOutSideInConvo?:
 
 export function ConnectingLabel() {
   return (
-    useSelector(getCallWithFocusedConvosIsConnecting) && (
+    useSelector(getIsCallConnecting) && (
       <Label role="status">
         <ComingDots text={i18n('establishingConnection')} />
       </Label>
@@ -32,7 +28,7 @@ export function ConnectingLabel() {
 const DURATION_INTERVAL_MS = 100;
 
 export function DurationLabel() {
-  const isConnected = useSelector(getCallWithFocusedConvosIsConnected);
+  const isConnected = useSelector(getIsCallConnected);
   const [duration, setDuration] = useState(CallManager.getCurrentCallDuration);
   useEffect(() => {
     const timer = setInterval(
@@ -54,7 +50,7 @@ function formatDuration(seconds: number): string {
 
 /** The dots at its end come one by one. Those to come keep their room, so that the text stays where it is. */
 export function ComingDots({ text }: { readonly text: string }) {
-  const shown = useModuloWithTripleDots(text, 3, 1000);
+  const shown = useDotByDot(text);
   return (
     // Read out once, not with each dot.
     <bdi role="img" aria-label={text}>

@@ -88,15 +88,8 @@ interface NewHeadingProps {
   readonly children: ReactNode;
 }
 
-function spacer(margin: string) {
-  return styled.div`
-    flex: none;
-    height: var(${margin});
-    width: var(${margin});
-  `;
-}
-
-export const SpacerLG = spacer('--margins-lg');
-export const SpacerMD = spacer('--margins-md');
-export const SpacerSM = spacer('--margins-sm');
-export const SpacerXS = spacer('--margins-xs');
+export const SpacerLG = styled.div`
+  flex: none;
+  height: var(--margins-lg);
+  width: var(--margins-lg);
+`;
