@@ -74,7 +74,7 @@ beforeEach(async () => {
     const keyCountBefore = (await Data.getAllEncryptionKeyPairsForGroup(device)).length;
     const { body = '', timestamp: at } = dataMessage ?? {};
     sent.push({ to: device, update, body: body ?? '', keyCountBefore, at });
-    return { effectiveTimestamp: Date.now(), wrappedEnvelope: new Uint8Array() };
+    return { effectiveTimestamp: at ?? Date.now(), wrappedEnvelope: new Uint8Array() };
   });
 });
 afterEach(() => {

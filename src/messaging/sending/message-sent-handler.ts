@@ -2,9 +2,11 @@
 import { log } from '../../core/log';
 import { isUsFromCache } from '../../core/own-identity';
 import { OstrelService } from '../../core/schema';
+import type { ConversationModel } from '../conversations/conversation';
 import { storeOnceThereIsRoom } from '../conversations/full-disk';
 import { getMessageById } from '../conversations/load-messages';
 import type { MessageModel } from '../conversations/message';
+import { getConversationUnsafe } from '../conversations/registry';
 import { OpenGroupVisibleMessage } from './messages/visible-message';
 import { PnServer } from './push-server';
 import type { RawMessage } from './raw-message';
@@ -16,7 +18,17 @@ export async function handleMessageSentSuccess(
 ): Promise<void> {
   const message = await getMessageById(identifier);
   const { dataMessage } = OstrelService.Content.decode(plainTextBuffer);
-  if (!message || dataMessage?.reaction) {
+  if (dataMessage?.reaction) {
+    return;
+  }
+  if (dataMessage?.timestamp && dataMessage.timestamp !== effectiveTimestamp) {
+    await correctTime(
+      message?.getConversation() ?? getConversationUnsafe(device),
+      message?.get('sent_at') ?? dataMessage.timestamp,
+      effectiveTimestamp,
+    );
+  }
+  if (!message) {
     return;
   }
   const isToUs = isUsFromCache(device);
@@ -35,14 +47,36 @@ export async function handleMessageSentSuccess(
   }
 }
 
+/**
+ * What was written by a wrong clock got another time as it was sent. So does what came of it in the conversation: it would stand
+ * above all other chats until the old time has come, and no later change of its timer, its name or its members would count.
+ */
+async function correctTime(
+  conversation: ConversationModel | undefined,
+  writtenAt: number,
+  sentAt: number,
+): Promise<void> {
+  if (!conversation) {
+    return;
+  }
+  const correct = <Time extends number | undefined>(time: Time) =>
+    time === writtenAt ? sentAt : time;
+  const { attributes } = conversation;
+  conversation.set({
+    active_at: correct(attributes.active_at),
+    expireTimerSetAt: correct(attributes.expireTimerSetAt),
+    lastJoinedTimestamp: correct(attributes.lastJoinedTimestamp),
+    renamedAt: correct(attributes.renamedAt),
+    memberChanges: Object.fromEntries(
+      Object.entries(attributes.memberChanges ?? {}).map(([id, time]) => [id, correct(time)]),
+    ),
+  });
+  await storeOnceThereIsRoom(() => conversation.commit());
+}
+
 function noteSent(message: MessageModel, device: string, sentAt: number): Promise<boolean> {
   const isToUs = isUsFromCache(device);
   return message.change(() => {
-    const conversation = message.getConversation();
-    if (conversation?.get('active_at') === message.get('sent_at')) {
-      // It may have been written by a wrong clock. The chat would stand above all others until that time has come.
-      conversation?.set({ active_at: sentAt });
-    }
     message.set({
       sent_to: [...new Set([...(message.get('sent_to') ?? []), device])],
       sent: true,

@@ -36,6 +36,7 @@ import {
   getConversationController,
 } from '../conversations/controller';
 import type { ConversationModel } from '../conversations/conversation';
+import { changeExpireTimer } from '../conversations/expire-timer';
 import { getMessageById } from '../conversations/load-messages';
 import { conversationsSurroundings } from '../conversations/surroundings';
 import { getMessageQueue, type MessageQueue } from './message-queue';
@@ -403,6 +404,40 @@ test('a message waits on for the network when a clock that was a year behind is 
     .mockRejectedValueOnce(noNetwork);
   await MessageSender.send(raw, { patienceMs: DURATION.DAYS });
   expect(await readMailbox(peer)).toHaveLength(1);
+});
+
+test('what was decided offline by a clock a year ahead gives way to what is decided next', async () => {
+  const { peer, conversation } = await meet();
+  const groupId = await generateClosedGroupPublicKey();
+  const keyPair = (await generateCurve25519KeyPairWithoutPrefix()) as ECKeyPair;
+  await channels.addClosedGroupEncryptionKeyPair(groupId, keyPair.toHexKeyPair());
+  const group = await getConversationController().getOrCreateAndWait(groupId, 'group');
+  network.setGone(true);
+  const { now } = Date;
+  vi.spyOn(Date, 'now').mockImplementation(() => now() + 365 * DURATION.DAYS);
+  const decidedAt = Date.now();
+  group.set({ memberChanges: { [peer.id]: decidedAt, [us.id]: 5 }, renamedAt: decidedAt });
+  await getMessageQueue().sendToGroup(
+    new ClosedGroupRemovedMembersMessage({
+      ...{ timestamp: decidedAt, groupId, removedMembers: [peer.id] },
+    }),
+  );
+  await changeExpireTimer(conversation, 60);
+  vi.mocked(Date.now).mockRestore();
+  network.setGone(false);
+  await whenAllAreFinished();
+
+  const reply = await new Mailbox(groupId, -10).poll();
+  const { request } = WebSocketMessage.decode(fromBase64ToArray(reply?.messages[0]?.data ?? ''));
+  const { content } = Envelope.decode(request?.body as Uint8Array);
+  const { body } = await openSealedPayload(content as Uint8Array, keyPair);
+  const sentAt = Content.decode(removeMessagePadding(body)).dataMessage?.timestamp;
+  expect(Math.abs(Number(sentAt) - Date.now())).toBeLessThan(DURATION.MINUTES);
+  expect(await Data.getConversationById(groupId)).toMatchObject({
+    memberChanges: { [peer.id]: sentAt, [us.id]: 5 },
+    renamedAt: sentAt,
+  });
+  expect(conversation.get('expireTimerSetAt')).toBeLessThan(Date.now() + DURATION.MINUTES);
 });
 
 test('what is deleted while it waits for the network does not go out', async () => {

@@ -8,7 +8,7 @@ import { timeout } from '../../core/promises';
 import { OstrelService } from '../../core/schema';
 import { CLOCK_OUT_OF_SYNC_MESSAGE_ERROR } from '../../network/failures';
 import { getHasSeenHF170, getHasSeenHF180 } from '../../network/hard-forks';
-import { getNowWithNetworkOffset } from '../../network/network-time';
+import { getNowWithNetworkOffset, isTimeInDoubt } from '../../network/network-time';
 import { pickRandom } from '../../network/random';
 import { ed25519Str, type Snode } from '../../network/snode';
 import { storeOnNode } from '../../network/storage-calls';
@@ -70,6 +70,10 @@ export class SwarmDelivery {
   async attempt(): Promise<string | undefined> {
     const { device } = this.message;
     while (true) {
+      if (isTimeInDoubt()) {
+        // No single node shall date what we send. Any look-up tells the time of three.
+        await requestSnodesForPubkey(device);
+      }
       const swarm = await getSwarmFor(device);
       if (!(await this.isWanted())) {
         throw new FutileSendError('The message was deleted before it was sent');
