@@ -15,7 +15,7 @@ import {
 import { updateIsOnline, updateOnionPaths } from '../state/network-status';
 import { stateSurroundings } from '../state/surroundings';
 import { forceSyncConfigurationNowIfNeeded } from './account/configuration-sync';
-import { createConfigurationHandler } from './account/received-configuration';
+import { handleConfigurationMessage } from './account/received-configuration';
 import { getAlreadyDecryptedMediaUrl, getDecryptedMediaUrl } from './attachments/decrypted-media';
 import { attachmentsSurroundings } from './attachments/surroundings';
 import { computePeaks } from './attachments/waveforms';
@@ -34,7 +34,6 @@ import { handleClosedGroupControlMessage } from './groups/received-changes';
 import { prepareMessage } from './groups/removals';
 import { handleRequest, queueAllCachedOfAccount } from './receiving/intake';
 import { receivingSurroundings } from './receiving/surroundings';
-import { joinOpenGroupV2WithUIEvents } from './rooms/join-room';
 import { postMessage } from './rooms/post-message';
 import { downloadFileOpenGroupV2, uploadFileOpenGroupV2 } from './rooms/room-calls';
 import { getOpenGroupManager } from './rooms/room-manager';
@@ -84,9 +83,7 @@ export function connectMessaging(network: NetworkFile): void {
   receivingSurroundings.fill({
     contentHandlers: {
       callMessage: handleCallMessage,
-      configurationMessage: createConfigurationHandler(completeUrl =>
-        joinOpenGroupV2WithUIEvents(completeUrl, false, true),
-      ),
+      configurationMessage: handleConfigurationMessage,
       closedGroupControlMessage: handleClosedGroupControlMessage,
     },
     helpWithOldKeyPair,

@@ -1,4 +1,5 @@
 /** What one device of an account tells the others, and what they make of it. */
+
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { openTestAccount, type TestAccount } from '../../../tests/support/account';
 import { fillPart } from '../../../tests/support/fill-part';
@@ -29,12 +30,14 @@ import { conversationsSurroundings } from '../conversations/surroundings';
 import { updateOrCreateClosedGroup } from '../groups/group-conversation';
 import { handleLeftOver, handleRequest, whenHandled } from '../receiving/intake';
 import { receivingSurroundings } from '../receiving/surroundings';
+import { followIntoRoom } from '../rooms/join-room';
 import { MessageSender } from '../sending/message-sender';
 import { sendingSurroundings } from '../sending/surroundings';
 import { forceSyncConfigurationNowIfNeeded, syncConfigurationIfNeeded } from './configuration-sync';
-import { createConfigurationHandler, whenTakenOver } from './received-configuration';
+import { handleConfigurationMessage, whenTakenOver } from './received-configuration';
 
 vi.mock('../sending/message-sender', () => ({ MessageSender: { send: vi.fn() } }));
+vi.mock('../rooms/join-room', () => ({ followIntoRoom: vi.fn() }));
 vi.mock('../attachments/avatars', () => ({ downloadAvatar: vi.fn(), storeAvatar: vi.fn() }));
 
 type Configuration = OstrelService.ConfigurationMessage.Properties;
@@ -45,7 +48,6 @@ const ROOM = `http://rooms.test/main?public_key=${'ab'.repeat(32)}`;
 let us: TestAccount;
 let bob: Peer;
 let sent: OstrelService.Content[];
-const joinRoom = vi.fn();
 const whenCaughtUp = vi.spyOn(getSwarmPollingInstance(), 'whenCaughtUp');
 let hashCount = 0;
 
@@ -53,7 +55,7 @@ beforeEach(async () => {
   us = await openTestAccount();
   bob = await createPeer();
   sent = [];
-  joinRoom.mockClear();
+  vi.mocked(followIntoRoom).mockClear();
   fillPart(conversationsSurroundings, { addNotification: () => {} });
   fillPart(sendingSurroundings, {
     prepareMessage: async () => {},
@@ -63,7 +65,7 @@ beforeEach(async () => {
     contentHandlers: {
       callMessage: vi.fn(),
       closedGroupControlMessage: vi.fn(),
-      configurationMessage: createConfigurationHandler(joinRoom),
+      configurationMessage: handleConfigurationMessage,
     },
   });
   vi.mocked(MessageSender.send).mockImplementation(async ({ plainTextBuffer }) => {
@@ -219,7 +221,7 @@ test('only a newer configuration of our own counts, and groups come with the fir
   const readNames = () => [
     getConversationController().getOrThrow(us.id).getProfileName(),
     group.get('name'),
-    joinRoom.mock.calls.length,
+    vi.mocked(followIntoRoom).mock.calls.length,
   ];
 
   const closedGroups = [describeGroup('Climbers')];

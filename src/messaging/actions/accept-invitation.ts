@@ -4,7 +4,7 @@ import { log } from '../../core/log';
 import { openGroupV2CompleteURLRegex } from '../../core/room-id';
 import { askToConfirm } from '../../state/confirmation';
 import { MivraButtonColor } from '../../state/look';
-import { joinOpenGroupV2WithUIEvents } from '../rooms/join-room';
+import { joinRoom } from '../rooms/join-room';
 
 export function acceptOpenGroupInvitation(completeUrl: string, roomName: string): void {
   if (!openGroupV2CompleteURLRegex.test(completeUrl)) {
@@ -21,6 +21,6 @@ export function acceptOpenGroupInvitation(completeUrl: string, roomName: string)
     iconShow: true,
     mivraIcon: 'peopleGrp',
     iconSize: 30,
-    onClickOk: () => joinOpenGroupV2WithUIEvents(completeUrl, true, false),
+    onClickOk: () => joinRoom(completeUrl),
   });
 }

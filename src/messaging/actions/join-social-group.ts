@@ -3,7 +3,7 @@ import { log } from '../../core/log';
 import { openGroupV2CompleteURLRegex } from '../../core/room-id';
 import type { JoinableRoomRecord } from '../../state/default-rooms';
 import { ToastUtils } from '../../state/toasts';
-import { joinOpenGroupV2WithUIEvents } from '../rooms/join-room';
+import { joinRoom } from '../rooms/join-room';
 
 /** Gives whether the room's conversation is open now. */
 export async function joinSocialGroup(typed: string): Promise<boolean> {
@@ -13,7 +13,7 @@ export async function joinSocialGroup(typed: string): Promise<boolean> {
     ToastUtils.pushToastError('invalidSocialGroupUrl', i18n('invalidSocialGroupUrl'));
     return false;
   }
-  return joinOpenGroupV2WithUIEvents(address, true, false);
+  return joinRoom(address);
 }
 
 /** Tells when the attempt begins, which it does not in a room that we are in. */
@@ -21,9 +21,5 @@ export async function joinDefaultRoom(
   { completeUrl }: JoinableRoomRecord,
   onBegin: () => void,
 ): Promise<void> {
-  await joinOpenGroupV2WithUIEvents(completeUrl, true, false, isBusy => {
-    if (isBusy) {
-      onBegin();
-    }
-  });
+  await joinRoom(completeUrl, onBegin);
 }

@@ -9,7 +9,7 @@ import { getConversationController } from '../../../src/messaging/conversations/
 import { getLastMessagesByConversation } from '../../../src/messaging/conversations/load-messages';
 import { Notifications } from '../../../src/messaging/desktop-notifications';
 import { whenHandled } from '../../../src/messaging/receiving/intake';
-import { joinOpenGroupV2WithUIEvents } from '../../../src/messaging/rooms/join-room';
+import * as rooms from '../../../src/messaging/rooms/join-room';
 import { getNowWithNetworkOffset } from '../../../src/network/network-time';
 import { getSwarmPollingInstance } from '../../../src/network/polling';
 import { retrieveNextMessages, storeOnNode } from '../../../src/network/storage-calls';
@@ -50,7 +50,7 @@ export async function notifyOf(contactId: string, message: string): Promise<void
 }
 
 export async function joinRoom(address: string): Promise<void> {
-  if (!(await joinOpenGroupV2WithUIEvents(address, false, false))) {
+  if (!(await rooms.joinRoom(address))) {
     throw new Error(`We did not get into ${address}`);
   }
 }
