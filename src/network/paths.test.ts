@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { fillPart } from '../../tests/support/fill-part';
 import {
   connectionError,
@@ -8,12 +8,13 @@ import {
   makeSnodes,
   nodeListEntries,
 } from '../../tests/support/network';
+import { DURATION } from '../core/constants';
 import { identitySources } from '../core/own-identity';
 import { pageGlobals } from '../core/page-globals';
 import { sleepFor } from '../core/promises';
 import { type HttpClient, httpClient } from '../shell/http';
 import { doesGuardAnswer } from './failures';
-import { selectGuardNodes } from './guards';
+import { selectGuardNodes, testKnownGuard } from './guards';
 import { forgetNetwork, memory } from './memory';
 import { connectGuards, dropSnodeFromPath, getOnionPath, returnToFirstGuards } from './paths';
 import type { OnionPath, Snode } from './snode';
@@ -140,6 +141,18 @@ test('on a slow line no guard goes for the time that a new connection takes', as
 
   expect(await settle(doesGuardAnswer(connected))).toBe(true);
   expect(memory.guardNodes).toEqual(guards);
+});
+
+test('a clock that is set back holds up nobody who asks a guard', async () => {
+  const start = Date.now() - performance.now();
+  vi.stubGlobal('getUptime', () => start + performance.now());
+  onTestFinished(() => void vi.unstubAllGlobals());
+  testGuard.mockRejectedValue(connectionError('ECONNREFUSED'));
+  const answer = vi.fn();
+  testKnownGuard(at(0)).then(answer);
+  vi.setSystemTime(Date.now() - DURATION.MINUTES);
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(answer).toHaveBeenCalledWith(false);
 });
 
 test('whoever blocks one guard after another leads us to nine nodes at most', async () => {
