@@ -5,7 +5,7 @@ import { log } from '../core/log';
 import { allowOnlyOneAtATime, doWithin, timeout } from '../core/promises';
 import { CLOCK_OUT_OF_SYNC_MESSAGE_ERROR } from './failures';
 import { ERROR_CODE_NO_CONNECT } from './guards';
-import { isTimeInDoubt } from './network-time';
+import { getSteadyTime, isTimeInDoubt } from './network-time';
 import { pickRandom } from './random';
 import { NODE_PATIENCE_MS } from './rpc';
 import type { Snode } from './snode';
@@ -31,6 +31,8 @@ const MOST_FAILURES = 3;
 
 export interface MailboxReply {
   readonly node: Snode;
+  /** By the steady clock. It may be read much later. */
+  readonly askedAt: number;
   readonly messages: readonly RetrievedMessage[];
 }
 
@@ -102,9 +104,10 @@ export class Mailbox {
       const node = await this.chooseNode(
         swarm.filter(member => !failed.includes(member.pubkey_ed25519)),
       );
+      const askedAt = getSteadyTime();
       const messages = node && (await this.pollNodeForKey(node, abortHandle));
       if (!node || messages) {
-        return messages && { node, messages };
+        return messages && { node, askedAt, messages };
       }
       if (this.lastAsked?.answersLeft) {
         // It was not its fault: there is no network.

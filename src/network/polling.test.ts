@@ -155,6 +155,32 @@ test('a clock that is set back makes no old news new', async () => {
   expect(steps).toEqual(['polled', 'caught up']);
 });
 
+test('an answer that waited while the computer slept is no news', async () => {
+  await getSwarmFor(ourId);
+  vi.useFakeTimers({ toFake: ['Date'] });
+  pageGlobals.getUptime = Date.now;
+  onTestFinished(() => {
+    vi.useRealTimers();
+    delete pageGlobals.getUptime;
+  });
+  const sleep = vi.fn().mockImplementationOnce(() => vi.setSystemTime(Date.now() + DURATION.HOURS));
+  httpClient.fill(async request => {
+    const response = await nodeHttpClient(request);
+    if (request.url.endsWith('/onion_req/v2')) {
+      sleep();
+    }
+    return response;
+  });
+  const polling = new SwarmPolling();
+  const steps: string[] = [];
+  const caughtUp = polling.whenCaughtUp(DURATION.MINUTES).then(() => steps.push('caught up'));
+  await polling.pollForAllKeys();
+  steps.push('woke up');
+  await polling.pollForAllKeys();
+  await caughtUp;
+  expect(steps).toEqual(['woke up', 'caught up']);
+});
+
 test.each([
   ['at the next tick', (polling: SwarmPolling) => polling],
   [

@@ -18,6 +18,9 @@ import { networkSurroundings } from './surroundings';
 /** More than any group rests between polls. */
 const OVERDUE_MS = SWARM_POLLING_TIMEOUT.INACTIVE + SWARM_POLLING_TIMEOUT.ACTIVE;
 
+/** Where an answer is read later than this, the computer slept meanwhile, as a rule. It tells how things stood before. */
+const LATEST_NEWS_MS = DURATION.MINUTES;
+
 interface GroupPollingEntry {
   readonly pubkey: PubKey;
   /** By the local clock; 0 for a group never polled. */
@@ -42,7 +45,7 @@ export class SwarmPolling {
   private isOffline = false;
   /** Whether the last tick left messages behind. */
   private isMoreWaiting = false;
-  /** By id, when its swarm last had no more for us. A clock that is set back makes none of it newer. */
+  /** By id, when we last asked its swarm and it had no more for us. A clock that is set back makes none of it newer. */
   private readonly caughtUpAt = new Map<string, number>();
   private waitingToCatchUp: { readonly id: string; readonly goOn: () => void }[] = [];
 
@@ -77,8 +80,12 @@ export class SwarmPolling {
     await caughtUp;
   }
 
-  private noteCaughtUp(id: string): void {
-    this.caughtUpAt.set(id, getSteadyTime());
+  private noteCaughtUp(id: string, askedAt: number): void {
+    this.caughtUpAt.set(id, askedAt);
+    if (getSteadyTime() - askedAt > LATEST_NEWS_MS) {
+      this.forcePolledTimestamp(id, 0);
+      return;
+    }
     const waiting = this.waitingToCatchUp.filter(one => one.id === id);
     this.waitingToCatchUp = this.waitingToCatchUp.filter(one => one.id !== id);
     for (const { goOn } of waiting) {
@@ -196,7 +203,7 @@ export class SwarmPolling {
     }
     this.isMoreWaiting ||= isMoreWaiting;
     if (!isMoreWaiting) {
-      this.noteCaughtUp(pubkey.key);
+      this.noteCaughtUp(pubkey.key, reply.askedAt);
     }
   }
 
