@@ -171,6 +171,10 @@ async function processOnionResponse(
   }
   const context = { nodePath, destinationEd25519: keyOf(destination), associatedWith };
   if (!response) {
+    if (isLineSilent()) {
+      // We are looking for a guard that answers already. Any further attempt would only keep the machine busy.
+      throw new AbortRetryError(ERROR_CODE_NO_CONNECT);
+    }
     void findFault(context);
     throw new Error(`Bad Path handled. Retry this request. Status: ${STATUS_NO_STATUS}`);
   }

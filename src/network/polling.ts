@@ -7,12 +7,13 @@ import { log } from '../core/log';
 import { getOurPubKeyFromCache, getOurPubKeyStrFromCache } from '../core/own-identity';
 import { hasNetwork } from '../core/page-globals';
 import { PubKey } from '../core/pubkey';
+import { isLineSilent } from './failures';
 import { handOn } from './hand-on';
 import { getHasSeenHF170, getHasSeenHF180 } from './hard-forks';
 import { FULL_REPLY, Mailbox } from './mailbox';
 import { getNowWithNetworkOffset, getSteadyTime } from './network-time';
 import { ed25519Str } from './snode';
-import { showIsOnline } from './status-view';
+import { isOnline, showIsOnline } from './status-view';
 import { networkSurroundings } from './surroundings';
 
 /** More than any group rests between polls. */
@@ -149,10 +150,12 @@ export class SwarmPolling {
     this.isOffline = false;
     const ourId = getOurPubKeyFromCache();
     const now = Date.now();
+    // One request is enough to notice that the line is back.
+    const groups = isLineSilent() && !isOnline() ? [] : this.groupPolling;
     // All must end: the next tick could hand on what this one is still handing on.
     const polls = await Promise.allSettled([
       this.pollOnceForKey(ourId, false, 0),
-      ...this.groupPolling.map(group => this.pollGroupIfDue(group, now)),
+      ...groups.map(group => this.pollGroupIfDue(group, now)),
     ]);
     const failed = polls.find(poll => poll.status === 'rejected');
     if (failed) {
