@@ -25,7 +25,7 @@ export function acceptMessageRequest(conversationId: string): Promise<void> {
 }
 
 /** Asks first. Whoever is declined is blocked as well. */
-export function declineConversationWithConfirm(conversationId: string, syncToDevices = true): void {
+export function declineConversationWithConfirm(conversationId: string): void {
   askToConfirm({
     conversationId,
     title: 'Decline Request?',
@@ -36,27 +36,10 @@ export function declineConversationWithConfirm(conversationId: string, syncToDev
     iconShow: true,
     picture: 'declineRequest',
     onClickOk: async () => {
-      await declineConversationWithoutConfirm(conversationId, syncToDevices);
       await blockConvoById(conversationId);
-      await forceSyncConfigurationNowIfNeeded();
       closeConversation(conversationId);
     },
   });
-}
-
-async function declineConversationWithoutConfirm(
-  conversationId: string,
-  syncToDevices = true,
-): Promise<void> {
-  const conversation = getConversationController().get(conversationId);
-  if (!conversation || conversation.isApproved()) {
-    log.info('Conversation is already declined.');
-    return;
-  }
-  await conversation.setIsApproved(false);
-  if (syncToDevices) {
-    await forceSyncConfigurationNowIfNeeded();
-  }
 }
 
 /** Asks first. Everybody who waits for an answer is blocked. */

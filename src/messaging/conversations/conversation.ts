@@ -35,7 +35,7 @@ import { getLastMessageInConversation } from './load-messages';
 import { MessageModel, type NewMessage } from './message';
 import { notify } from './notifications';
 import type { OutgoingMessageParams } from './outgoing-params';
-import { joinToRead, type MarkReadOptions, markMessagesRead, nothingToRead } from './read-state';
+import { joinToRead, markMessagesRead, nothingToRead } from './read-state';
 import { RecordModel } from './record-model';
 import { getConversationUnsafe } from './registry';
 import { removeMessage } from './remove-messages';
@@ -290,9 +290,9 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
     await this.updateProfileName();
   }
 
-  async setProfileKey(profileKey: Uint8Array | undefined, autoCommit = true): Promise<void> {
-    if (profileKey?.length) {
-      await this.change({ profileKey: toHex(profileKey) }, autoCommit);
+  async setProfileKey(profileKey: Uint8Array): Promise<void> {
+    if (profileKey.length > 0) {
+      await this.change({ profileKey: toHex(profileKey) });
     }
   }
 
@@ -316,13 +316,13 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
     }
   }
 
-  async setwalletAddress(walletAddress: string | null, shouldCommit = true): Promise<void> {
-    await this.change({ walletAddress }, shouldCommit);
+  async setWalletAddress(walletAddress: string): Promise<void> {
+    await this.change({ walletAddress });
   }
 
-  async setIsVynHolder(isVynHolder: boolean, shouldCommit = true): Promise<void> {
+  async setIsVynHolder(isVynHolder: boolean): Promise<void> {
     log.info(`Setting ${this.idForLogging()} setIsVynHolder to: ${isVynHolder}`);
-    await this.change({ isVynHolder }, shouldCommit);
+    await this.change({ isVynHolder });
   }
 
   /** The order, and repeats, make no difference. */
@@ -614,8 +614,8 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
     }
   }
 
-  async markReadAtOnce(newestUnreadDate: number, options: MarkReadOptions = {}): Promise<void> {
-    await markMessagesRead(this, { ...nothingToRead(), receivedBy: newestUnreadDate }, options);
+  async markReadAtOnce(newestUnreadDate: number): Promise<void> {
+    await markMessagesRead(this, { ...nothingToRead(), receivedBy: newestUnreadDate });
   }
 
   /** The contact began or stopped to type. */

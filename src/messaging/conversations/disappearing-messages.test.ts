@@ -68,12 +68,12 @@ test('messages go at their time: never before, and soon after a start that comes
 test('reading a message starts its countdown, and the summary follows when it goes', async () => {
   await saveMessage({
     ...{ id: 'read', conversationId: alice, type: 'incoming', source: alice, body: 'secret' },
-    ...{ expireTimer: 5, received_at: Date.now(), sent_at: Date.now() },
+    ...{ expireTimer: 5, received_at: Date.now(), sent_at: Date.now(), unread: 1 },
   });
   get(alice).updateLastMessage();
   await vi.advanceTimersByTimeAsync(60_000);
   expect(get(alice).get('lastMessage')).toBe('secret');
-  await (await getMessageById('read'))?.markRead(Date.now());
+  await get(alice).markReadAtOnce(Date.now());
   await vi.advanceTimersByTimeAsync(4900);
   expect(await whichAreLeft('read')).toEqual(['read']);
   await vi.advanceTimersByTimeAsync(200);
@@ -122,10 +122,10 @@ test.each([
 });
 
 test('a countdown keeps its start when the message is read again', () => {
-  const model = new MessageModel({ conversationId: alice, expireTimer: 60 });
-  model.markReadNoCommit(Date.now() - 5000);
-  const start = model.get('expirationStartTimestamp');
-  expect(start).toBe(Date.now() - 5000);
-  model.markReadNoCommit(Date.now() - 9000);
-  expect(model.get('expirationStartTimestamp')).toBe(start);
+  const expirationStartTimestamp = Date.now() - 5000;
+  const model = new MessageModel({
+    ...{ conversationId: alice, expireTimer: 60, expirationStartTimestamp },
+  });
+  model.markReadNoCommit();
+  expect(model.get('expirationStartTimestamp')).toBe(expirationStartTimestamp);
 });

@@ -15,11 +15,15 @@ const arrive = (message: MessageModel) => {
   message.set({ attachments: [{ path: 'aa/aa' }] });
   return message.commit();
 };
+const read = (message: MessageModel) => {
+  message.markReadNoCommit();
+  return message.commit();
+};
 const fail = (message: MessageModel) => message.saveErrors(new Error('first'));
 const failAgain = (message: MessageModel) => message.saveErrors(new Error('second'));
 
 test.each([
-  ['a photo that arrives while it is read', arrive, (message: MessageModel) => message.markRead(5)],
+  ['a photo that arrives while it is read', arrive, read],
   ['two errors at once', fail, failAgain],
 ])('two models of one message lose nothing: %s', async (_what, one, other) => {
   const { id } = await get(alice).addSingleIncomingMessage({

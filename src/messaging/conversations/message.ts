@@ -341,7 +341,7 @@ export class MessageModel extends RecordModel<MessageAttributes> {
     let original = this.attributes;
     const isThere = await this.change(() => {
       original = { ...this.attributes };
-      this.markReadNoCommit(Date.now());
+      this.markReadNoCommit();
       this.set({
         isDeleted: true,
         body: i18n('messageDeletedPlaceholder'),
@@ -366,27 +366,17 @@ export class MessageModel extends RecordModel<MessageAttributes> {
     }
   }
 
-  async markRead(readAt: number): Promise<void> {
-    this.markReadNoCommit(readAt);
-    await this.commit();
-    await this.getConversation()?.updateUnread();
-  }
-
   /** Starts the countdown of a message that disappears. */
-  markReadNoCommit(readAt?: number): void {
+  markReadNoCommit(): void {
     this.set({ unread: 0 });
     if (this.get('expireTimer') && !this.get('expirationStartTimestamp')) {
-      const now = Date.now();
-      this.set({ expirationStartTimestamp: Math.min(now, readAt || now) });
+      this.set({ expirationStartTimestamp: Date.now() });
     }
     conversationsSurroundings.get().clearByMessageId(this.id);
   }
 
   /** The hash is the message's name in its swarm. */
   async updateMessageHash(messageHash: string): Promise<void> {
-    if (!messageHash) {
-      log.error('Message hash not provided to update message hash');
-    }
     this.set({ messageHash });
     await this.commit();
   }

@@ -8,11 +8,6 @@ import { MessageModel } from './message';
 import { MOST_TIMES_IN_RECEIPT } from './read-receipts';
 import { conversationsSurroundings } from './surroundings';
 
-export interface MarkReadOptions {
-  readonly sendReadReceipts?: boolean;
-  readonly readAt?: number;
-}
-
 /** What the user has seen. Times may cover everything or, below all others, nothing. */
 interface ToRead {
   readonly ids: Set<string>;
@@ -54,12 +49,11 @@ async function loadWhatIsRead(
 export async function markMessagesRead(
   conversation: ConversationModel,
   toRead: ToRead,
-  { sendReadReceipts = true, readAt }: MarkReadOptions = {},
 ): Promise<void> {
   conversationsSurroundings.get().clearByConversationID(conversation.id);
   const newlyRead = await loadWhatIsRead(conversation.id, toRead);
   for (const message of newlyRead) {
-    message.markReadNoCommit(readAt);
+    message.markReadNoCommit();
   }
   const read = newlyRead.length > 0 ? await MessageModel.saveChanges(newlyRead) : [];
   if (read.length > 0) {
@@ -71,13 +65,11 @@ export async function markMessagesRead(
     );
   }
   await conversation.updateUnread();
-  if (sendReadReceipts) {
-    const fromOthers = read.filter(message => message.get('source') && !message.hasErrors());
-    await sendReadReceiptsIfNeeded(
-      conversation,
-      fromOthers.flatMap(message => message.get('sent_at') || []),
-    );
-  }
+  const fromOthers = read.filter(message => message.get('source') && !message.hasErrors());
+  await sendReadReceiptsIfNeeded(
+    conversation,
+    fromOthers.flatMap(message => message.get('sent_at') || []),
+  );
 }
 
 async function sendReadReceiptsIfNeeded(

@@ -19,6 +19,7 @@ import { getMessageById } from './load-messages';
 import { notifyIncomingCall } from './notifications';
 import { openConversationWithMessages } from './open-conversation';
 import { onReadReceipt } from './read-receipts';
+import { markMessagesRead, nothingToRead } from './read-state';
 
 vi.mock('../attachments/decrypted-media', () => ({
   getDecryptedMediaUrl: async (url: string) => `decrypted:${url}`,
@@ -52,15 +53,15 @@ describe('reading', () => {
     const first = await receive(alice, { sent_at: 5, received_at: 10, expireTimer: 60 });
     await receive(alice, { sent_at: 6, received_at: 20 });
     await receive(alice, { sent_at: 7, received_at: 20, errors: [{}] });
-    const later = await receive(alice, { sent_at: 8, received_at: 30, body: `@${us}` });
+    await receive(alice, { sent_at: 8, received_at: 30, body: `@${us}` });
     get(alice).set({ mentionedUs: true });
-    await get(alice).markReadAtOnce(20, { readAt: 15 });
+    await get(alice).markReadAtOnce(20);
     expect(surroundings.sendReadReceipt).toHaveBeenCalledExactlyOnceWith(alice, [6, 5]);
     expect(get(alice).attributes).toMatchObject({ unreadCount: 1, mentionedUs: true });
     expect((await getMessageById(first.id))?.attributes).toMatchObject({
-      ...{ unread: 0, expirationStartTimestamp: 15, expires_at: 60_015 },
+      ...{ unread: 0, expirationStartTimestamp: Date.now(), expires_at: Date.now() + 60_000 },
     });
-    await later.markRead(Date.now());
+    await get(alice).markReadAtOnce(30);
     expect(get(alice).attributes).toMatchObject({ unreadCount: 0, mentionedUs: false });
   });
 
@@ -176,7 +177,7 @@ describe('a notification', () => {
       messages.push(message);
     }
     const [one, two, three, four] = await Promise.all(messages.map(({ id }) => getMessageById(id)));
-    await two?.markRead(Date.now());
+    await markMessagesRead(get(alice), { ...nothingToRead(), ids: new Set([two?.id ?? '']) });
     await three?.markAsDeleted();
     await get(alice).removeMessage(four?.id ?? '');
     await vi.advanceTimersByTimeAsync(500);

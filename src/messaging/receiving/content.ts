@@ -81,7 +81,7 @@ async function meetSender(envelope: ReceivedEnvelope): Promise<ConversationModel
   }
   if (walletAddress && walletAddress !== sender.get('walletAddress')) {
     sender
-      .setwalletAddress(walletAddress)
+      .setWalletAddress(walletAddress)
       .catch(error => log.warn(`The wallet address of ${sender.id} is not saved:`, error));
   }
   return sender;
