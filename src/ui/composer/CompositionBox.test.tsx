@@ -90,6 +90,17 @@ test('what is typed goes on here from wherever nothing takes it', async () => {
   search.remove();
 });
 
+test('what somebody types in a dialog does not go on in a chat that opens behind it', async () => {
+  const password = document.body.appendChild(document.createElement('input'));
+  password.focus();
+  open();
+  await act(async () => {});
+  // In a browser the focus follows the caret.
+  const textbox = document.querySelector('[contenteditable]');
+  expect(textbox?.contains(getSelection()?.anchorNode ?? null)).toBe(false);
+  password.remove();
+});
+
 test('what is typed while another chat opens is not meant for this one', async () => {
   open();
   const button = screen.getByLabelText('Emoji');

@@ -14,6 +14,7 @@ import {
   subscribeToDrafts,
   updateDraftForConversation,
 } from '../../../state/drafts';
+import { isFocusTaken } from './focus';
 import { splitMentions } from './mention-form';
 import { $createMentionNode } from './nodes';
 import { $insertPlainText } from './plain-text';
@@ -62,6 +63,10 @@ function updateEditorFromDraft(editor: LexicalEditor, draft: string): void {
         } else {
           $insertNodes([$createMentionNode(piece)]);
         }
+      }
+      // Where there is a caret, there is the focus.
+      if (isFocusTaken()) {
+        $setSelection(null);
       }
     },
     { tag: RESTORED },
