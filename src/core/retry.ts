@@ -49,8 +49,8 @@ export async function retry<T>(
 
 /** What most loops do on a failed attempt. */
 export function logFailedAttempt(operation: string): RetryOptions['onFailedAttempt'] {
-  return (_, attempt, retriesLeft) =>
-    log.warn(`${operation} attempt #${attempt} failed. ${retriesLeft} retries left...`);
+  return ({ message }, attempt, retriesLeft) =>
+    log.warn(`${operation} attempt #${attempt} failed. ${retriesLeft} retries left...`, message);
 }
 
 /** The error whose text occurred most often, the later one on a tie. */

@@ -88,11 +88,7 @@ async function deleteFromSwarm(operation: Operation): Promise<DeletionResult> {
   try {
     return await retry(askOneMember, {
       ...RETRIES,
-      onFailedAttempt: (error, attempt, retriesLeft) =>
-        log.warn(
-          `${method} OUTER request attempt #${attempt} failed. ${retriesLeft} retries left...`,
-          error.message,
-        ),
+      onFailedAttempt: logFailedAttempt(`${method} OUTER request`),
     });
   } catch (error) {
     log.warn(`failed to delete ${what} on network:`, error);

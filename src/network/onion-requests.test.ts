@@ -11,7 +11,7 @@ import { nodeHttpClient } from '../shell/main/http-client';
 import { memory } from './memory';
 import { mivraOnionFetch, sendOnionRequestHandlingSnodeEject } from './onion-requests';
 import { getOnionPath } from './paths';
-import { sendViaOnionToNonSnode } from './server-requests';
+import { sendToServer } from './server-requests';
 import type { OnionPath, Snode } from './snode';
 
 let network: LocalNetwork;
@@ -198,15 +198,14 @@ test('a machine without network is told from failing nodes', async () => {
 });
 
 const ask = (url: string, key = network.configuration.fileServer.publicKey) =>
-  sendViaOnionToNonSnode(key, new URL(url), {});
+  sendToServer(key, new URL(url), {});
 
 test('a server answers through the last relay; its refusals are answers too', async () => {
   expect(await ask('http://files.test/files?x=1')).toMatchObject({
-    result: { status_code: 200 },
-    txtResponse: '{"asked":"files?x=1"}',
-    response: { asked: 'files?x=1' },
+    status_code: 200,
+    body: '{"asked":"files?x=1"}',
   });
-  expect(await ask('http://files.test/forbidden')).toMatchObject({ result: { status_code: 401 } });
+  expect(await ask('http://files.test/forbidden')).toMatchObject({ status_code: 401 });
   expect(countedNodes()).toBe(0);
 });
 

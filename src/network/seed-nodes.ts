@@ -4,7 +4,7 @@
  */
 import { log } from '../core/log';
 import { allowOnlyOneAtATime } from '../core/promises';
-import { AbortRetryError, retry } from '../core/retry';
+import { AbortRetryError, logFailedAttempt, retry } from '../core/retry';
 import { httpClient, type PinnedCertificate } from '../shell/http';
 import { encodeCall, REQUEST_HEADERS } from './direct-requests';
 import { pickRandom, shuffled } from './random';
@@ -54,10 +54,7 @@ function getSnodeListFromSeednode(seedNodes: readonly string[]): Promise<Snode[]
     {
       retries: 3,
       minTimeoutMs: MIN_PAUSE_MS,
-      onFailedAttempt: (error, attempt, retriesLeft) =>
-        log.warn(
-          `fetchSnodePoolFromSeedNodeRetryable attempt #${attempt} failed. ${retriesLeft} retries left... Error: ${error.message}`,
-        ),
+      onFailedAttempt: logFailedAttempt('fetchSnodePoolFromSeedNodeRetryable'),
     },
   );
 }

@@ -27,8 +27,7 @@ interface OnionCase {
     url?: string;
     method?: string;
     headers?: Record<string, string>;
-    /** A form has other bytes each time, so a server's upload stands as it travels. */
-    body?: string | { fileUpload: string };
+    body?: string;
   };
   /** From the guard to the destination. */
   layers: { ephemeral_private: string; nonce: string }[];
@@ -81,12 +80,12 @@ async function destinationOf(
   { url, body = '', ...options }: OnionCase['request'],
 ): Promise<OnionDestination> {
   if (url === undefined) {
-    return { kind: 'snode', snode: target, body: body as string };
+    return { kind: 'snode', snode: target, body };
   }
   return {
     kind: 'server',
     x25519Key: target.pubkey_x25519,
     relayOptions: buildRelayOptions(new URL(url)),
-    request: { ...(await buildServerRequest(new URL(url), options)), body },
+    request: buildServerRequest(new URL(url), { ...options, body }),
   };
 }

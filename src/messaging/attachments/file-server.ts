@@ -6,7 +6,7 @@ import { allowOnlyOneAtATime, sleepFor } from '../../core/promises';
 import { callUtilsWorker } from '../../core/worker/bridge';
 import { spare } from '../../core/worker/transfer';
 import type { OnionReply } from '../../network/onion-requests';
-import { sendViaOnionToNonSnode } from '../../network/server-requests';
+import { sendToServer } from '../../network/server-requests';
 import { attachmentsSurroundings, type RemoteFile } from './surroundings';
 
 const FILES_ENDPOINT = 'files';
@@ -72,10 +72,8 @@ async function ask(endpoint: string, method?: string, body?: string): Promise<st
 /** Gives nothing when no reply came. */
 async function request(
   endpoint: string,
-  { isOnce, ...options }: { method?: string; body?: string; isOnce?: boolean },
+  options: { method?: string; body?: string; isOnce?: boolean },
 ): Promise<OnionReply | undefined> {
   const { url, publicKey } = attachmentsSurroundings.get().fileServer;
-  const target = new URL(`${url}/${endpoint}`);
-  const reply = await sendViaOnionToNonSnode(publicKey, target, options, { isOnce });
-  return reply?.result;
+  return sendToServer(publicKey, new URL(`${url}/${endpoint}`), options);
 }

@@ -7,7 +7,7 @@ import { OpenGroupData } from '../../data/open-groups';
 import type { OpenGroupV2Room } from '../../data/records';
 import { getNowWithNetworkOffset } from '../../network/network-time';
 import type { OnionReply } from '../../network/onion-requests';
-import { sendViaOnionToNonSnode } from '../../network/server-requests';
+import { sendToServer } from '../../network/server-requests';
 import { downloadPreviewOpenGroupV2, getMemberCount } from './room-calls';
 import { isPositive, type OpenGroupMessageV2, parseMessages } from './room-message';
 import { parseStatusCodeFromOnionRequest } from './room-request';
@@ -88,19 +88,18 @@ export async function compactFetchEverything({
   }
   const patienceMs = patience.get(serverUrl) ?? PATIENCE_MS;
   const timeLimit = AbortSignal.timeout(patienceMs);
-  const reply = await sendViaOnionToNonSnode(
-    first.serverPublicKey,
-    new URL(`${serverUrl}/${COMPACT_POLL_ENDPOINT}`),
-    { method: 'POST', body: JSON.stringify({ requests: rooms.map(toRequest) }) },
-    { noJson: true },
-    AbortSignal.any([signal, timeLimit]),
-  );
+  const url = new URL(`${serverUrl}/${COMPACT_POLL_ENDPOINT}`);
+  const reply = await sendToServer(first.serverPublicKey, url, {
+    method: 'POST',
+    body: JSON.stringify({ requests: rooms.map(toRequest) }),
+    abortHandle: AbortSignal.any([signal, timeLimit]),
+  });
   patience.set(serverUrl, timeLimit.aborted ? 2 * patienceMs : PATIENCE_MS);
-  if (!parseStatusCodeFromOnionRequest(reply?.result)) {
+  if (!parseStatusCodeFromOnionRequest(reply)) {
     log.warn('sendSocialGroupV2RequestCompactPoll Got unknown status code');
     return undefined;
   }
-  const results = await parseCompactPollResults(reply?.result);
+  const results = await parseCompactPollResults(reply);
   await dropRefusedTokens(serverUrl, results);
   return results.length > 0 ? results.filter(({ statusCode }) => statusCode === 200) : undefined;
 }

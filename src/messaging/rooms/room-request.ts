@@ -3,7 +3,7 @@ import { hasNetwork } from '../../core/page-globals';
 import { AbortRetryError } from '../../core/retry';
 import { OpenGroupData } from '../../data/open-groups';
 import type { OnionReply } from '../../network/onion-requests';
-import { sendViaOnionToNonSnode } from '../../network/server-requests';
+import { sendToServer } from '../../network/server-requests';
 import type { RoomLocation } from '../attachments/surroundings';
 
 export interface OpenGroupRoomRef extends RoomLocation {
@@ -36,17 +36,12 @@ export async function sendRoomRequest({
   if (!hasNetwork()) {
     throw new AbortRetryError('Network is not available');
   }
-  const reply = await sendViaOnionToNonSnode(
-    await getDestinationPubKey(room),
-    url,
-    {
-      method,
-      headers: { ...headers, Room: room.roomId },
-      body: method === 'GET' || !queryParams ? '' : JSON.stringify(queryParams),
-    },
-    { noJson: true, isOnce },
-  );
-  return reply?.result;
+  return sendToServer(await getDestinationPubKey(room), url, {
+    method,
+    headers: { ...headers, Room: room.roomId },
+    body: method === 'GET' || !queryParams ? '' : JSON.stringify(queryParams),
+    isOnce,
+  });
 }
 
 /** All that we ask for by a query are ids and plain words, which need no escapes. */
