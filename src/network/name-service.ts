@@ -8,7 +8,7 @@ import { TaskTimedOutError } from '../core/errors';
 import { log } from '../core/log';
 import { doWithin } from '../core/promises';
 import { getSodiumRenderer, type Sodium } from '../core/sodium';
-import { callUtilsWorker } from '../core/worker/bridge';
+import { callWorkerOnce } from '../core/worker/bridge';
 import { handleTimestampOffset } from './network-time';
 import { getRandomSnode } from './pool';
 import { readJson } from './read-json';
@@ -33,7 +33,7 @@ export async function getMivraIDForWuxName(name: string): Promise<string> {
     const nameHash = await hashName(name);
     let olderKey: Promise<Uint8Array> | undefined;
     const getOlderKey = () => {
-      olderKey ??= callUtilsWorker('deriveOlderNameKey', name);
+      olderKey ??= callWorkerOnce('deriveOlderNameKey', name);
       return olderKey;
     };
     const answers = await Promise.all(

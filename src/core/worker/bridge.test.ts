@@ -1,7 +1,13 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { bundleUtilsWorker } from '../../../tests/support/utils-worker';
 import { type LogLevel, setLogOutput } from '../log';
-import { callUtilsWorker, startUtilsWorker, TimedOutError, WorkerInterface } from './bridge';
+import {
+  callUtilsWorker,
+  callWorkerOnce,
+  startUtilsWorker,
+  TimedOutError,
+  WorkerInterface,
+} from './bridge';
 import { spare } from './transfer';
 
 /** Answers when the test says so. */
@@ -95,6 +101,16 @@ describe('WorkerInterface', () => {
     workers[1]?.reply(3, '', 'alive');
     expect(await next).toBe('alive');
   });
+});
+
+test.each(['', 'no luck'])('a worker for one job ends with it (%j)', async errorText => {
+  const worker = new SilentWorker();
+  startUtilsWorker.fill(() => worker);
+  const job = callWorkerOnce('deriveOlderNameKey', 'bob.zqv').catch(() => undefined);
+  expect(worker.isTerminated).toBe(false);
+  worker.reply(1, errorText);
+  await job;
+  expect(worker.isTerminated).toBe(true);
 });
 
 describe('callUtilsWorker, in a thread', () => {

@@ -70,6 +70,11 @@ export class WorkerInterface {
     });
   }
 
+  end(): void {
+    this._utilWorker?.terminate();
+    this._utilWorker = undefined;
+  }
+
   private start(): UtilsWorker {
     const worker = this.startWorker();
     worker.addEventListener('message', event => this.handleReply(event.data));
@@ -101,21 +106,36 @@ export class WorkerInterface {
   /** A worker that failed once may never answer again. The next job starts another. */
   private handleFailure(reason: string): void {
     log.error(`The utility worker failed: ${reason}`);
-    this._utilWorker?.terminate();
-    this._utilWorker = undefined;
+    this.end();
     for (const [jobId, job] of this._jobs) {
       job.reject(new Error(`Worker job ${jobId} (${job.fnName}) ended with its worker: ${reason}`));
     }
   }
 }
 
+type ResultOf<Name extends keyof Jobs> = Awaited<ReturnType<Jobs[Name]>>;
+
+const startInterface = () => new WorkerInterface(startUtilsWorker.get(), UTILS_WORKER_TIMEOUT);
+
 let utilsWorker: WorkerInterface | undefined;
 
 export async function callUtilsWorker<Name extends keyof Jobs>(
   fnName: Name,
   ...args: Parameters<Jobs[Name]>
-): Promise<Awaited<ReturnType<Jobs[Name]>>> {
-  utilsWorker ??= new WorkerInterface(startUtilsWorker.get(), UTILS_WORKER_TIMEOUT);
-  const result = await utilsWorker.callWorker(fnName, ...args);
-  return result as Awaited<ReturnType<Jobs[Name]>>;
+): Promise<ResultOf<Name>> {
+  utilsWorker ??= startInterface();
+  return (await utilsWorker.callWorker(fnName, ...args)) as ResultOf<Name>;
+}
+
+/** For a job that takes much memory: a worker gives none of it back before it ends. */
+export async function callWorkerOnce<Name extends keyof Jobs>(
+  fnName: Name,
+  ...args: Parameters<Jobs[Name]>
+): Promise<ResultOf<Name>> {
+  const worker = startInterface();
+  try {
+    return (await worker.callWorker(fnName, ...args)) as ResultOf<Name>;
+  } finally {
+    worker.end();
+  }
 }
