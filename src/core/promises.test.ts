@@ -99,6 +99,11 @@ test.each([
   ['too late', () => timeout(giveAfter(5, 'x'), 4), 'fails: Task timed out'],
   ['true check', () => waitUntil(() => true, 5), 'gives undefined'],
   ['false check', () => waitUntil(() => false, 20), 'fails: Periodic check timeout'],
+  [
+    'false check while the clock is set back',
+    () => waitUntil(() => !vi.setSystemTime(0), 20),
+    'fails: Periodic check timeout',
+  ],
   ['no results', () => firstTrue([]), 'gives false'],
   ['late value', () => firstTrue([giveAfter(1, undefined), giveAfter(9, 'node')]), 'gives node'],
   [

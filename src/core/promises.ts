@@ -76,9 +76,10 @@ export async function waitUntil(
   check: () => boolean | Promise<boolean>,
   timeoutMs: number,
 ): Promise<void> {
-  const deadline = Date.now() + timeoutMs;
+  // The user may put the clock back.
+  const deadline = performance.now() + timeoutMs;
   while (!(await check())) {
-    if (Date.now() >= deadline) {
+    if (performance.now() >= deadline) {
       throw new Error('Periodic check timeout');
     }
     await sleepFor(timeoutMs / 20);
