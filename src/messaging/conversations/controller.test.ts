@@ -14,6 +14,7 @@ import {
 import type { TestDatabase } from '../../../tests/support/database';
 import { jobs, userFiles } from '../../../tests/support/page-connection';
 import { openScreenStore } from '../../../tests/support/screen-store';
+import { deferred } from '../../core/promises';
 import { channels } from '../../data/channel';
 import type { ConversationType } from '../../data/conversation-record';
 import { Data } from '../../data/data';
@@ -26,6 +27,7 @@ import {
 import { BlockedNumberController } from './blocked-contacts';
 import { deleteAllMessagesByConvoIdNoConfirmation, getConversationController } from './controller';
 import { getMessageById } from './load-messages';
+import { inMessageTurn } from './message-turns';
 import { openConversationWithMessages } from './open-conversation';
 import { getConversationUnsafe } from './registry';
 import { saveMessage } from './save-messages';
@@ -194,6 +196,42 @@ test('who was busy with a deleted contact changes nothing once the contact write
   await vi.advanceTimersByTimeAsync(1000);
   expect(await Data.getConversationById(alice)).toMatchObject({ isApproved: false });
   expect(getState().conversations.conversationLookup[alice]?.hasNickname).toBeUndefined();
+});
+
+test('a contact who writes while their long chat is being deleted has a new one, which shows', async () => {
+  const { getState } = openScreenStore();
+  const { removeConversation } = channels;
+  const removing = vi.spyOn(channels, 'removeConversation').mockImplementationOnce(async id => {
+    await removeConversation(id);
+    await controller.getOrCreateAndWait(alice, 'private');
+  });
+  await controller.deleteContact(alice);
+  removing.mockRestore();
+  expect(storedIds()).toContain(alice);
+  expect(getState().conversations.conversationLookup).toHaveProperty([alice]);
+});
+
+test('a contact who writes right before they are deleted is met, and goes', async () => {
+  const others = deferred<void>();
+  void inMessageTurn(() => others.promise);
+  const deleting = controller.deleteContact(alice);
+  await vi.advanceTimersByTimeAsync(100);
+  const [meeting] = await Promise.allSettled([controller.getOrCreateAndWait(alice, 'private')]);
+  others.resolve();
+  await deleting;
+  expect(meeting.status).toBe('fulfilled');
+  expect([storedIds().includes(alice), controller.get(alice)]).toEqual([false, undefined]);
+});
+
+test('a contact who could not be deleted is still there, though they wrote meanwhile', async () => {
+  vi.spyOn(channels, 'removeConversation').mockImplementationOnce(async () => {
+    controller.getOrCreate(alice, 'private');
+    throw new Error('disk full');
+  });
+  const stored = get(alice);
+  await expect(controller.deleteContact(alice)).rejects.toThrow('disk full');
+  await vi.advanceTimersByTimeAsync(100);
+  expect(controller.get(alice)).toBe(stored);
 });
 
 async function saveAndRemoveMessage(): Promise<void> {

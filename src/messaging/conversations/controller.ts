@@ -67,7 +67,12 @@ export class ConversationController {
     registry.conversations.set(id, conversation);
     conversation.initialPromise = saveNewConversation(conversation);
     // Whoever needs the stored conversation waits for it and gets the error. The next one may have more luck.
-    conversation.initialPromise.catch(() => registry.conversations.delete(id));
+    conversation.initialPromise.catch(() => {
+      // One that could not be deleted may be back.
+      if (getConversationUnsafe(id) === conversation) {
+        registry.conversations.delete(id);
+      }
+    });
     return conversation;
   }
 
@@ -106,6 +111,12 @@ export class ConversationController {
     await keepOpenFor(removeConversation(conversation));
     emptyOnScreens(id);
     globalThis.inboxStore?.dispatch(conversationRemoved(id));
+    // A long chat takes seconds, and the contact may have written again meanwhile.
+    const successor = getConversationUnsafe(id);
+    successor?.initialPromise.then(
+      () => showNewConversation(successor),
+      () => {},
+    );
     // Whoever meets the contact anew begins anew.
     updateDraftForConversation({ conversationKey: id, draft: '' });
     await eraseDiscardedMessages();
@@ -158,13 +169,18 @@ async function saveNewConversation(conversation: ConversationModel): Promise<voi
     log.error('Conversation save failed! ', id, conversation.get('type'), 'Error:', error);
     throw error;
   }
-  globalThis.inboxStore?.dispatch(
-    conversationAdded({ id, data: conversation.getConversationModelProps() }),
-  );
+  showNewConversation(conversation);
   if (!conversation.isPublic() && conversation.isActive()) {
     // The first message then leaves without waiting for the nodes.
     getSwarmFor(id).catch(error => log.warn('A new contact has no swarm yet:', error));
   }
+}
+
+function showNewConversation(conversation: ConversationModel): void {
+  const { id } = conversation;
+  globalThis.inboxStore?.dispatch(
+    conversationAdded({ id, data: conversation.getConversationModelProps() }),
+  );
 }
 
 /** One job deletes it with all that it holds, so that it never comes back in part. */
@@ -178,10 +194,12 @@ async function removeConversation(conversation: ConversationModel): Promise<void
   await deleteExternalFilesOfConversation(conversation.attributes).catch(error =>
     log.error('A picture of a deleted conversation stays on disk:', error),
   );
-  // From here on nobody stores any more for it.
-  registry.conversations.delete(id);
   try {
-    await inMessageTurn(() => channels.removeConversation(id));
+    await inMessageTurn(() => {
+      // From here on nobody stores any more for it. Sooner, who writes would find neither this one nor room for a new one.
+      registry.conversations.delete(id);
+      return channels.removeConversation(id);
+    });
   } catch (error) {
     registry.conversations.set(id, conversation);
     throw error;
