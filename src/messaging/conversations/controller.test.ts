@@ -188,6 +188,9 @@ test('what was written to a deleted contact, and not sent, does not come back wi
 test('who was busy with a deleted contact changes nothing once the contact writes again', async () => {
   const { getState } = openScreenStore();
   const deleted = get(alice);
+  // The first change is told at once, the next one later.
+  await deleted.setNickname('A');
+  await deleted.setNickname('Al');
   await controller.deleteContact(alice);
   await controller.getOrCreateAndWait(alice, 'private');
   // As when a picture of their profile has come at last.

@@ -17,7 +17,7 @@ import { deleteExternalFilesOfConversation } from '../attachments/stored-files';
 import { keepOpenFor } from './being-stored';
 import { BlockedNumberController } from './blocked-contacts';
 import { changedMessages } from './changed-messages';
-import { ConversationModel } from './conversation';
+import { ConversationModel, changedConversations } from './conversation';
 import { inMessageTurn } from './message-turns';
 import { loadNewestMessages } from './open-conversation';
 import { getConversation, getConversationUnsafe, registry } from './registry';
@@ -110,6 +110,7 @@ export class ConversationController {
     }
     await keepOpenFor(removeConversation(conversation));
     emptyOnScreens(id);
+    changedConversations.drop(id);
     globalThis.inboxStore?.dispatch(conversationRemoved(id));
     // A long chat takes seconds, and the contact may have written again meanwhile.
     const successor = getConversationUnsafe(id);

@@ -51,7 +51,7 @@ const CONTACT_TYPING_MS = 15 * DURATION.SECONDS;
 /** A message of the conversation before it is one: the conversation adds what it knows itself. */
 export type MessageDraft = Partial<Omit<NewMessage, 'conversationId' | 'type' | 'direction'>>;
 
-const changedConversations = createStoreBatch<ConversationModelProps>(changed => {
+export const changedConversations = createStoreBatch<ConversationModelProps>(changed => {
   globalThis.inboxStore?.dispatch(conversationsChanged(changed));
 });
 
