@@ -4,7 +4,7 @@ import { styled } from 'styled-components';
 import type { SearchHit } from '../../data/message-record';
 import { openConversationToSpecificMessage } from '../../messaging/conversations/open-conversation';
 import {
-  useConversationUsername,
+  useConversationUsernameOrShorten,
   useConversationVynHolder,
   useIsMe,
   useIsPrivate,
@@ -44,18 +44,25 @@ export const MessageSearchResult = memo(function MessageSearchResult({ message, 
           {isNoteToSelf ? i18n('noteToSelf') : <ContactName pubkey={conversationId} />}
         </span>
         <Timestamp timestamp={message.serverTimestamp || message.sent_at || message.received_at} />
-        <span className="excerpt" dir="auto">
+        <span className="line">
           {!isPrivate && source && <Author id={source} />}
-          <MessageBodyHighlight text={snippet ?? ''} isGroup={!isPrivate} />
+          <span className="excerpt" dir="auto">
+            <MessageBodyHighlight text={snippet ?? ''} isGroup={!isPrivate} />
+          </span>
         </span>
       </span>
     </Hit>
   );
 });
 
+/** However long the name is, it leaves room for what was found. */
 function Author({ id }: { readonly id: string }) {
-  const username = useConversationUsername(id);
-  return <span dir="auto">{`${useIsMe(id) ? i18n('you') : username}: `}</span>;
+  const username = useConversationUsernameOrShorten(id);
+  return (
+    <span className="author">
+      <bdi>{useIsMe(id) ? i18n('you') : username}</bdi>
+    </span>
+  );
 }
 
 const Hit = styled.button`
@@ -92,9 +99,25 @@ const Hit = styled.button`
     font-weight: 500;
     ${oneLine}
   }
-  .excerpt {
+  .line {
     color: var(--color-last-msg-txt);
+    display: flex;
     font-size: 13px;
+    min-width: 0;
+  }
+  .author {
+    display: flex;
+    flex: none;
+    max-width: 40%;
+
+    &::after {
+      content: ':\\00a0';
+    }
+    > bdi {
+      ${oneLine}
+    }
+  }
+  .excerpt {
     ${oneLine}
 
     * {
