@@ -56,7 +56,7 @@ export interface Requests {
   deleteAllLogs(): void;
   login(passPhrase: string): void;
   setPassword(newPassword: string | null, oldPassword: string | null): void;
-  // Synchronous requests come by another way than these messages: who waits for the answer reads the new value.
+  // Answered, so that the page can wait: a synchronous request may overtake them, and would still read the old value.
   setMediaPermissions(allowed: boolean): void;
   setCallMediaPermissions(allowed: boolean): void;
   setAutoUpdateEnabled(enabled: boolean): void;

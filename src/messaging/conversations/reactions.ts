@@ -130,13 +130,13 @@ export async function handleMessageReaction(
     return undefined;
   }
   const isNew = await message.change(() =>
-    applyReaction(message, emoji, action, sender, messageHash),
+    changeReactions(message, emoji, action, sender, messageHash),
   );
   return isNew ? message : undefined;
 }
 
 /** Gives false for one that is there already, and for a message that its writer has taken back meanwhile. */
-function applyReaction(
+function changeReactions(
   message: MessageModel,
   emoji: string,
   action: number,

@@ -22,7 +22,7 @@ export async function fillMessage(
   const { model, message } = received;
   model.set({ flags: message.flags });
   if (model.isExpirationTimerUpdate()) {
-    return changeExpireTimer(conversation, model, message.expireTimer);
+    return applyTimerUpdate(conversation, model, message.expireTimer);
   }
   const expireTimer = conversation.get('expireTimer');
   const { payment, openGroupInvitation, sharedContact } = message;
@@ -46,7 +46,7 @@ export async function fillMessage(
  * The message itself is the notice of the change. Of two changes the later one counts, in whatever order they come: else
  * two who change the timer at the same time would each have the other's.
  */
-function changeExpireTimer(
+function applyTimerUpdate(
   conversation: ConversationModel,
   model: MessageModel,
   expireTimer: number,

@@ -54,6 +54,48 @@ export const openNodeHttpStream: HttpStreamOpener = ({
     const isSecure = new URL(url).protocol === 'https:';
     const agent = isSecure ? agentFor(tlsRule) : plainAgent;
     let request: http.ClientRequest | undefined;
+    let isAnswered = false;
+    let isOver = false;
+    let stopReason: Error | undefined;
+    function end() {
+      isOver = true;
+      limit?.end();
+      signal?.removeEventListener('abort', abort);
+    }
+    const fail = (error: Error) => {
+      end();
+      reject(error);
+    };
+    const stop = (name: string, reason: string) => {
+      stopReason = Object.assign(new Error(`${method} ${url}: ${reason}`), { name });
+      fail(stopReason);
+      request?.destroy();
+    };
+    const abort = () => stop('AbortError', 'aborted');
+    const limit =
+      timeoutMs === undefined
+        ? undefined
+        : startTimeLimit(timeoutMs, () =>
+            stop('TimeoutError', `no whole reply in ${timeoutMs} ms and the time for its bytes`),
+          );
+
+    async function* read(response: http.IncomingMessage): AsyncGenerator<Uint8Array> {
+      let size = 0;
+      try {
+        for await (const chunk of response) {
+          size += chunk.length;
+          limit?.prolong(chunk.length);
+          if (size > maxBodyBytes) {
+            throw new Error(`The reply is longer than ${maxBodyBytes} bytes`);
+          }
+          yield chunk;
+        }
+      } catch (error) {
+        throw stopReason ?? error;
+      } finally {
+        end();
+      }
+    }
 
     function begin() {
       closeDeadConnections();
@@ -85,49 +127,6 @@ export const openNodeHttpStream: HttpStreamOpener = ({
       });
       sendBody(current, body, bytes => limit?.prolong(bytes));
     }
-
-    async function* read(response: http.IncomingMessage): AsyncGenerator<Uint8Array> {
-      let size = 0;
-      try {
-        for await (const chunk of response) {
-          size += chunk.length;
-          limit?.prolong(chunk.length);
-          if (size > maxBodyBytes) {
-            throw new Error(`The reply is longer than ${maxBodyBytes} bytes`);
-          }
-          yield chunk;
-        }
-      } catch (error) {
-        throw stopReason ?? error;
-      } finally {
-        end();
-      }
-    }
-
-    let isAnswered = false;
-    let isOver = false;
-    let stopReason: Error | undefined;
-    function end() {
-      isOver = true;
-      limit?.end();
-      signal?.removeEventListener('abort', abort);
-    }
-    const fail = (error: Error) => {
-      end();
-      reject(error);
-    };
-    const stop = (name: string, reason: string) => {
-      stopReason = Object.assign(new Error(`${method} ${url}: ${reason}`), { name });
-      fail(stopReason);
-      request?.destroy();
-    };
-    const abort = () => stop('AbortError', 'aborted');
-    const limit =
-      timeoutMs === undefined
-        ? undefined
-        : startTimeLimit(timeoutMs, () =>
-            stop('TimeoutError', `no whole reply in ${timeoutMs} ms and the time for its bytes`),
-          );
 
     if (signal?.aborted) {
       abort();
