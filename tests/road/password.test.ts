@@ -77,7 +77,11 @@ test('settings from before the password lead to it, too', async () => {
   await prompt.locator('#password-prompt-input').fill('secret');
   await prompt.keyboard.press('Enter');
   await clickCloseButton(await findPage(browser, 'main.html'));
-  await eventually(() => expect(readFileSync(config, 'utf8')).not.toMatch(/"key"/));
+  // As often as it has run. The last one would else bring back the folder that the test removes.
+  await eventually(async () =>
+    expect(await second.findLogLines('shutdown: the windows are closed')).toHaveLength(3),
+  );
+  expect(readFileSync(config, 'utf8')).not.toMatch(/"key"/);
 });
 
 test('who has forgotten the password can start over with an empty account', async () => {
