@@ -10,6 +10,7 @@ import { Data } from '../../data/data';
 import { getNowWithNetworkOffset } from '../../network/network-time';
 import { getSwarmPollingInstance } from '../../network/polling';
 import { askToConfirm } from '../../state/confirmation';
+import { getDraftForConversation } from '../../state/drafts';
 import { getConversationController } from '../conversations/controller';
 import type { ConversationModel } from '../conversations/conversation';
 import {
@@ -19,10 +20,10 @@ import {
 import { conversationsSurroundings } from '../conversations/surroundings';
 import { addKeyPairToCacheAndDBIfNeeded } from '../receiving/closed-group-key-pairs';
 import { getMessageQueue } from '../sending/message-queue';
-import { addUpdateMessage, noteTold, updateOrCreateClosedGroup } from './group-conversation';
+import { addUpdateMessage, isIn, noteTold, updateOrCreateClosedGroup } from './group-conversation';
 import { createInvitation } from './invite-members';
 
-/** Opens the new group in the end, unless the user has turned elsewhere. */
+/** Opens the new group, unless the user has turned elsewhere. Its members hear of it soon: offline that takes long. */
 export async function createClosedGroup(
   groupName: string,
   chosenMembers: readonly string[],
@@ -50,14 +51,21 @@ export async function createClosedGroup(
   const diff = { newName: groupName, joiningMembers: members };
   const notice = await addUpdateMessage(group, diff, us, activeAt);
 
-  const areAllInvited = await inviteEverybody(group, notice.id);
-  // For our other devices.
-  await conversationsSurroundings.get().forceSyncConfigurationNowIfNeeded();
+  inviteAtFirst(group, notice.id).catch(error =>
+    log.error('The members of a new group are invited later:', error),
+  );
   if (!hasTurnedAway()) {
     await openConversationWithMessages({ conversationKey: groupId });
   }
-  if (!areAllInvited) {
-    offerToInviteAgain(group, notice.id);
+}
+
+async function inviteAtFirst(group: ConversationModel, noticeId: string): Promise<void> {
+  const areAllInvited = await inviteEverybody(group, noticeId);
+  // For our other devices.
+  await conversationsSurroundings.get().forceSyncConfigurationNowIfNeeded();
+  // The user may have left it meanwhile.
+  if (!areAllInvited && isIn(group)) {
+    offerToInviteAgain(group, noticeId);
   }
 }
 
@@ -105,7 +113,8 @@ function offerToInviteAgain(group: ConversationModel, noticeId: string): void {
 async function deleteUnlessUsed(group: ConversationModel, noticeId: string): Promise<void> {
   const { members, untoldAdditions = [] } = group.attributes;
   const isKnown = !members.every(id => isUsFromCache(id) || untoldAdditions.includes(id));
-  if (isKnown || (await Data.getLastMessageIdInConversation(group.id)) !== noticeId) {
+  const hasDraft = getDraftForConversation(group.id).trim() !== '';
+  if (isKnown || hasDraft || (await Data.getLastMessageIdInConversation(group.id)) !== noticeId) {
     return;
   }
   await getConversationController()
