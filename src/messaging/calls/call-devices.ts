@@ -105,8 +105,7 @@ export async function selectCameraByDeviceId(deviceId: string): Promise<void> {
   try {
     await choose('video', deviceId, isOn => changeCallMedia({ isLocalVideoStreamMuted: !isOn }));
   } catch (error) {
-    log.warn('selectCameraByDeviceId failed:', error);
-    ToastUtils.pushToastError('selectCamera', error instanceof Error ? error.message : '');
+    tellFailure('selectCamera', error);
   }
   const call = getCurrentCall();
   if (call) {
@@ -122,8 +121,14 @@ export async function selectAudioInputByDeviceId(deviceId: string): Promise<void
   try {
     await choose('audio', deviceId, isOn => changeCallMedia({ isAudioMuted: !isOn }));
   } catch (error) {
-    log.warn('selectAudioInputByDeviceId failed:', error);
+    // Else the user would talk on unheard.
+    tellFailure('selectMicrophone', error);
   }
+}
+
+function tellFailure(id: string, error: unknown): void {
+  log.warn(`${id} failed:`, error);
+  ToastUtils.pushToastError(id, error instanceof Error ? error.message : '');
 }
 
 export async function selectAudioOutputByDeviceId(deviceId: string): Promise<void> {

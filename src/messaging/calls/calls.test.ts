@@ -644,6 +644,13 @@ test('a microphone is open only while it is on', async () => {
   expect(browser.countLiveDevices()).toBe(0);
 });
 
+test('whoever is not heard, since the microphone does not open, learns it', async () => {
+  browser.opening = Promise.reject(new Error('Device in use'));
+  await talkToAlice();
+  expect(getCallMedia().isAudioMuted).toBe(true);
+  expect(getToasts()).toMatchObject([{ type: 'error', title: 'Device in use' }]);
+});
+
 test('a device that is unplugged shows as off', async () => {
   await talkToAlice();
   await CallManager.selectCameraByDeviceId('videoinput');
