@@ -19,7 +19,6 @@ import { AttachmentMenu } from './AttachmentMenu';
 import { SendMessageButton, StartRecordingButton } from './CompositionButtons';
 import { EmojiButton } from './EmojiButton';
 import { ChatEditor, createChatEditor } from './editor/ChatEditor';
-import { isFocusTaken } from './editor/focus';
 import { registerSpelling } from './editor/spelling';
 import { ButtonPlace, InputArea, Strip } from './layout';
 import { findUsersOfGroup } from './mention-candidates';
@@ -72,8 +71,11 @@ export function ComposingView({
   // Whoever opens a conversation, quotes or stages something wants to write, and whoever has recorded something.
   // biome-ignore lint/correctness/useExhaustiveDependencies: they call for the focus
   useEffect(() => {
-    // Files may take a while, and the user may be busy elsewhere by then.
-    if (!isRecording && !isFocusTaken()) {
+    // Files may take a while, and the user may write elsewhere by then, or answer a dialog.
+    if (
+      !isRecording &&
+      !document.activeElement?.matches('input, textarea, [aria-modal], [aria-modal] *')
+    ) {
       editor.focus();
     }
   }, [editor, quotedId, stagedAttachments.length, isRecording]);

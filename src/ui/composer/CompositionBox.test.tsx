@@ -90,15 +90,19 @@ test('what is typed goes on here from wherever nothing takes it', async () => {
   search.remove();
 });
 
-test('what somebody types in a dialog does not go on in a chat that opens behind it', async () => {
-  const password = document.body.appendChild(document.createElement('input'));
-  password.focus();
+test.each([
+  ['stays where it is in a dialog', '<div aria-modal="true"><input /></div>', false],
+  ['goes on here after the name of a new group', '<input />', true],
+])('what is typed while a chat opens %s', async (_, markup, goesOn) => {
+  const place = document.body.appendChild(document.createElement('div'));
+  place.innerHTML = markup;
+  place.querySelector('input')?.focus();
   open();
   await act(async () => {});
+  place.remove();
   // In a browser the focus follows the caret.
-  const textbox = document.querySelector('[contenteditable]');
-  expect(textbox?.contains(getSelection()?.anchorNode ?? null)).toBe(false);
-  password.remove();
+  const text = document.querySelector('[contenteditable]');
+  expect(text?.contains(getSelection()?.anchorNode ?? null)).toBe(goesOn);
 });
 
 test('what is typed while another chat opens is not meant for this one', async () => {

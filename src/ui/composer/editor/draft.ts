@@ -14,7 +14,6 @@ import {
   subscribeToDrafts,
   updateDraftForConversation,
 } from '../../../state/drafts';
-import { isFocusTaken } from './focus';
 import { splitMentions } from './mention-form';
 import { $createMentionNode } from './nodes';
 import { $insertPlainText } from './plain-text';
@@ -64,8 +63,8 @@ function updateEditorFromDraft(editor: LexicalEditor, draft: string): void {
           $insertNodes([$createMentionNode(piece)]);
         }
       }
-      // Where there is a caret, there is the focus.
-      if (isFocusTaken()) {
+      // The focus goes where the caret is, and what is typed into a dialog would go on here.
+      if (document.activeElement?.matches('[aria-modal] *')) {
         $setSelection(null);
       }
     },
