@@ -3,7 +3,6 @@
  * dispatches its action with the parameters. The place that shows it tells it how to close.
  */
 import { createSlice, type PayloadAction } from '@reduxjs/toolkit';
-import type { ReactNode } from 'react';
 import type { IconSize, MivraButtonColor, MivraIconType } from './look';
 import type { PropsForMessageDetail } from './message-props';
 
@@ -22,12 +21,10 @@ export interface ConfirmModalProps {
   readonly onClickOk?: () => unknown;
   /** True unless said otherwise: the dialog closes once `onClickOk` has ended. */
   readonly closeAfterInput?: boolean;
-  readonly btndisable?: boolean;
   /** Comes by itself, maybe while the user writes: Enter then belongs to their text, and answers nothing. */
   readonly isUnasked?: boolean;
 
   readonly cancelText?: string;
-  readonly closeTheme?: MivraButtonColor;
   readonly cancelIcon?: ButtonIcon;
   readonly hideCancel?: boolean;
   readonly onClickCancel?: () => unknown;
@@ -35,18 +32,13 @@ export interface ConfirmModalProps {
   readonly onClickClose?: () => unknown;
   readonly showExitIcon?: boolean;
 
-  /** Shows the tile with `mivraIcon` at `iconSize`, else with `picture`, else with `customIcon`. */
-  readonly iconShow?: boolean;
+  /** In the tile before the words. */
   readonly mivraIcon?: MivraIconType;
   readonly iconSize?: IconSize;
-  /** For those who ask from below the screens. */
+  /** In its place, where no icon will do. */
   readonly picture?: 'declineRequest' | 'leaveGroup';
-  readonly customIcon?: ReactNode;
   /** Whom the question is about: the name stands above the message, the picture in a tile that has no other. */
   readonly conversationId?: string;
-
-  /** Read by the toggle, which asks first only when it is set. */
-  readonly shouldShowConfirm?: boolean;
 }
 
 interface ButtonIcon {

@@ -18,9 +18,7 @@ export function acceptOpenGroupInvitation(completeUrl: string, roomName: string)
     okText: 'Yes',
     okTheme: MivraButtonColor.Primary,
     cancelText: 'No',
-    iconShow: true,
     mivraIcon: 'peopleGrp',
-    iconSize: 30,
     onClickOk: () => joinRoom(completeUrl),
   });
 }

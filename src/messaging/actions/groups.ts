@@ -43,7 +43,6 @@ export function showLeaveGroupByConvoId(conversationId: string): void {
     title: i18n('leaveGroup'),
     message: i18n('leaveGroupConfirmation', getSafeName(group)),
     okTheme: MivraButtonColor.Danger,
-    iconShow: true,
     picture: 'leaveGroup',
     onClickOk: () => leaveSecretGroup(conversationId),
   }));

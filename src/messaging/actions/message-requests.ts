@@ -33,7 +33,6 @@ export function declineConversationWithConfirm(conversationId: string): void {
     okText: i18n('decline'),
     okTheme: MivraButtonColor.Red,
     cancelText: i18n('cancel'),
-    iconShow: true,
     picture: 'declineRequest',
     onClickOk: async () => {
       await blockConvoById(conversationId);

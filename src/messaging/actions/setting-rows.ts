@@ -79,7 +79,6 @@ const linkPreviews: ToggleRow = {
       title: i18n('linkPreviewsTitle'),
       message: i18n('linkPreviewsConfirmMessage'),
       okTheme: MivraButtonColor.Primary,
-      iconShow: true,
       mivraIcon: 'linkPreview',
       iconSize: 26,
       onClickOk: () => settings.linkPreviews.set(true),
@@ -116,9 +115,7 @@ const calls: ToggleRow = {
       title: 'Turn on Voice/Video Call',
       message: i18n('callMediaPermissionsDialogContent'),
       okTheme: MivraButtonColor.Primary,
-      iconShow: true,
       mivraIcon: 'videoCall',
-      iconSize: 30,
       onClickOk: () => toggleCallMediaPermissionsTo(true),
     });
   },

@@ -42,9 +42,7 @@ export function submitMessage(
         'This is your recovery phrase. if you send it to someone they will have full access to your account.',
       okText: i18n('send'),
       okTheme: MivraButtonColor.Danger,
-      iconShow: true,
       mivraIcon: 'warningCircle',
-      iconSize: 30,
       onClickOk: send,
     });
   } else {

@@ -23,8 +23,7 @@ export function AdminLeaveClosedGroupDialog({
   return (
     <MivraWrapperModal
       title={`${i18n('leaveGroup')} ?`}
-      iconShow
-      customIcon={<MivraIcon iconType="leaveGroup" iconSize={30} iconColor="#FF3E3E" />}
+      icon={<MivraIcon iconType="leaveGroup" iconSize={30} iconColor="#FF3E3E" />}
       isloading={isBusy}
       onClose={onClose}
       okButton={{

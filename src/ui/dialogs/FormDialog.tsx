@@ -35,8 +35,7 @@ export function FormDialog({ title, icon, okText, isEmpty, onAnswer, onClose, ch
   return (
     <MivraWrapperModal
       title={title}
-      iconShow={Boolean(icon)}
-      customIcon={icon}
+      icon={icon}
       isloading={isBusy}
       onClose={onClose}
       okButton={{

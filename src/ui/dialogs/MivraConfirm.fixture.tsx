@@ -1,6 +1,5 @@
 import type { Fixtures } from '../../../tests/fixtures/fixtures';
 import { escapeHtml } from '../../core/escape-html';
-import { DeclineMessageRequest } from '../icons/pictures/DeclineMessageRequest';
 import { MivraButtonColor } from '../kit/MivraButton';
 import { MivraConfirm } from './MivraConfirm';
 
@@ -15,9 +14,7 @@ export default {
         message="This is your recovery phrase. if you send it to someone they will have full access to your account."
         okText="Send"
         okTheme={MivraButtonColor.Danger}
-        iconShow
         mivraIcon="warningCircle"
-        iconSize={30}
       />
     </div>
   ),
@@ -30,9 +27,8 @@ export default {
         messageSub="You can change this setting in the Mivra settings menu"
         okText="Decline"
         okTheme={MivraButtonColor.Red}
-        iconShow
         showExitIcon
-        customIcon={<DeclineMessageRequest iconSize={30} />}
+        picture="declineRequest"
       />
     </div>
   ),
@@ -53,9 +49,7 @@ export default {
         message={'Ein recht langer Text, der mehrere Zeilen braucht. '.repeat(20)}
         okText="Für alle Beteiligten unwiderruflich löschen"
         cancelText="Doch lieber nicht löschen"
-        iconShow
         mivraIcon="delete"
-        iconSize={30}
       />
     </div>
   ),

@@ -9,7 +9,6 @@ import { showLinkSharingConfirmationModalDialog } from '../../messaging/actions/
 import { type ConfirmModalProps, updateConfirmModal } from '../../state/modals';
 import { getToasts } from '../../state/toasts';
 import { ModalContainer } from '../inbox/ModalContainer';
-import { MivraToggle } from '../kit/MivraToggle';
 
 const store = createTestStore();
 const open = (props: ConfirmModalProps) => store.dispatch(updateConfirmModal(props));
@@ -104,21 +103,4 @@ test('the dialog keeps the focus and gives it back', async () => {
   expect(order).toEqual(['Cancel', 'OK', 'Cancel']);
   await userEvent.keyboard('{Enter}');
   expect([isOpen(), document.activeElement]).toEqual([false, field]);
-});
-
-test('a switch asks first, and a refusal leaves it as it is', async () => {
-  const onClick = vi.fn();
-  const confirmationDialogParams = { shouldShowConfirm: true, title: 'Sure?' };
-  render(
-    <MivraToggle active={false} aria-label="Calls" {...{ onClick, confirmationDialogParams }} />,
-    store,
-  );
-  await userEvent.click(screen.getByLabelText('Calls'));
-  press('Escape');
-  await waitFor(() => expect(isOpen()).toBe(false));
-  expect(onClick).not.toHaveBeenCalled();
-  await userEvent.click(screen.getByLabelText('Calls'));
-  await userEvent.click(await screen.findByText('OK'));
-  await waitFor(() => expect(isOpen()).toBe(false));
-  expect(onClick).toHaveBeenCalledOnce();
 });

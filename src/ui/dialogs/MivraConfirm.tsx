@@ -29,20 +29,16 @@ export function MivraConfirm({
   okIcon,
   onClickOk,
   closeAfterInput = true,
-  btndisable = false,
   isUnasked = false,
   cancelText,
-  closeTheme,
   cancelIcon,
   hideCancel,
   onClickCancel,
   onClickClose,
   showExitIcon,
-  iconShow,
   mivraIcon,
-  iconSize,
+  iconSize = 30,
   picture,
-  customIcon,
   conversationId,
   onClose,
 }: ConfirmModalProps & Closable) {
@@ -72,7 +68,7 @@ export function MivraConfirm({
   }
 
   useEnter(() => {
-    if (!btndisable && !isUnasked) {
+    if (!isUnasked) {
       confirm();
     }
   });
@@ -84,9 +80,8 @@ export function MivraConfirm({
       showHeader={Boolean(title)}
       showExitIcon={showExitIcon}
       onClose={onClickClose}
-      iconShow={iconShow || conversationId !== undefined}
-      customIcon={
-        mivraIcon && iconSize ? (
+      icon={
+        mivraIcon ? (
           <MivraIcon
             iconType={mivraIcon}
             iconSize={iconSize}
@@ -96,14 +91,13 @@ export function MivraConfirm({
           />
         ) : (
           (picture && pictures[picture]) ||
-          (conversationId ? <Avatar size={AvatarSize.L} pubkey={conversationId} /> : customIcon)
+          (conversationId && <Avatar size={AvatarSize.L} pubkey={conversationId} />)
         )
       }
       isloading={isBusy}
       okButton={{
         text: okText,
         color: okTheme,
-        disabled: btndisable,
         iconType: okIcon?.icon,
         iconSize: okIcon?.size,
         onClickOkHandler: confirm,
@@ -111,7 +105,6 @@ export function MivraConfirm({
       cancelButton={{
         status: !hideCancel,
         text: cancelText || i18n('cancel'),
-        color: closeTheme,
         iconType: cancelIcon?.icon,
         iconSize: cancelIcon?.size,
         onClickCancelHandler: () => {

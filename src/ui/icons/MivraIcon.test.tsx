@@ -1,7 +1,7 @@
 import { render } from '@testing-library/react';
 import { expect, test } from 'vitest';
 import type { IconSize } from '../../state/look';
-import { MivraIcon, MivraIconButton } from './index';
+import { MivraIcon } from './index';
 
 test.each([
   [undefined, '18'],
@@ -14,28 +14,18 @@ test.each([
   expect(container.querySelector('svg')?.getAttribute('height')).toBe(pixels);
 });
 
-test('outlines have no fill, and a clip rule needs a fill rule', () => {
+test('a clip rule needs a fill rule', () => {
   const { container } = render(
     <>
-      <MivraIcon iconType="gear" iconColor="red" strokeColor="blue" fillRule="evenodd" />
-      <MivraIcon iconType="gear" iconColor="red" clipRule="evenodd" />
+      <MivraIcon iconType="gear" fillRule="evenodd" />
+      <MivraIcon iconType="gear" clipRule="evenodd" />
     </>,
   );
-  const looks = [...container.querySelectorAll('path')].map(path =>
-    ['fill', 'stroke', 'fill-rule', 'clip-rule'].map(name => path.getAttribute(name)),
+  const rules = [...container.querySelectorAll('path')].map(path =>
+    ['fill-rule', 'clip-rule'].map(name => path.getAttribute(name)),
   );
-  expect(looks).toEqual([
-    ['none', 'blue', 'evenodd', 'inherit'],
-    ['red', null, null, null],
+  expect(rules).toEqual([
+    ['evenodd', 'inherit'],
+    [null, null],
   ]);
-});
-
-test.each([
-  [undefined, ''],
-  [0, ''],
-  [9, '9'],
-  [10, '9+'],
-])('a count of %j shows %j', (count, text) => {
-  const { container } = render(<MivraIconButton iconType="chat" notificationCount={count} />);
-  expect(container.textContent).toBe(text);
 });

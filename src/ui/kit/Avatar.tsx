@@ -35,7 +35,6 @@ interface Props {
   readonly tabIndex?: 0 | -1;
   /** The conversation holds a name of the name service. */
   readonly isVynHolder?: boolean;
-  readonly dataTestId?: string;
 }
 
 export const Avatar = memo(function Avatar(props: Props) {
@@ -78,7 +77,6 @@ export const Avatar = memo(function Avatar(props: Props) {
   const shared = {
     className: isVynHolder ? 'holder' : undefined,
     style: { height: size, width: size },
-    'data-testid': props.dataTestId,
   };
   const badge = isVynHolder && (
     <Badge>

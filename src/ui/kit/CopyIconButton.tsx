@@ -1,51 +1,25 @@
 /** Copies a text beside which it stands, and says so. */
-import { type MouseEvent, memo, type Ref } from 'react';
 import { clipboard } from '../../shell/page/clipboard';
 import { ToastUtils } from '../../state/toasts';
-import { CustomIconButton } from '../icons/CustomIconButton';
+import { PictureButton } from '../icons/PictureButton';
 
 interface Props {
   readonly content: string;
   /** Pixels. */
   readonly iconSize: number;
-  readonly isHidden?: boolean;
-  readonly margin?: string;
-  readonly id?: string;
-  /** Without it the glyph is only drawn: what stands around it takes the click, and copies. */
-  readonly onClick?: (event: MouseEvent<HTMLElement>) => void;
-  readonly ref?: Ref<HTMLElement>;
 }
 
-export const CopyIconButton = memo(function CopyIconButton({
-  content,
-  iconSize,
-  isHidden,
-  margin,
-  id,
-  onClick,
-  ref,
-}: Props) {
-  const shared = {
-    ref,
-    id,
-    style: { display: isHidden ? 'none' : undefined, margin },
-    customIcon: <Sheets size={iconSize} />,
-  };
-  if (!onClick) {
-    return <CustomIconButton {...shared} />;
-  }
-  return (
-    <CustomIconButton
-      {...shared}
-      aria-label={i18n('editMenuCopy')}
-      onClick={event => {
-        clipboard.writeText(content);
-        ToastUtils.pushUserCopySuccess();
-        onClick(event);
-      }}
-    />
-  );
-});
+export const CopyIconButton = ({ content, iconSize }: Props) => (
+  <PictureButton
+    aria-label={i18n('editMenuCopy')}
+    onClick={() => {
+      clipboard.writeText(content);
+      ToastUtils.pushUserCopySuccess();
+    }}
+  >
+    <Sheets size={iconSize} />
+  </PictureButton>
+);
 
 /** Two of them, each with a folded corner. */
 function Sheets({ size }: { readonly size: number }) {

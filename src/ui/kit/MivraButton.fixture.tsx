@@ -22,7 +22,7 @@ const all = (disabled: boolean) =>
 export default {
   'every shape and role': () => all(false),
   disabled: () => all(true),
-  'with an icon, or bare': () => (
+  'with an icon': () => (
     <div style={row}>
       <MivraButton
         text="Show ID"
@@ -30,7 +30,6 @@ export default {
         iconType="KeyboardBackspaceArrow"
         iconSize={22}
       />
-      <MivraButton icon>bare</MivraButton>
     </div>
   ),
 } satisfies Fixtures;

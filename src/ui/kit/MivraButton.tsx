@@ -1,29 +1,23 @@
 /** The button with its shapes and roles. Both are classes, so that a screen can give one a look of its own. */
-import type { CSSProperties, MouseEvent, ReactNode, Ref } from 'react';
+import type { CSSProperties } from 'react';
 import { styled } from 'styled-components';
 import { MivraButtonColor } from '../../state/look';
-import { type IconSize, MivraIcon, type MivraIconProps, type MivraIconType } from '../icons';
+import { type IconSize, MivraIcon, type MivraIconType } from '../icons';
 import { MivraButtonType } from './button-look';
 
 export { MivraButtonColor, MivraButtonType };
 
-interface Props extends Pick<MivraIconProps, 'fillRule' | 'clipRule'> {
+interface Props {
   readonly buttonType?: MivraButtonType;
   readonly buttonColor?: MivraButtonColor;
   readonly text?: string;
-  /** Stands in the place of the text. */
-  readonly children?: ReactNode;
   readonly disabled?: boolean;
   readonly onClick?: () => void;
   readonly style?: CSSProperties;
   readonly className?: string;
-  readonly dataTestId?: string;
   /** Stands before the content, if `iconSize` is given, too. */
   readonly iconType?: MivraIconType;
   readonly iconSize?: IconSize;
-  /** A bare clickable block: only the content, `style` and the click. */
-  readonly icon?: boolean;
-  readonly ref?: Ref<HTMLButtonElement>;
   /** For buttons without words. */
   readonly 'aria-label'?: string;
   /** Of a choice. */
@@ -34,77 +28,40 @@ export function MivraButton({
   buttonType = MivraButtonType.Default,
   buttonColor = MivraButtonColor.Primary,
   text,
-  children,
   disabled = false,
   onClick,
   style,
   className,
-  dataTestId,
   iconType,
   iconSize,
-  fillRule,
-  clipRule,
-  icon,
-  ref,
   'aria-label': label,
   'aria-pressed': isPressed,
 }: Props) {
-  const content = children ?? text;
-  const shared = {
-    ref,
-    style,
-    type: 'button' as const,
-    'data-testid': dataTestId,
-    'aria-label': label,
-    'aria-pressed': isPressed,
-    // Not `disabled`: browsers keep the clicks on such a button from what stands around it.
-    'aria-disabled': disabled || undefined,
-    // The first half of a double click may have led to another screen, where the user writes now.
-    onMouseDown: (event: MouseEvent) => disabled && event.detail > 1 && event.preventDefault(),
-    onClick: (event: { stopPropagation(): void }) => {
-      if (!disabled && onClick) {
-        event.stopPropagation();
-        onClick();
-      }
-    },
-  };
-  if (icon) {
-    return (
-      <BareButton {...shared} className={className}>
-        {content}
-      </BareButton>
-    );
-  }
   const classes = [buttonType, buttonColor, disabled && 'disabled', className];
   return (
     <Button
-      {...shared}
-      tabIndex={disabled ? -1 : undefined}
+      type="button"
       className={classes.filter(Boolean).join(' ')}
+      style={style}
+      tabIndex={disabled ? -1 : undefined}
+      aria-label={label}
+      aria-pressed={isPressed}
+      // Not `disabled`: browsers keep the clicks on such a button from what stands around it.
+      aria-disabled={disabled || undefined}
+      // The first half of a double click may have led to another screen, where the user writes now.
+      onMouseDown={event => disabled && event.detail > 1 && event.preventDefault()}
+      onClick={event => {
+        if (!disabled && onClick) {
+          event.stopPropagation();
+          onClick();
+        }
+      }}
     >
-      {iconType && iconSize ? (
-        <MivraIcon
-          iconType={iconType}
-          iconSize={iconSize}
-          fillRule={fillRule}
-          clipRule={clipRule}
-        />
-      ) : null}
-      {content}
+      {iconType && iconSize ? <MivraIcon iconType={iconType} iconSize={iconSize} /> : null}
+      {text}
     </Button>
   );
 }
-
-const BareButton = styled.button`
-  background: none;
-  border: 0;
-  color: inherit;
-  cursor: pointer;
-  display: block;
-  font: inherit;
-  padding: 0;
-  text-align: inherit;
-`;
 
 const Button = styled.button`
   align-items: center;

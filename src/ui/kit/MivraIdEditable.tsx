@@ -7,15 +7,12 @@ import { putText } from './put-text';
 
 interface Props {
   readonly value?: string;
-  /** Shown while there is no `value`. */
-  readonly text?: string;
   readonly placeholder?: string;
   readonly editable?: boolean;
   readonly onChange?: (text: string) => void;
   readonly onPressEnter?: () => void;
   readonly maxLength?: number;
   readonly isGroup?: boolean;
-  readonly dataTestId?: string;
   /** It was refused. */
   readonly isWrong?: boolean;
   readonly 'aria-label'?: string;
@@ -25,14 +22,12 @@ const ENGAGED = 'input, textarea, [contenteditable="true"], [aria-modal], [aria-
 
 export function MivraIdEditable({
   value,
-  text,
   placeholder,
   editable,
   onChange,
   onPressEnter,
   maxLength,
   isGroup,
-  dataTestId,
   isWrong,
   'aria-label': label = placeholder,
 }: Props) {
@@ -67,12 +62,11 @@ export function MivraIdEditable({
     >
       <textarea
         ref={area}
-        value={value || text || ''}
+        value={value ?? ''}
         placeholder={placeholder}
         disabled={!editable}
         spellCheck={false}
         aria-invalid={isWrong}
-        data-testid={dataTestId}
         aria-label={label}
         onChange={({ target, nativeEvent }) => {
           if (isOneTooMany(nativeEvent as InputEvent, target.value)) {

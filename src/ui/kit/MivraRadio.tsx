@@ -1,7 +1,6 @@
 /** One of several choices, and a group of them. */
 import { useEffect, useId, useState } from 'react';
 import { styled } from 'styled-components';
-import { Flex } from './Flex';
 
 interface RadioProps {
   readonly label: string;
@@ -18,7 +17,7 @@ export function MivraRadio({ label, value, group = '', active, onClick }: RadioP
     onClick?.(value);
   };
   return (
-    <Flex container alignItems="center">
+    <Choice>
       <Circle
         type="radio"
         id={id}
@@ -39,7 +38,7 @@ export function MivraRadio({ label, value, group = '', active, onClick }: RadioP
       >
         {label}
       </Label>
-    </Flex>
+    </Choice>
   );
 }
 
@@ -74,6 +73,11 @@ export function MivraRadioGroup({ items, group, initialItem, onClick }: GroupPro
     </div>
   );
 }
+
+const Choice = styled.div`
+  align-items: center;
+  display: flex;
+`;
 
 const Circle = styled.input`
   height: 1px;

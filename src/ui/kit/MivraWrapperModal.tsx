@@ -10,17 +10,9 @@ import { useDialog } from './use-dialog';
 
 interface DialogButton {
   readonly text?: string;
-  readonly buttonType?: MivraButtonType;
   readonly color?: MivraButtonColor;
   readonly iconType?: MivraIconType;
   readonly iconSize?: number;
-}
-
-export interface HeaderIconButton {
-  readonly iconType: MivraIconType;
-  readonly iconRotation?: number;
-  readonly 'aria-label': string;
-  readonly onClick: () => void;
 }
 
 interface Props {
@@ -29,12 +21,10 @@ interface Props {
   /** Without a header. By itself all that the dialog says is its name. */
   readonly 'aria-label'?: string;
   readonly showExitIcon?: boolean;
-  readonly headerIconButtons?: readonly HeaderIconButton[];
-  /** A dialog's own look, on its box. `styled(MivraWrapperModal)` does the same. */
-  readonly additionalClassName?: string;
+  /** Of its box: `styled(MivraWrapperModal)` gives a dialog a look of its own. */
   readonly className?: string;
-  readonly iconShow?: boolean;
-  readonly customIcon?: ReactNode;
+  /** In a tile before the words. */
+  readonly icon?: ReactNode;
   readonly okButton?: DialogButton & {
     readonly disabled?: boolean;
     readonly onClickOkHandler?: () => unknown;
@@ -54,11 +44,8 @@ export function MivraWrapperModal({
   showHeader = true,
   'aria-label': label,
   showExitIcon,
-  headerIconButtons = [],
-  additionalClassName,
   className,
-  iconShow = false,
-  customIcon,
+  icon,
   okButton,
   cancelButton,
   isloading = false,
@@ -77,7 +64,7 @@ export function MivraWrapperModal({
     }
   }, [isloading, box]);
 
-  const buttonWidth = { minWidth: iconShow ? 235 : 200 };
+  const buttonWidth = { minWidth: icon ? 235 : 200 };
   return (
     <Layer ref={leaveSlowly}>
       <Box
@@ -85,7 +72,7 @@ export function MivraWrapperModal({
         aria-label={label}
         aria-labelledby={label ? undefined : `${id}-${showHeader && title ? 'title' : 'body'}`}
         aria-busy={isloading}
-        className={[additionalClassName, className].filter(Boolean).join(' ')}
+        className={className}
       >
         <Content
           inert={isloading}
@@ -94,14 +81,11 @@ export function MivraWrapperModal({
           }}
         >
           <Top>
-            {iconShow && <IconTile>{customIcon}</IconTile>}
+            {icon && <IconTile>{icon}</IconTile>}
             <Column>
               {showHeader && (
                 <Header>
                   <h3 id={`${id}-title`}>{title}</h3>
-                  {headerIconButtons.map(button => (
-                    <MivraIconButton key={button.iconType} iconSize="large" {...button} />
-                  ))}
                   {showExitIcon && (
                     <ExitButton>
                       <MivraIconButton
@@ -121,7 +105,7 @@ export function MivraWrapperModal({
             {cancelButton?.status && (
               <MivraButton
                 text={cancelButton.text}
-                buttonType={cancelButton.buttonType ?? MivraButtonType.Brand}
+                buttonType={MivraButtonType.Brand}
                 buttonColor={cancelButton.color ?? MivraButtonColor.Secondary}
                 iconType={cancelButton.iconType}
                 iconSize={cancelButton.iconSize ?? 10}
@@ -131,7 +115,7 @@ export function MivraWrapperModal({
             )}
             <MivraButton
               text={okButton?.text || i18n('ok')}
-              buttonType={okButton?.buttonType ?? MivraButtonType.Brand}
+              buttonType={MivraButtonType.Brand}
               buttonColor={okButton?.color ?? MivraButtonColor.Secondary}
               iconType={okButton?.iconType}
               iconSize={okButton?.iconSize ?? 10}

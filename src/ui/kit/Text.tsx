@@ -1,39 +1,7 @@
 /** Text blocks and the empty space between things. */
-import { type ComponentPropsWithoutRef, type ReactNode, useRef } from 'react';
+import { type ReactNode, useRef } from 'react';
 import { css, styled } from 'styled-components';
 import { useFocusMount } from '../../state/view-hooks';
-
-interface TextProps extends Omit<ComponentPropsWithoutRef<'div'>, 'children'> {
-  readonly text?: ReactNode;
-  readonly subtle?: boolean;
-  readonly maxWidth?: string;
-  readonly padding?: string;
-  readonly textAlign?: 'center' | 'left' | 'right' | 'start' | 'end';
-  /** One line, cut with an ellipsis. */
-  readonly ellipsisOverflow?: boolean;
-}
-
-export function Text({
-  text,
-  subtle,
-  maxWidth,
-  padding,
-  textAlign,
-  ellipsisOverflow,
-  style,
-  ...rest
-}: TextProps) {
-  return (
-    <TextBlock
-      {...rest}
-      style={{ maxWidth, padding, textAlign, ...style }}
-      $isSubtle={subtle}
-      $isOneLine={ellipsisOverflow}
-    >
-      {text}
-    </TextBlock>
-  );
-}
 
 const HOLDS_ID = /\(\w*\.\.\.[\da-f]+\)|[\da-f]{64}/;
 
@@ -64,12 +32,6 @@ export const twoLines = css`
   overflow: hidden;
   overflow-wrap: anywhere;
   text-align: -webkit-match-parent;
-`;
-
-const TextBlock = styled.div<{ $isSubtle?: boolean; $isOneLine?: boolean }>`
-  color: var(${({ $isSubtle }) => ($isSubtle ? '--color-text-subtle' : '--color-text')});
-  transition: color var(--default-duration);
-  ${({ $isOneLine }) => $isOneLine && oneLine}
 `;
 
 /** Of what has just taken the place of something else: the keyboard goes on from here. */

@@ -4,7 +4,6 @@ import { DropDownAndToggleButton } from './DropDownAndToggleButton';
 import { MivraRadioGroup } from './MivraRadio';
 import { MivraToggle } from './MivraToggle';
 import { MivraSpinner, Spinner } from './Spinner';
-import { Text } from './Text';
 
 const nothing = () => {};
 
@@ -34,7 +33,7 @@ export default {
         onMainButtonClick={nothing}
         aria-label="Camera"
       />
-      <CopyIconButton content="" iconSize={22} onClick={nothing} />
+      <CopyIconButton content="" iconSize={22} />
     </div>
   ),
   loading: () => (
@@ -42,12 +41,6 @@ export default {
       <Spinner size="small" />
       <Spinner />
       <MivraSpinner loading />
-    </div>
-  ),
-  texts: () => (
-    <div style={{ padding: 14, width: 360 }}>
-      <Text text="A text that is long enough to need a second line in this narrow box" />
-      <Text subtle ellipsisOverflow text="A subtle one that is cut at the end of its only line" />
     </div>
   ),
 } satisfies Fixtures;

@@ -33,9 +33,7 @@ export function GroupMembers({ group, task, setTask }: Props) {
       message: 'Are you sure you want to remove these users from this group?',
       okText: i18n('remove'),
       okTheme: MivraButtonColor.Danger,
-      iconShow: true,
       mivraIcon: 'deleteContact',
-      iconSize: 30,
       onClickOk: () => {
         removeMembers(id, removal.removed);
         // Whoever comes back is a member like all others.

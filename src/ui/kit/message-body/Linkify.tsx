@@ -114,9 +114,7 @@ function askToOpen(url: string): void {
   askToConfirm({
     title: i18n('linkVisitWarningTitle'),
     message: i18n('linkVisitWarningMessage', escapeHtml(url)),
-    iconShow: true,
     mivraIcon: 'openLink',
-    iconSize: 30,
     showExitIcon: true,
     okText: i18n('openLink'),
     okTheme: MivraButtonColor.Primary,
