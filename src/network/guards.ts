@@ -98,8 +98,10 @@ async function selectFromPool(): Promise<readonly Snode[]> {
   let candidates = isFirstSelection ? getFirstCandidates() : await getCandidates();
   const passed: Snode[] = [];
   let timeoutMs = TEST_TIMEOUT_MS;
-  const test = (guard: Snode) =>
-    isFirstSelection ? testGuardNode(guard) : testKnownGuard(guard, timeoutMs);
+  const test = (guard: Snode) => {
+    log.info(`Testing a candidate guard node ${ed25519Str(guard.pubkey_ed25519)}`);
+    return isFirstSelection ? testGuardNode(guard) : testKnownGuard(guard, timeoutMs);
+  };
   for (let round = 0; round < MAX_TEST_ROUNDS && passed.length < desiredGuardCount; round += 1) {
     if (!hasNetwork()) {
       throw failure('selectedGuardNodes: offline');
@@ -238,13 +240,13 @@ export async function testKnownGuard(guard: Snode, timeoutMs?: number): Promise<
   return false;
 }
 
-/** Whether the node answers a direct request; what it answers does not matter. */
+/**
+ * Whether the node answers a direct request; what it answers does not matter. Logs failures only: while the line is down we
+ * ask every few seconds.
+ */
 export async function testGuardNode(snode: Snode, timeoutMs = TEST_TIMEOUT_MS): Promise<boolean> {
-  log.info(`Testing a candidate guard node ${ed25519Str(snode.pubkey_ed25519)}`);
   // Nobody reads the reply, and our own id would link this address to our account.
   const randomId = `c7${toHex(crypto.getRandomValues(new Uint8Array(32)))}`;
-  log.info('insecureNodeFetch => plaintext for testGuardNode');
-
   let response: HttpResponse;
   try {
     response = await postToNode(snode, '/storage_rpc/v1', {

@@ -159,7 +159,7 @@ export class Mailbox {
       return messages;
     } catch (error) {
       const { message } = error as Error;
-      log.info(`pollNodeForKey failed with ${message}`);
+      log.warn(`pollNodeForKey failed with ${message}`);
       // A machine without network speaks against no node.
       asked.answersLeft = message === ERROR_CODE_NO_CONNECT ? answersLeft : 0;
       if (message === CLOCK_OUT_OF_SYNC_MESSAGE_ERROR) {

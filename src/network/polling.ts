@@ -221,7 +221,7 @@ export class SwarmPolling {
   private noteGroupPoll(pubkey: PubKey, messageCount: number | undefined): void {
     const name = `group(${ed25519Str(pubkey.key)})`;
     if (messageCount === undefined) {
-      log.info(`Polled for ${name}:, but no snode returned something else than null.`);
+      log.warn(`Polled for ${name}:, but no snode returned something else than null.`);
       return;
     }
     if (messageCount > 0) {

@@ -22,7 +22,9 @@ vi.mock('../core/worker/bridge', () => ({
   callUtilsWorker: (job: string, ...args: unknown[]) => network.work(job, ...args),
 }));
 
-setLogOutput(() => undefined);
+/** Of warnings, the page leaves out those that come round and round. */
+const info = vi.fn();
+setLogOutput((level, args) => level === 'info' && info(...args));
 
 test.each<Line>(['silent', 'portal'])(
   'on a line that is down (%s) we ask seldom, and soon for everything once it is up',
@@ -65,16 +67,19 @@ test.each<Line>(['silent', 'portal'])(
       network.line = line;
       await clock.wait(DURATION.MINUTES);
       ask.mockClear();
+      info.mockClear();
       await clock.wait(DURATION.HOURS);
-      const requests = ask.mock.calls.length;
+      const counts = { requests: ask.mock.calls.length, lines: info.mock.calls.length };
       network.line = 'up';
       reached.clear();
       await clock.wait(20 * DURATION.SECONDS);
       polling.stop();
-      return requests;
+      return counts;
     };
 
-    expect(await clock.run(live())).toBeLessThan(6000);
+    const { requests, lines } = await clock.run(live());
+    expect(requests).toBeLessThan(6000);
+    expect(lines).toBeLessThan(200);
     expect(reached).toEqual(new Set([SIMULATED_ID, ...GROUPS]));
   },
 );
