@@ -12,10 +12,7 @@ interface Props {
 export const CopyIconButton = ({ content, iconSize }: Props) => (
   <PictureButton
     aria-label={i18n('editMenuCopy')}
-    onClick={() => {
-      clipboard.writeText(content);
-      ToastUtils.pushUserCopySuccess();
-    }}
+    onClick={() => clipboard.writeText(content).then(ToastUtils.pushUserCopySuccess)}
   >
     <Sheets size={iconSize} />
   </PictureButton>

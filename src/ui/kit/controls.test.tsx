@@ -3,7 +3,10 @@ import userEvent from '@testing-library/user-event';
 import { expect, test, vi } from 'vitest';
 import { render } from '../../../tests/support/render';
 import { escapeHtml } from '../../core/escape-html';
+import { clipboard } from '../../shell/page/clipboard';
+import { getToasts } from '../../state/toasts';
 import { MivraIconButton } from '../icons';
+import { CopyIconButton } from './CopyIconButton';
 import { MivraButton } from './MivraButton';
 import { MivraHtmlRenderer } from './MivraHtmlRenderer';
 import { MivraIdEditable } from './MivraIdEditable';
@@ -87,6 +90,16 @@ test('one choice of a group holds, and each click on its label tells once', asyn
   await userEvent.click(screen.getByText('B'));
   expect(screen.getByLabelText('B')).toMatchObject({ checked: true });
   expect(onClick.mock.calls).toEqual([['b']]);
+});
+
+test('an id counts as copied once the clipboard has it', async () => {
+  let finish = () => {};
+  vi.spyOn(clipboard, 'writeText').mockReturnValue(new Promise(resolve => (finish = resolve)));
+  render(<CopyIconButton content="c7" iconSize={22} />);
+  await userEvent.click(screen.getByLabelText('Copy'));
+  expect(getToasts()).toEqual([]);
+  finish();
+  await waitFor(() => expect(getToasts()).toMatchObject([{ id: 'copied' }]));
 });
 
 test('a name with markup in it is text', () => {
