@@ -51,3 +51,13 @@ test('headings are passed over, and a row keeps the focus in a new order', async
   await userEvent.keyboard('{ArrowDown}');
   expect(getFocused()).toBe('row 0');
 });
+
+test('when the row with the focus goes, the next one takes over', async () => {
+  const { rerender } = render(list(rows));
+  await userEvent.tab();
+  await userEvent.keyboard('{ArrowDown}');
+  rerender(list(rows.toSpliced(1, 1)));
+  expect(getFocused()).toBe('row 2');
+  await userEvent.keyboard('{ArrowDown}');
+  expect(getFocused()).toBe('row 3');
+});

@@ -13,6 +13,7 @@ import {
 } from 'react';
 import { flushSync } from 'react-dom';
 import { styled } from 'styled-components';
+import { useKeptFocus } from './use-kept-focus';
 
 /** Drawn above and below the view, so that fast scrolling shows no gaps. In pixels. */
 const MARGIN = 240;
@@ -46,6 +47,7 @@ export function VirtualRows<Row extends VirtualRow>({
   const tops = useMemo(() => addUp(rows), [rows]);
   const [first, end] = useRowsInView(scroller, tops);
   const [focusedId, setFocusedId] = useState<string>();
+  const keptFocus = useKeptFocus();
 
   const reachable = useMemo(() => rows.filter(({ isHeading }) => !isHeading), [rows]);
   // It stays the entry when others move above it, or each of them would be drawn anew for that.
@@ -68,7 +70,7 @@ export function VirtualRows<Row extends VirtualRow>({
   }
 
   return (
-    <Scroller ref={scroller} onKeyDown={moveFocus}>
+    <Scroller ref={scroller} onKeyDown={moveFocus} {...keptFocus}>
       <List aria-label={label} style={{ height: tops.at(-1) }}>
         {rows.map(
           (row, index) =>

@@ -150,6 +150,16 @@ test('a new chat is a step away for pointer and keyboard', async () => {
   });
 });
 
+test('Escape leads from what one fills in back to the button that opened it', async () => {
+  show();
+  const control = screen.getByRole('button', { name: 'New Chat' });
+  control.focus();
+  await userEvent.keyboard('{Enter}{Tab}{Enter}');
+  expect(document.activeElement).toBe(screen.getByRole('textbox'));
+  await userEvent.keyboard('{Escape}');
+  expect(document.activeElement).toBe(control);
+});
+
 test('the new-chat screen closes once there is a chat, and waits under a cover for a name', async () => {
   store.dispatch(setOverlayMode('message'));
   show();

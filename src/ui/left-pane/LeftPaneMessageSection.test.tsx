@@ -135,6 +135,15 @@ test('requests are counted above the list until the user hides them', async () =
   expect(store.getState().userConfig.hideMessageRequests).toBe(true);
 });
 
+test('the keyboard leads into the requests and back to the chats', async () => {
+  show({ id: 'a', isApproved: false, unreadCount: 1 }, { id: 'b' });
+  screen.getByRole('button', { name: 'Message Requests 1' }).focus();
+  await userEvent.keyboard('{Enter}');
+  expect(document.activeElement?.textContent).toBe('Message Requests');
+  await userEvent.keyboard('{Escape}');
+  expect(getRow('b').contains(document.activeElement)).toBe(true);
+});
+
 test('until there is a chat, those who wait for an answer stand in its place', () => {
   show({ id: 'a', isApproved: false });
   expect(getRow('a')).toBeTruthy();

@@ -1,5 +1,5 @@
 /** The chats: the search box, those who wait for an answer, and the conversations or what was found. */
-import { useDeferredValue, useEffect, useMemo } from 'react';
+import { useDeferredValue, useEffect, useMemo, useRef } from 'react';
 import { useDispatch, useSelector } from 'react-redux';
 import { search } from '../../messaging/actions/run-search';
 import { getConversationRequests, getLeftPaneConversationIds } from '../../state/conversation-list';
@@ -31,13 +31,24 @@ export function LeftPaneMessageSection() {
       dispatch(setOverlayMode(undefined));
     }
   }, [areAllAnswered, dispatch]);
+  const chats = useRef<HTMLElement>(null);
+  useEffect(() => {
+    if (overlayMode === 'message-requests') {
+      return () => {
+        // What had the focus is gone. The keyboard goes on among the chats.
+        if (document.activeElement === document.body) {
+          chats.current?.querySelector<HTMLElement>('li button[tabindex="0"]')?.focus();
+        }
+      };
+    }
+  }, [overlayMode]);
   if (conversationIds.length === 0 && !hasRequests) {
     return null;
   }
   switch (overlayMode) {
     case undefined:
       return (
-        <Panel>
+        <Panel ref={chats}>
           <LeftPaneBanner />
           <MivraSearchInput search={search} />
           <WithConversationMenus>

@@ -54,6 +54,8 @@ export function NewChatMenu() {
 
   function choose({ section, overlayMode }: Entry) {
     dispatch(closeRightPanel());
+    // What opens now gives the focus back there, when the menu is long gone.
+    opener.current?.focus();
     close();
     dispatch(showLeftPaneSection(section));
     dispatch(setOverlayMode(overlayMode));

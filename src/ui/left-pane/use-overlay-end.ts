@@ -1,7 +1,8 @@
 /** Gives what takes an overlay away and brings the conversations back. Escape does it, too. */
-import { useEffect, useRef } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useDispatch } from 'react-redux';
 import { SectionType, showLeftPaneSection } from '../../state/section';
+import { rememberFocus } from '../kit/remember-focus';
 import { useEscape } from '../kit/use-escape';
 
 export function useOverlayEnd(): () => void {
@@ -20,6 +21,10 @@ export function useOverlayEnd(): () => void {
       dispatch(showLeftPaneSection(SectionType.Message));
     }
   }
-  useEscape(close);
+  const [giveFocusBack] = useState(rememberFocus);
+  useEscape(() => {
+    close();
+    giveFocusBack();
+  });
   return close;
 }
