@@ -15,7 +15,6 @@ export interface CallHistoryEntry {
 }
 
 export interface CallDetails {
-  readonly callType: CallNotificationType;
   readonly timeStamp: number;
   readonly messageId: string;
 }

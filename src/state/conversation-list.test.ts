@@ -94,16 +94,16 @@ test('requests, contacts and the rest', () => {
   expect(getPrivateAndBlockedContactsPubkeys(state)).toEqual(['blocked', 'friend', 'muted']);
 });
 
-test('the list marks the open conversation and those on the block lists, on copies', () => {
+test('the list marks those on the block lists, on copies', () => {
   const conversations = ['a', 'b', 'c'].map(id => makeConversation({ id }));
-  const store = storeWith(conversations, 'a');
+  const store = storeWith(conversations);
   stateSurroundings.fill({
     ...stateSurroundings.get(),
     blocked: { getBlockedNumbers: () => ['a'], getBlockedGroups: () => ['b'] },
   });
   const sorted = getSortedConversations(store.getState());
   expect(sorted).toEqual([
-    { ...conversations[0], isSelected: true, isBlocked: true },
+    { ...conversations[0], isBlocked: true },
     { ...conversations[1], isBlocked: true },
     conversations[2],
   ]);

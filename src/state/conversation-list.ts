@@ -45,11 +45,7 @@ function _getConversationComparator(i18n: TranslationFunction): Comparator {
     compareTitles(left, right);
 }
 
-/** Copies, each made once for the object that it marks. */
-export const asSelected = weakMapMemoize((conversation: ConversationModelProps) => ({
-  ...conversation,
-  isSelected: true,
-}));
+/** A copy, made once for the object that it marks. */
 const asBlocked = weakMapMemoize((conversation: ConversationModelProps) => ({
   ...conversation,
   isBlocked: true,
@@ -59,28 +55,21 @@ const asBlocked = weakMapMemoize((conversation: ConversationModelProps) => ({
 const isListed = ({ isPublic, name, activeAt }: ConversationModelProps) =>
   Boolean(isPublic ? name && name !== 'Unknown group' : activeAt);
 
-/** Tells which one is open, and which are on the block lists. Few are, so it looks for those. */
-function markConversations(
+/** Tells which are on the block lists. Few are, so it looks for those. */
+function markBlocked(
   sorted: readonly ConversationModelProps[],
   lookup: Lookup,
-  selectedKey: string | undefined,
 ): ConversationModelProps[] {
   const marked = [...sorted];
-  const mark = (id: string, copy: typeof asSelected | typeof asBlocked) => {
-    const conversation = lookup[id];
-    const place = conversation ? sorted.indexOf(conversation) : -1;
-    if (conversation && place >= 0) {
-      marked[place] = copy(marked[place] ?? conversation);
-    }
-  };
   const { getBlockedNumbers, getBlockedGroups } = stateSurroundings.get().blocked;
   for (const id of [...getBlockedNumbers(), ...getBlockedGroups()]) {
-    if (!lookup[id]?.isBlocked) {
-      mark(id, asBlocked);
+    const conversation = lookup[id];
+    if (conversation && !conversation.isBlocked) {
+      const place = sorted.indexOf(conversation);
+      if (place >= 0) {
+        marked[place] = asBlocked(conversation);
+      }
     }
-  }
-  if (selectedKey) {
-    mark(selectedKey, asSelected);
   }
   return marked;
 }
@@ -112,15 +101,14 @@ const getConversationComparator = createStableSelector([getIntl], _getConversati
 
 const sortConversations = createSorter(isListed);
 
-/** Does not depend on which conversation is open. */
 const getListedInOrder = createStableSelector(
   [getConversationLookup, getConversationComparator],
   (lookup, comparator) => sortConversations(Object.values(lookup), comparator),
 );
 
 export const getSortedConversations = createStableSelector(
-  [getListedInOrder, getConversationLookup, getSelectedConversationKey],
-  markConversations,
+  [getListedInOrder, getConversationLookup],
+  markBlocked,
 );
 
 export const getLeftPaneLists = createStableSelector([getSortedConversations], _getLeftPaneLists);

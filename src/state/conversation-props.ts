@@ -28,7 +28,6 @@ export interface ConversationModelProps {
   readonly profileName?: string;
   readonly hasNickname?: boolean;
   readonly avatarPath?: string;
-  readonly walletAddress?: string;
 
   readonly isTyping?: boolean;
   readonly unreadCount?: number;
@@ -54,9 +53,6 @@ export interface ConversationModelProps {
   /** Members who left but whom no admin has removed yet. */
   readonly zombies?: string[];
   readonly subscriberCount?: number;
-
-  /** Only the sorted list says so, of the open conversation. */
-  readonly isSelected?: boolean;
 }
 
 export interface LastMessageProps {

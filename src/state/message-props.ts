@@ -39,11 +39,9 @@ export interface PropsForMessage {
   readonly convoId: string;
   readonly text?: string;
   readonly isDeleted?: boolean;
-  readonly messageHash?: string;
   readonly receivedAt?: number;
   /** The room server's time. */
   readonly serverTimestamp?: number;
-  readonly serverId?: number;
   readonly expirationLength?: number;
   readonly expirationTimestamp?: number;
   readonly isTrustedForAttachmentDownload?: boolean;
@@ -195,8 +193,5 @@ export interface PropsForMessageDetail {
 }
 
 export interface MessageDetailContact extends FormattedContact {
-  readonly status?: MessagePropStatus;
   readonly errors?: MessageErrorRecord[];
-  readonly isOutgoingKeyError: boolean;
-  readonly isPrimaryDevice: boolean;
 }

@@ -1,12 +1,10 @@
 /** What the search box looks for, and what was found. */
 import { createAction, createReducer, isAnyOf } from '@reduxjs/toolkit';
 import type { SearchHit } from '../data/message-record';
-import { asSelected } from './conversation-list';
 import type { ConversationModelProps } from './conversation-props';
 import {
   conversationReset,
   getConversationLookup,
-  getSelectedConversationKey,
   messageDeleted,
   messageExpired,
   messagesChanged,
@@ -75,14 +73,11 @@ export const getSearch = (state: WithSearch) => state.search;
 export const isSearching = (state: WithSearch) => state.search.query.trim().length > 1;
 
 const getFoundConversations = createStableSelector(
-  [getSearch, getConversationLookup, getSelectedConversationKey],
-  ({ contactsAndGroups }, lookup, selectedKey) =>
+  [getSearch, getConversationLookup],
+  ({ contactsAndGroups }, lookup) =>
     contactsAndGroups.flatMap(id => {
       const conversation = lookup[id];
-      if (!conversation?.activeAt) {
-        return [];
-      }
-      return id === selectedKey ? asSelected(conversation) : conversation;
+      return conversation?.activeAt ? conversation : [];
     }),
 );
 

@@ -5,7 +5,6 @@ import type { TranslationFunction } from '../core/page-globals';
 export interface UserState {
   /** Our account id. */
   ourNumber: string;
-  ourPrimary?: string;
 }
 
 export const userChanged = createAction<Partial<UserState>>('USER_CHANGED');

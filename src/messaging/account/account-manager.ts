@@ -70,8 +70,7 @@ async function registrationDone(ourPubkey: string, displayName: string): Promise
   await ourselves.setIsApproved(true);
   await ourselves.setDidApproveMe(true);
   await ourselves.commit();
-  const user = { ourNumber: getOurPubKeyStrFromCache(), ourPrimary: ourPubkey };
-  globalThis.inboxStore?.dispatch(userChanged(user));
+  globalThis.inboxStore?.dispatch(userChanged({ ourNumber: getOurPubKeyStrFromCache() }));
   await Registration.markDone();
   eventBus.peek()?.trigger('registration_done');
 }

@@ -73,8 +73,7 @@ const moreInfo: MessageOperation = {
       log.warn(`Message ${id} not found in db`);
       return;
     }
-    const details = await message.getPropsForMessageDetail();
-    globalThis.inboxStore?.dispatch(updateMessageMoreInfoModal(details));
+    globalThis.inboxStore?.dispatch(updateMessageMoreInfoModal(message.getPropsForMessageDetail()));
   },
 };
 

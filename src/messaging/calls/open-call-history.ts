@@ -26,7 +26,7 @@ function groupCalls(notices: readonly MessageAttributes[]): CallHistoryEntry[] {
       continue;
     }
     const received_at = timeOf(notice);
-    const details = { callType: callNotificationType, timeStamp: received_at, messageId: id };
+    const details = { timeStamp: received_at, messageId: id };
     const last = entries.at(-1);
     if (
       last?.conversationId === conversationId &&

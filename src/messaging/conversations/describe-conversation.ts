@@ -41,7 +41,6 @@ export function getConversationModelProps(conversation: ConversationModel): Conv
       currentNotificationSetting:
         triggerNotificationsFor === 'all' ? undefined : triggerNotificationsFor,
       lastMessage: lastMessage ? { status: lastMessageStatus, text: lastMessage } : undefined,
-      walletAddress: attributes.walletAddress,
     }),
   };
 }

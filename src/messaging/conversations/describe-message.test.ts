@@ -110,8 +110,6 @@ test('a full message', () => {
     sent_at: 5,
     received_at: 6,
     serverTimestamp: 7,
-    serverId: 8,
-    messageHash: 'hash',
     isDeleted: 1,
     unread: 1,
     expireTimer: 10,
@@ -131,7 +129,7 @@ test('a full message', () => {
   }).getMessageModelProps().propsForMessage;
   expect(full).toMatchObject({
     ...{ direction: 'outgoing', timestamp: 5, sender: us, text: 'see\u00a0you', isDeleted: true },
-    ...{ receivedAt: 6, serverTimestamp: 7, serverId: 8, messageHash: 'hash', isUnread: true },
+    ...{ receivedAt: 6, serverTimestamp: 7, isUnread: true },
     ...{ expirationLength: 10_000, expirationTimestamp: NOW - 10_000, isExpired: true },
     ...{ isTrustedForAttachmentDownload: true, status: 'sending', reacts },
     previews: [
@@ -338,17 +336,17 @@ test.each([
   expect(props.propsForMessage.quote).toMatchObject({ messageId: '5', ...expected });
 });
 
-test('the details list the recipients with what became of the message for each', async () => {
+test('the details list the recipients, each with what went wrong for them', () => {
   const errors = [{ number: bob, name: 'Lost' }, { name: 'General' }];
-  const sent = outgoing({ sent_to: [bob, alice], read_by: [alice], errors, direction: 'outgoing' });
-  expect(await sent.getPropsForMessageDetail()).toMatchObject({
+  const sent = outgoing({ sent_to: [bob, alice], errors, direction: 'outgoing' });
+  expect(sent.getPropsForMessageDetail()).toMatchObject({
     errors: [{ name: 'General' }],
     contacts: [
-      { pubkey: alice, status: 'read', errors: undefined },
-      { pubkey: bob, status: 'sent', errors: [{ number: bob }] },
+      { pubkey: alice, errors: undefined },
+      { pubkey: bob, errors: [{ number: bob }] },
     ],
   });
-  const received = await message({}).getPropsForMessageDetail();
+  const received = message({}).getPropsForMessageDetail();
   expect(received.contacts.map(({ pubkey }) => pubkey)).toEqual([alice]);
 });
 

@@ -56,10 +56,8 @@ function getPropsForMessage(message: MessageModel): PropsForMessage {
     ...compact({
       text: createNonBreakingLastSeparator(attributes.body ?? ''),
       isDeleted: Boolean(attributes.isDeleted),
-      messageHash: attributes.messageHash,
       receivedAt: attributes.received_at,
       serverTimestamp: attributes.serverTimestamp,
-      serverId: attributes.serverId,
       expirationLength,
       expirationTimestamp:
         expirationLength && expirationStartTimestamp && expirationStartTimestamp + expirationLength,
@@ -330,10 +328,7 @@ export function getPropsForMessageDetail(message: MessageModel): PropsForMessage
       const ownErrors = errors.filter(error => error.number === id);
       return {
         ...findAndFormatContact(id),
-        status: message.getStatus(id) ?? message.getMessagePropStatus(),
         errors: ownErrors.length > 0 ? ownErrors : undefined,
-        isOutgoingKeyError: false,
-        isPrimaryDevice: true,
       };
     }),
   };

@@ -372,7 +372,7 @@ export default {
     show(store, group, write(GROUP)([{ sender: MAREN, text: 'Who has the long ladder?' }]));
     const maren = {
       ...{ pubkey: MAREN, profileName: 'Maren', name: null, title: null, avatarPath: null },
-      ...{ isMe: false, isOutgoingKeyError: false, isPrimaryDevice: true },
+      isMe: false,
     };
     return (
       <div style={{ height: 620 }}>
