@@ -1,6 +1,10 @@
 import { act, fireEvent } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { makeConversation } from '../../../tests/support/props';
 import { render } from '../../../tests/support/render';
+import { startingCallWith } from '../../state/calls';
+import { conversationAdded } from '../../state/conversations';
+import type { MivraStore } from '../../state/store';
 import { AudioPlayerProvider, useAudioPlayer } from './AudioPlayer';
 
 let player: ReturnType<typeof useAudioPlayer>;
@@ -11,12 +15,14 @@ function Listener() {
   return null;
 }
 
+let store: MivraStore;
+
 beforeEach(() => {
-  render(
+  ({ store } = render(
     <AudioPlayerProvider>
       <Listener />
     </AudioPlayerProvider>,
-  );
+  ));
   vi.spyOn(audio(), 'play').mockResolvedValue();
 });
 
@@ -43,4 +49,12 @@ test('a refused start is no error for who asked for it', async () => {
   await act(async () => player.playAudio('a', 'blob:a', () => {}));
   expect(warn).toHaveBeenCalledOnce();
   expect(player.currentPlayingId).toBe('a');
+});
+
+test('a voice note pauses as a call begins', () => {
+  const pause = vi.spyOn(audio(), 'pause');
+  const pubkey = 'c7a';
+  store.dispatch(conversationAdded({ id: pubkey, data: makeConversation({ id: pubkey }) }));
+  act(() => void store.dispatch(startingCallWith({ pubkey })));
+  expect(pause).toHaveBeenCalledOnce();
 });

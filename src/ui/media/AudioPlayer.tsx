@@ -4,11 +4,14 @@ import {
   type ReactNode,
   type RefObject,
   use,
+  useEffect,
   useMemo,
   useRef,
   useState,
 } from 'react';
+import { useSelector } from 'react-redux';
 import { log } from '../../core/log';
+import { getHasOngoingCall } from '../../state/calls';
 
 interface AudioPlayer {
   /** `resetCurrentAudio` lets the item show itself stopped once another source takes its place. */
@@ -30,6 +33,13 @@ let onResetCurrentAudio: (() => void) | undefined;
 export function AudioPlayerProvider({ children }: { readonly children: ReactNode }) {
   const audioRef = useRef<HTMLAudioElement>(null);
   const [currentPlayingId, setCurrentPlayingId] = useState<string>();
+  const isInCall = useSelector(getHasOngoingCall);
+  // The other side would hear it, too.
+  useEffect(() => {
+    if (isInCall) {
+      audioRef.current?.pause();
+    }
+  }, [isInCall]);
 
   const player = useMemo<AudioPlayer>(
     () => ({

@@ -3,6 +3,7 @@ import { useEffect, useRef, useState } from 'react';
 import { useSelector } from 'react-redux';
 import { styled } from 'styled-components';
 import { formatLength } from '../../../core/time-text';
+import { getHasOngoingCall } from '../../../state/calls';
 import { getQuotedMessage } from '../../../state/timeline';
 import { isEscape } from '../../kit/use-window-key';
 import { useAudioPlayer } from '../../media/AudioPlayer';
@@ -33,6 +34,16 @@ export function MivraRecording({ sendVoiceMessage, onExitVoiceNoteView }: Props)
   }, [recording, quotedId]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: only what played before, as the microphone would hear it
   useEffect(pauseAudio, []);
+
+  const isInCall = useSelector(getHasOngoingCall);
+  const [beganInCall] = useState(isInCall);
+  // What is said in a call that comes is no part of the message.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only the call ends it
+  useEffect(() => {
+    if (isInCall && !beganInCall) {
+      stop();
+    }
+  }, [isInCall, beganInCall]);
 
   async function send() {
     if (!recording || isSending) {

@@ -1,5 +1,6 @@
 import { act, fireEvent, screen } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { makeConversation } from '../../../../tests/support/props';
 import { render } from '../../../../tests/support/render';
 import { setLogOutput } from '../../../core/log';
 import {
@@ -7,7 +8,8 @@ import {
   startRecording,
   type VoiceRecording,
 } from '../../../messaging/attachments/recording/microphone';
-import { quoteMessage } from '../../../state/conversations';
+import { startingCallWith } from '../../../state/calls';
+import { conversationAdded, quoteMessage } from '../../../state/conversations';
 import { getToasts } from '../../../state/toasts';
 import { getIsCurrentlyRecording } from '../../../state/user-config';
 import { AudioPlayerProvider } from '../../media/AudioPlayer';
@@ -114,4 +116,13 @@ test('whatever takes the view away stops the microphone, also one that starts la
   late.unmount();
   await act(async () => start(microphone));
   expect(microphone.cancel).toHaveBeenCalledTimes(2);
+});
+
+test('a call ends the recording, which then holds nothing of it', async () => {
+  const { store } = await open();
+  const pubkey = 'c7a';
+  store.dispatch(conversationAdded({ id: pubkey, data: makeConversation({ id: pubkey }) }));
+  await act(async () => void store.dispatch(startingCallWith({ pubkey })));
+  expect(microphone.stop).toHaveBeenCalledOnce();
+  screen.getByRole('button', { name: 'Send' });
 });
