@@ -62,20 +62,15 @@ export function useDotByDot(text: string): string {
   return text.endsWith('...') ? text.slice(0, text.length - 3 + count) : text;
 }
 
-/** A list without repeats. */
-export function useSet(initialValues: readonly string[] = []) {
-  const [uniqueValues, setValues] = useState<readonly string[]>(() => [...new Set(initialValues)]);
+/** What the user has ticked, in that order. */
+export function useSet() {
+  const [uniqueValues, setValues] = useState<readonly string[]>([]);
   return {
     uniqueValues,
-    addTo: useCallback(
-      (value: string) =>
-        setValues(values => (values.includes(value) ? values : [...values, value])),
-      [],
-    ),
-    removeFrom: useCallback(
+    toggle: useCallback(
       (value: string) =>
         setValues(values =>
-          values.includes(value) ? values.filter(other => other !== value) : values,
+          values.includes(value) ? values.filter(other => other !== value) : [...values, value],
         ),
       [],
     ),

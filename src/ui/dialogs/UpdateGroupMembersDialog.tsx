@@ -48,9 +48,8 @@ export function UpdateGroupMembersDialog({ conversationId, onClose }: OfConversa
                 pubkey={id}
                 isAdmin={isAdmin(id)}
                 isZombie={zombies.includes(id)}
-                isSelected={weAreAdmin && !removed.includes(id)}
-                onSelect={toggle}
-                onUnselect={toggle}
+                isTicked={weAreAdmin && !removed.includes(id)}
+                onToggle={toggle}
                 tabIndex={tabIndex}
               />
             )}

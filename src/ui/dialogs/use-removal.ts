@@ -6,16 +6,16 @@ import { useSet } from '../../state/view-hooks';
 export function useRemoval(groupId: string) {
   const group = useConversationPropsById(groupId);
   const { members = [], groupAdmins = [], weAreAdmin = false } = group ?? {};
-  const { uniqueValues: removed, addTo, removeFrom, empty } = useSet();
+  const { uniqueValues: removed, toggle, empty } = useSet();
   const isAdmin = (id: string) => groupAdmins.includes(id);
 
-  function toggle(id: string) {
+  function toggleIfAllowed(id: string) {
     if (!weAreAdmin) {
       ToastUtils.pushOnlyAdminCanRemove();
     } else if (isAdmin(id)) {
       ToastUtils.pushCannotRemoveCreatorFromGroup();
     } else if (members.includes(id)) {
-      (removed.includes(id) ? removeFrom : addTo)(id);
+      toggle(id);
     }
   }
 
@@ -24,7 +24,7 @@ export function useRemoval(groupId: string) {
     members: [...members.filter(isAdmin), ...members.filter(id => !isAdmin(id))],
     isAdmin,
     removed,
-    toggle,
+    toggle: toggleIfAllowed,
     /** Nobody is to go any more. */
     empty,
   };

@@ -8,7 +8,7 @@ export const MEMBER_ROW_HEIGHT = 74;
 
 interface Props {
   readonly ids: readonly string[];
-  readonly chosen: Pick<ReturnType<typeof useSet>, 'uniqueValues' | 'addTo' | 'removeFrom'>;
+  readonly chosen: Pick<ReturnType<typeof useSet>, 'uniqueValues' | 'toggle'>;
   /** Each account's id stands under its name. */
   readonly withIds?: boolean;
   readonly 'aria-label'?: string;
@@ -21,9 +21,8 @@ export function MemberChoice({ ids, chosen, withIds, 'aria-label': label }: Prop
       {({ id }, tabIndex) => (
         <MemberListItem
           pubkey={id}
-          isSelected={chosen.uniqueValues.includes(id)}
-          onSelect={chosen.addTo}
-          onUnselect={chosen.removeFrom}
+          isTicked={chosen.uniqueValues.includes(id)}
+          onToggle={chosen.toggle}
           withId={withIds}
           tabIndex={tabIndex}
         />

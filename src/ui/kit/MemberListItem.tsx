@@ -9,47 +9,37 @@ import { keepId, oneLine } from './Text';
 
 interface Props {
   readonly pubkey: string;
-  readonly isSelected: boolean;
-  readonly onSelect?: (pubkey: string) => void;
-  readonly onUnselect?: (pubkey: string) => void;
+  /** Without it the row only shows who it is: there is no box to tick. */
+  readonly onToggle?: (pubkey: string) => void;
+  readonly isTicked?: boolean;
   /** "Admin" stands in the place of the tick box. */
   readonly isAdmin?: boolean;
   /** A member that left the closed group and still counts. */
   readonly isZombie?: boolean;
-  /** A compact row. */
-  readonly disableBg?: boolean;
-  /** Only shows: no tick box, no mark, no click. */
-  readonly onlyList?: boolean;
+  readonly isCompact?: boolean;
   /** The account's id stands under its name. */
   readonly withId?: boolean;
-  /** The tick marks those that are not selected. */
-  readonly removeMem?: boolean;
   readonly tabIndex?: 0 | -1;
-  readonly dataTestId?: string;
 }
 
 export function MemberListItem({
   pubkey,
-  isSelected,
-  onSelect,
-  onUnselect,
+  onToggle,
+  isTicked = false,
   isAdmin,
   isZombie,
-  disableBg,
-  onlyList,
+  isCompact,
   withId,
-  removeMem,
   tabIndex,
-  dataTestId,
 }: Props) {
   const name = shortenIdAsName(useConversationUsernameOrShorten(pubkey));
   const isHolder = useConversationVynHolder(pubkey);
-  const isMarked = !onlyList && isSelected !== Boolean(removeMem);
-  const classes = [isMarked && 'marked', isZombie && 'zombie', disableBg && 'compact'];
+  const classes = [isTicked && 'ticked', isZombie && 'zombie', isCompact && 'compact'];
+  const className = classes.filter(Boolean).join(' ');
   const content = (
     <>
       <Avatar
-        size={disableBg ? AvatarSize.XS : AvatarSize.M}
+        size={isCompact ? AvatarSize.XS : AvatarSize.M}
         pubkey={pubkey}
         isVynHolder={isHolder}
       />
@@ -60,26 +50,22 @@ export function MemberListItem({
         {withId && <code>{pubkey}</code>}
       </Names>
       {isAdmin && <Admin>Admin</Admin>}
-      {!isAdmin && !onlyList && (isMarked ? <CheckBoxTickIcon iconSize={26} /> : <EmptyBox />)}
+      {!isAdmin && onToggle && (isTicked ? <CheckBoxTickIcon iconSize={26} /> : <EmptyBox />)}
     </>
   );
-  const shared = {
-    className: classes.filter(Boolean).join(' '),
-    'data-testid': dataTestId,
-  };
-  return onlyList ? (
-    <MemberRow {...shared} as="div">
+  return onToggle ? (
+    <MemberRow
+      type="button"
+      role="checkbox"
+      className={className}
+      tabIndex={tabIndex}
+      aria-checked={isTicked}
+      onClick={() => onToggle(pubkey)}
+    >
       {content}
     </MemberRow>
   ) : (
-    <MemberRow
-      {...shared}
-      type="button"
-      role="checkbox"
-      tabIndex={tabIndex}
-      aria-checked={isMarked}
-      onClick={() => (isSelected ? onUnselect : onSelect)?.(pubkey)}
-    >
+    <MemberRow as="div" className={className}>
       {content}
     </MemberRow>
   );
@@ -119,7 +105,7 @@ export const MemberRow = styled.button`
       outline-offset: -2px;
     }
   }
-  &.marked {
+  &.ticked {
     background: var(--color-conversation-item-selected);
   }
   &.zombie {

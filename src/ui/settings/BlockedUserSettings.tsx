@@ -39,8 +39,7 @@ export function BlockedUserSettings({ onUnblocked }: { readonly onUnblocked: () 
             key={id}
             pubkey={id}
             isSelected={selected.includes(id)}
-            onSelect={selection.addTo}
-            onUnselect={selection.removeFrom}
+            onToggle={selection.toggle}
             onUnblock={async () => {
               await unblockConvoById(id);
               onUnblocked();
@@ -63,14 +62,13 @@ export function BlockedUserSettings({ onUnblocked }: { readonly onUnblocked: () 
 interface RowProps {
   readonly pubkey: string;
   readonly isSelected: boolean;
-  readonly onSelect: (pubkey: string) => void;
-  readonly onUnselect: (pubkey: string) => void;
+  readonly onToggle: (pubkey: string) => void;
   readonly onUnblock: () => void;
   readonly selectsSeveral: boolean;
 }
 
 function BlockedMemberList(props: RowProps) {
-  const { pubkey, isSelected, onSelect, onUnselect, onUnblock, selectsSeveral } = props;
+  const { pubkey, isSelected, onToggle, onUnblock, selectsSeveral } = props;
   const name = useConversationUsernameOrShorten(pubkey);
   const isVynHolder = useConversationVynHolder(pubkey);
   const who = (
@@ -86,7 +84,7 @@ function BlockedMemberList(props: RowProps) {
           type="button"
           role="checkbox"
           aria-checked={isSelected}
-          onClick={() => (isSelected ? onUnselect : onSelect)(pubkey)}
+          onClick={() => onToggle(pubkey)}
         >
           {who}
           <MivraIcon iconType={isSelected ? 'checkBoxTick' : 'checkBox'} iconSize={24} />
@@ -96,7 +94,7 @@ function BlockedMemberList(props: RowProps) {
   }
   return (
     // Whoever clicks on some first, and then finds how to choose several, has them ticked already.
-    <Person onClick={() => onSelect(pubkey)}>
+    <Person onClick={() => !isSelected && onToggle(pubkey)}>
       {who}
       <MivraButton
         buttonType={MivraButtonType.Brand}

@@ -87,10 +87,11 @@ export function MentionPlugin({ editor, findUsers }: Props) {
           <button
             type="button"
             className="mention-item"
+            data-testid="mentions-popup-row"
             tabIndex={tabIndex}
             onClick={() => insert(user)}
           >
-            {renderUserMentionRow(user)}
+            <MemberListItem pubkey={user.id} isCompact />
           </button>
         )}
       </VirtualRows>
@@ -103,16 +104,6 @@ function $getTextAtCaret(): TextNode | undefined {
   const node = $isRangeSelection(selection) ? selection.anchor.getNode() : undefined;
   return $isTextNode(node) ? node : undefined;
 }
-
-const renderUserMentionRow = ({ id }: Mention) => (
-  <MemberListItem
-    pubkey={id}
-    isSelected={false}
-    disableBg
-    onlyList
-    dataTestId="mentions-popup-row"
-  />
-);
 
 const Dropdown = styled.div`
   background: var(--color-context-menu-bg);

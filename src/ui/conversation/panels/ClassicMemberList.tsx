@@ -7,12 +7,12 @@ import { VirtualRows } from '../../kit/VirtualRows';
 interface Props {
   readonly removal: ReturnType<typeof useRemoval>;
   /** Members can be marked, to be removed. */
-  readonly removeMem: boolean;
+  readonly canRemove: boolean;
 }
 
 export function ClassicMemberList({
   removal: { members, isAdmin, removed, toggle },
-  removeMem,
+  canRemove,
 }: Props) {
   return (
     <VirtualRows
@@ -23,11 +23,8 @@ export function ClassicMemberList({
         <MemberListItem
           pubkey={id}
           isAdmin={isAdmin(id)}
-          onlyList={!removeMem}
-          removeMem={removeMem}
-          isSelected={!removed.includes(id)}
-          onSelect={toggle}
-          onUnselect={toggle}
+          isTicked={canRemove && removed.includes(id)}
+          onToggle={canRemove ? toggle : undefined}
           tabIndex={tabIndex}
         />
       )}
