@@ -1,6 +1,7 @@
 /** Every state that a component shows in its fixtures. */
 import { expect, test } from 'vitest';
 import { loadFixtures, startFixtures } from '../../scripts/fixtures.mjs';
+import { findCoveredTimes } from '../fixtures/covered-times.mjs';
 import { findFaintTexts } from '../fixtures/faint-texts.mjs';
 
 const CONTROLS = ['button', 'link', 'textbox', 'checkbox', 'radio', 'slider', 'dialog'];
@@ -26,6 +27,7 @@ test('all fixtures draw without an error on the console, and can be read and hea
     expect(await loadFixtures(page, addressOf('', theme))).toEqual([]);
     expect(await page.$('.state > *')).not.toBeNull();
     expect(await page.evaluate(findFaintTexts)).toEqual([]);
+    expect(await page.evaluate(findCoveredTimes)).toEqual([]);
     expect(await findNamelessControls(page)).toEqual([]);
   }
   await end();

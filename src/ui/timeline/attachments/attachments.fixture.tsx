@@ -100,6 +100,14 @@ export default {
       },
       { attachments: [...photos(1), makeAttachment({ ...pdf, url: 'timetable' })] },
     ]),
+  'with reactions': store =>
+    show(
+      store,
+      [makeAttachment({ ...pdf, fileName: 'notes.txt', url: 'notes' }), ...photos(1)].map(file => ({
+        attachments: [file],
+        reacts: { '🐳': { count: 1, index: 0, senders: { [OUR_ID]: 'r' } } },
+      })),
+    ),
   recordings: store => {
     const recording = makeAttachment({ contentType: 'audio/mp3', url: 'note', size: 9000 });
     return (

@@ -116,5 +116,9 @@ const Place = styled.div`
     .bubble-time {
       bottom: 21px;
     }
+    /* Under them there is no last line that the time could share. */
+    &.files-only > .bubble {
+      padding-bottom: 40px;
+    }
   }
 `;
