@@ -1,5 +1,5 @@
 import { render, screen } from '@testing-library/react';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { rememberFocus } from './remember-focus';
 
 const List = ({ names }: { readonly names: readonly string[] }) => (
@@ -24,4 +24,14 @@ test.each([
   rerender(<List names={left} />);
   giveBack();
   expect(document.activeElement?.textContent).toBe(expected);
+});
+
+test('what the user pressed half out of view does not move when the focus comes back', () => {
+  render(<List names={['a']} />);
+  const button = screen.getByText('a');
+  button.focus();
+  const giveBack = rememberFocus();
+  const focus = vi.spyOn(button, 'focus');
+  giveBack();
+  expect(focus).toHaveBeenCalledWith({ preventScroll: true });
 });

@@ -8,7 +8,8 @@ export function rememberFocus(): () => void {
   const place = [...(list?.children ?? [])].findIndex(row => row.contains(element));
   return () => {
     if (element instanceof HTMLElement && element.isConnected) {
-      element.focus();
+      // It may stand half out of view, where the user has just pressed it.
+      element.focus({ preventScroll: true });
     } else if (list?.isConnected && place >= 0) {
       findNearest([...list.children], place)?.focus({ preventScroll: true });
     }
