@@ -1,4 +1,4 @@
-import { fireEvent, screen } from '@testing-library/react';
+import { act, fireEvent, screen } from '@testing-library/react';
 import { useSelector } from 'react-redux';
 import { expect, test, vi } from 'vitest';
 import { render } from '../../../../tests/support/render';
@@ -60,4 +60,22 @@ test.each([
   click('Remove');
   expect(getStaged()).toEqual([]);
   expect(screen.queryByRole('button')).toBeNull();
+});
+
+test('what was added last is in view, and stays where it is when another one goes', () => {
+  vi.spyOn(Element.prototype, 'scrollWidth', 'get').mockReturnValue(700);
+  const store = createTestStore();
+  const add = (...newAttachments: StagedAttachment[]) =>
+    act(() =>
+      store.dispatch(
+        addStagedAttachmentsInConversation({ conversationKey: 'maren', newAttachments }),
+      ),
+    );
+  render(<Connected />, store);
+  add(stage('a.png'), stage('b.png'));
+  const rail = screen.getByRole('button', { name: 'Add' }).parentElement as HTMLElement;
+  expect(rail.scrollLeft).toBe(700);
+  rail.scrollLeft = 0;
+  fireEvent.click(screen.getAllByRole('button', { name: 'Remove' })[0] as HTMLElement);
+  expect(rail.scrollLeft).toBe(0);
 });

@@ -1,5 +1,5 @@
 /** The files that wait in the composer, above the text. */
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useDispatch, useSelector } from 'react-redux';
 import { styled } from 'styled-components';
 import {
@@ -14,6 +14,7 @@ import {
 } from '../../../state/staged-attachments';
 import type { StoreState } from '../../../state/store';
 import { MivraIcon } from '../../icons';
+import { isMirrored } from '../../kit/reading-direction';
 import { Image } from '../../media/Image';
 import { CaptionEditor } from './CaptionEditor';
 import { StagedGenericAttachment } from './StagedGenericAttachment';
@@ -34,14 +35,25 @@ export function StagedAttachmentList({ conversationKey, attachments, onAddAttach
   const onTheirWay = useSelector((state: StoreState) =>
     countFilesOnTheirWay(state, conversationKey),
   );
-  if (attachments.length + onTheirWay === 0) {
+  const count = attachments.length + onTheirWay;
+  const rail = useRef<HTMLDivElement>(null);
+  const countBefore = useRef(0);
+  useEffect(() => {
+    const { current } = rail;
+    if (current && count > countBefore.current) {
+      // Shows what came last, and the way to add more.
+      current.scrollLeft = isMirrored() ? -current.scrollWidth : current.scrollWidth;
+    }
+    countBefore.current = count;
+  }, [count]);
+  if (count === 0) {
     return null;
   }
   const remove = ({ fileName: filename }: StagedAttachment) =>
     dispatch(removeStagedAttachmentInConversation({ conversationKey, filename }));
   const edited = attachments.find(({ fileName }) => fileName === captioned);
   return (
-    <Rail>
+    <Rail ref={rail}>
       {attachments.map(attachment => {
         const { fileName, contentType, url } = attachment;
         const isVideo = isVideoTypeSupported(contentType);
