@@ -201,5 +201,10 @@ const Tile = styled.span`
     padding: 6px;
     inset-inline-end: 0;
     top: 0;
+
+    /* The cross is a hole, which a white picture would fill. */
+    > svg {
+      background: radial-gradient(#131313 5px, #0000 6px);
+    }
   }
 `;
