@@ -54,7 +54,6 @@ function describeKind(contentType: string | undefined): { icon: MivraIconType; l
 const Panel = styled(FileLine)`
   background: #00000026;
   border-radius: 10px;
-  justify-self: start;
   max-width: 100%;
   padding-block: 8px;
   padding-inline: 8px 14px;
