@@ -114,7 +114,11 @@ export async function startBrowser(
       `--app=${firstUrl}`,
       '--remote-debugging-pipe',
     ],
-    { env: environment(profilePath), stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'] },
+    {
+      // A new window has the colour of the desktop's theme at first, which is light nearly everywhere.
+      env: { ...(isDark && { GTK_THEME: 'Adwaita:dark' }), ...environment(profilePath) },
+      stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+    },
   );
   const [, , errors, toBrowser, fromBrowser] = child.stdio as [
     null,
