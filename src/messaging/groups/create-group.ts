@@ -92,7 +92,7 @@ function offerToInviteAgain(group: ConversationModel, noticeId: string): void {
     message: i18n('secretGroupInviteFailMessagePlural'),
     okText: i18n('secretGroupInviteOkText'),
     isUnasked: true,
-    // What comes of it takes the dialog's place.
+    // It asks on until all of them are invited.
     closeAfterInput: false,
     onClickOk: async () => {
       if (await inviteEverybody(group, noticeId)) {
@@ -101,8 +101,6 @@ function offerToInviteAgain(group: ConversationModel, noticeId: string): void {
           message: i18n('secretGroupInviteSuccessMessage'),
           hideCancel: true,
         });
-      } else {
-        offerToInviteAgain(group, noticeId);
       }
     },
     onClickCancel: () => deleteUnlessUsed(group, noticeId),

@@ -6,6 +6,7 @@ import { createTestStore } from '../../../tests/support/stage';
 import { log } from '../../core/log';
 import { settings } from '../../data/settings';
 import { showLinkSharingConfirmationModalDialog } from '../../messaging/actions/link-previews';
+import { askToConfirm } from '../../state/confirmation';
 import { type ConfirmModalProps, updateConfirmModal } from '../../state/modals';
 import { getToasts } from '../../state/toasts';
 import { ModalContainer } from '../inbox/ModalContainer';
@@ -73,6 +74,16 @@ test('the Enter that opened the dialog does not confirm it, however long it is h
   expect(isOpen()).toBe(true);
   press('Enter');
   await waitFor(() => expect(isOpen()).toBe(false));
+});
+
+test('a question that comes by itself waits for the answer to the one before', async () => {
+  askToConfirm({ title: 'Leave?' });
+  askToConfirm({ title: 'Invite again?', isUnasked: true });
+  expect(await screen.findByRole('dialog', { name: 'Leave?' })).toBeTruthy();
+  await userEvent.click(screen.getByText('Cancel'));
+  expect(await screen.findByRole('dialog', { name: 'Invite again?' })).toBeTruthy();
+  await userEvent.click(screen.getByText('Cancel'));
+  expect(isOpen()).toBe(false);
 });
 
 test('who pastes a link and writes on has allowed no previews', async () => {
