@@ -438,16 +438,16 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
 
   /** Counts anew what the user has not read. */
   async updateUnread(): Promise<void> {
-    const mentionedUs =
-      Boolean(this.get('mentionedUs')) &&
-      Boolean(await Data.getFirstUnreadMessageWithMention(this.id, getOurPubKeyStrFromCache()));
-    // Last: what arrives while we ask counts, too.
+    const isMentionRead =
+      this.get('mentionedUs') &&
+      !(await Data.getFirstUnreadMessageWithMention(this.id, getOurPubKeyStrFromCache()));
+    // At once, as with the count: what arrives while we ask is told after the answer.
+    if (isMentionRead) {
+      this.set({ mentionedUs: false });
+    }
     const unreadCount = await this.getUnreadCount();
-    if (
-      unreadCount !== this.get('unreadCount') ||
-      mentionedUs !== Boolean(this.get('mentionedUs'))
-    ) {
-      this.set({ unreadCount, mentionedUs });
+    if (isMentionRead || unreadCount !== this.get('unreadCount')) {
+      this.set({ unreadCount });
       await this.commit();
     }
   }

@@ -1,6 +1,5 @@
 /** Carries over what a received message says, to the stored message and to its conversation. */
 import { log } from '../../core/log';
-import { getOurPubKeyStrFromCache } from '../../core/own-identity';
 import type {
   AttachmentRecord,
   QuotedAttachmentRecord,
@@ -99,12 +98,9 @@ async function copyFromQuotedMessage(quote: QuoteRecord): Promise<QuoteRecord> {
 
 async function changeConversation(
   conversation: ConversationModel,
-  { model, message, sender }: ReceivedMessage,
+  { model, sender }: ReceivedMessage,
 ): Promise<void> {
   const sentAt = model.get('sent_at') ?? 0;
-  if (message.body.includes(`@${getOurPubKeyStrFromCache()}`)) {
-    conversation.set({ mentionedUs: true });
-  }
   if (conversation.isPrivate()) {
     if (model.isIncoming()) {
       await noteApproval(conversation, sentAt);

@@ -5,6 +5,7 @@
  */
 import { isEmoji } from '../../core/emoji';
 import { log } from '../../core/log';
+import { getOurPubKeyStrFromCache } from '../../core/own-identity';
 import { OstrelService } from '../../core/schema';
 import { channels } from '../../data/channel';
 import { _cleanData } from '../../data/clean-data';
@@ -214,6 +215,8 @@ async function save(
   const envelopeIds = messages
     .filter(({ model }) => !lacksFiles(model.attributes))
     .flatMap(({ envelope }) => envelope?.id ?? []);
+  const news = messages.some(mentionsUs) ? { mentionedUs: true } : {};
+  conversation.set(news);
   const [unreadCount = 0] = await channels.saveReceivedMessages({
     messages: messages.map(({ model }) => _cleanData({ ...model.attributes })),
     conversations: [_cleanData({ ...conversation.attributes })],
@@ -222,7 +225,8 @@ async function save(
   for (const { model } of messages) {
     model.noteStored();
   }
-  conversation.set({ unreadCount });
+  // Whoever looked for unread mentions meanwhile did not find these.
+  conversation.set({ ...news, unreadCount });
   forgetContents(envelopeIds);
   updateExpiringMessagesCheck();
   show(conversation, messages);
@@ -232,6 +236,9 @@ async function save(
     }
   }
 }
+
+const mentionsUs = ({ model, message }: ReceivedMessage): boolean =>
+  model.isUnread() && message.body.includes(`@${getOurPubKeyStrFromCache()}`);
 
 function show(conversation: ConversationModel, messages: readonly ReceivedMessage[]): void {
   for (const { model, message, sender, envelope } of messages) {

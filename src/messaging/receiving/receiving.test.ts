@@ -133,6 +133,29 @@ test('what came while the conversation was being saved is still unread after a r
   await expect.poll(() => Data.getConversationById(peer.id)).toMatchObject({ unreadCount: 2 });
 });
 
+test.each([
+  ['has begun before', true],
+  ['begins after', false],
+])(
+  'a mention keeps its mark though the count of unread messages %s it arrived',
+  async (_, isEarly) => {
+    await receive(text('Hello'));
+    const conversation = getConversationController().getOrThrow(peer.id);
+    const counted = deferred<number>();
+    vi.spyOn(Data, 'getUnreadCountByConversation').mockReturnValueOnce(counted.promise);
+    let counting = isEarly && conversation.updateUnread();
+    const { saveReceivedMessages } = channels;
+    vi.spyOn(channels, 'saveReceivedMessages').mockImplementationOnce(async received => {
+      counting ||= conversation.updateUnread();
+      counted.resolve(1);
+      await counting;
+      return saveReceivedMessages(received);
+    });
+    await receive(text(`Hi @${us.id}`));
+    expect(conversation.get('mentionedUs')).toBeTruthy();
+  },
+);
+
 test('a message that finds the disk full comes once there is room, and the user hears why', async () => {
   await receive(text('Hello'));
   const { connection } = us.database;
