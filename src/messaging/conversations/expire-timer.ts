@@ -18,7 +18,8 @@ export async function changeExpireTimer(
   }
   // Fails where nobody can write, before anything is stored.
   const destination = getDestination(conversation);
-  const timestamp = stampText();
+  // By a clock that is behind it would seem older than the one that the user saw, and count for nobody else.
+  const timestamp = Math.max(stampText(), (conversation.get('expireTimerSetAt') ?? 0) + 1);
   const notice = await storeExpireTimer(conversation, seconds, timestamp, () =>
     conversation.addSingleOutgoingMessage(
       describeChange(seconds, getOurPubKeyStrFromCache(), timestamp),

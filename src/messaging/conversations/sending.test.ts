@@ -242,6 +242,16 @@ describe('disappearing messages', () => {
     expect(await notices(bob)).toMatchObject([{ body: 'after' }, { expirationTimerUpdate: {} }]);
   });
 
+  test('a new timer takes the place of the one before it, though our clock is behind', async () => {
+    const expireTimerSetAt = Date.now() + DURATION.HOURS;
+    get(alice).set({ expireTimer: 30, expireTimerSetAt });
+    await changeExpireTimer(get(alice), 60);
+    expect(surroundings.sendExpirationTimerUpdate).toHaveBeenCalledExactlyOnceWith(
+      expect.objectContaining({ timestamp: expireTimerSetAt + 1 }),
+      expect.anything(),
+    );
+  });
+
   test('the same timer again changes nothing', async () => {
     await changeExpireTimer(get(alice), 30);
     await changeExpireTimer(get(group), 0);

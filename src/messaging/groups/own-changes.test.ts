@@ -5,6 +5,7 @@ import { fillPart } from '../../../tests/support/fill-part';
 import { createPeer, type Peer } from '../../../tests/support/peer';
 import { confirm, openScreenStore } from '../../../tests/support/screen-store';
 import { ECKeyPair } from '../../core/closed-group-keys';
+import { DURATION } from '../../core/constants';
 import { toHex } from '../../core/encoding';
 import { deferred, sleepFor } from '../../core/promises';
 import { OstrelService } from '../../core/schema';
@@ -421,6 +422,15 @@ test('whoever is removed before the network is back gets no invitation', async (
   bringNetworkBack();
   await isAllSent();
   expect(sent.filter(({ to }) => to === dave.id)).toEqual([]);
+});
+
+test('whoever is removed by a clock that is behind is removed for the others, too', async () => {
+  await createGroup();
+  const joinedAt = Date.now() + DURATION.HOURS;
+  getGroup().set({ memberChanges: { [carol.id]: joinedAt } });
+  await keep(bob, us);
+  await isAllSent();
+  expect(sent[0]).toMatchObject({ update: { type: Type.MEMBERS_REMOVED }, at: joinedAt + 1 });
 });
 
 test('who left by themselves is removed with the next change', async () => {
