@@ -3,7 +3,7 @@
  * message and file is fetched again.
  */
 import { DURATION } from '../../core/constants';
-import { sleepFor } from '../../core/promises';
+import { log } from '../../core/log';
 import { ToastUtils } from '../../state/toasts';
 
 /** As SQLite and the system put it. */
@@ -28,18 +28,23 @@ export function tellIfDiskIsFull(error: unknown): void {
   }
 }
 
-/** For what nobody would tell us again: it is tried until the disk has room. */
-export async function storeOnceThereIsRoom<T>(store: () => Promise<T>): Promise<T> {
-  while (true) {
-    try {
-      return await store();
-    } catch (error) {
-      if (!isDiskFull(error)) {
-        throw error;
-      }
-      tellIfDiskIsFull(error);
-      await sleepFor(RETRY_MS);
+/**
+ * For what nobody would tell us again. It waits for the first attempt only: while the disk is full, others follow by
+ * themselves and hold up nothing.
+ */
+export async function storeOnceThereIsRoom(store: () => Promise<unknown>): Promise<void> {
+  try {
+    await store();
+  } catch (error) {
+    if (!isDiskFull(error)) {
+      throw error;
     }
+    tellIfDiskIsFull(error);
+    setTimeout(() => {
+      storeOnceThereIsRoom(store).catch(failure =>
+        log.error('What did not fit on the disk is not stored:', failure),
+      );
+    }, RETRY_MS);
   }
 }
 

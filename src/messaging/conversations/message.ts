@@ -241,14 +241,20 @@ export class MessageModel extends RecordModel<MessageAttributes> {
 
   /**
    * For what depends on the stored message: nobody else changes or deletes it meanwhile. Gives false when it is gone
-   * already, or when `apply` does: then nothing is saved.
+   * already, or when `apply` does: then nothing is saved. After a failure another call applies it anew.
    */
   change(apply: () => unknown): Promise<boolean> {
     return inMessageTurn(async () => {
+      const unsaved = { ...this.unsaved };
       if (!(await this.reload()) || apply() === false) {
         return false;
       }
-      await this.commit();
+      try {
+        await this.commit();
+      } catch (error) {
+        this.unsaved = unsaved;
+        throw error;
+      }
       return true;
     });
   }
@@ -259,14 +265,13 @@ export class MessageModel extends RecordModel<MessageAttributes> {
     for (const error of newErrors) {
       log.error('Message.saveErrors:', (error as MessageErrorRecord)?.reason ?? null, error);
     }
-    const records = newErrors.map(toErrorRecord);
     // Without them the message would show as being sent.
-    await storeOnceThereIsRoom(() =>
-      this.change(() => {
-        // An attempt that failed has left them here.
-        this.set({ errors: [...new Set([...records, ...(this.get('errors') ?? [])])] });
-      }),
-    );
+    await storeOnceThereIsRoom(async () => {
+      await this.change(() => {
+        this.set({ errors: [...newErrors.map(toErrorRecord), ...(this.get('errors') ?? [])] });
+      });
+      await this.getConversation()?.updateLastMessage();
+    });
   }
 
   /** The result is what a message to others carries. */

@@ -37,7 +37,6 @@ export async function handleMessageSentSuccess(
   }
 
   await storeOnceThereIsRoom(() => noteSent(message, device, effectiveTimestamp));
-  refreshConversation(message);
 
   const isForGroup = encryption === OstrelService.Envelope.Type.CLOSED_GROUP_MESSAGE;
   if (dataMessage && !isToUs && !isForGroup) {
@@ -67,16 +66,18 @@ async function correctTime(
     expireTimerSetAt: correct(attributes.expireTimerSetAt),
     lastJoinedTimestamp: correct(attributes.lastJoinedTimestamp),
     renamedAt: correct(attributes.renamedAt),
-    memberChanges: Object.fromEntries(
-      Object.entries(attributes.memberChanges ?? {}).map(([id, time]) => [id, correct(time)]),
-    ),
+    memberChanges:
+      attributes.memberChanges &&
+      Object.fromEntries(
+        Object.entries(attributes.memberChanges).map(([id, time]) => [id, correct(time)]),
+      ),
   });
   await storeOnceThereIsRoom(() => conversation.commit());
 }
 
-function noteSent(message: MessageModel, device: string, sentAt: number): Promise<boolean> {
+async function noteSent(message: MessageModel, device: string, sentAt: number): Promise<void> {
   const isToUs = isUsFromCache(device);
-  return message.change(() => {
+  await message.change(() => {
     message.set({
       sent_to: [...new Set([...(message.get('sent_to') ?? []), device])],
       sent: true,
@@ -90,6 +91,7 @@ function noteSent(message: MessageModel, device: string, sentAt: number): Promis
       startCountdown(message);
     }
   });
+  refreshConversation(message);
 }
 
 export async function handlePublicMessageSentSuccess(
@@ -114,8 +116,10 @@ export async function handlePublicMessageSentSuccess(
       sentSync: true,
       errors: undefined,
     });
-    await storeOnceThereIsRoom(() => message.commit());
-    refreshConversation(message);
+    await storeOnceThereIsRoom(async () => {
+      await message.commit();
+      refreshConversation(message);
+    });
   } catch (error) {
     log.error('Error setting public on message', error);
   }
@@ -144,7 +148,6 @@ export async function handleMessageSentFailure(
     startCountdown(message);
   }
   await message.saveErrors(error instanceof Error ? error : new Error(String(error)));
-  await message.getConversation()?.updateLastMessage();
 }
 
 /** The database computes when it ends. */
