@@ -21,7 +21,7 @@ export interface ConfirmModalProps {
   readonly onClickOk?: () => unknown;
   /** True unless said otherwise: the dialog closes once `onClickOk` has ended. */
   readonly closeAfterInput?: boolean;
-  /** Comes by itself, maybe while the user writes: Enter then belongs to their text, and answers nothing. */
+  /** Nobody expects it: the user may press Enter for what they write or send, and that answers nothing. */
   readonly isUnasked?: boolean;
 
   readonly cancelText?: string;

@@ -53,10 +53,10 @@ test.each([
   ['my phrase: abbey\nable acid', true],
   ['ABBEY ABLE ACID', false],
   ['abbey able', false],
-])('%j needs a confirmation: %s', async (body, isAsked) => {
+])('%j needs a confirmation, by more than one Enter too many: %s', async (body, isAsked) => {
   const send = vi.spyOn(get(alice), 'sendMessage').mockResolvedValue();
   submitMessage(alice, { body, quote }, () => {});
-  expect(Boolean(getQuestion())).toBe(isAsked);
+  expect(Boolean(getQuestion()?.isUnasked)).toBe(isAsked);
   expect(send).toHaveBeenCalledTimes(isAsked ? 0 : 1);
   expect(getQuote()).toEqual(isAsked ? quote : undefined);
   await getQuestion()?.onClickOk?.();

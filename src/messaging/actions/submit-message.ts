@@ -42,6 +42,8 @@ export function submitMessage(
         'This is your recovery phrase. if you send it to someone they will have full access to your account.',
       okText: i18n('send'),
       okTheme: MivraButtonColor.Danger,
+      // Who presses the key twice to send has not read this.
+      isUnasked: true,
       mivraIcon: 'warningCircle',
       onClickOk: send,
     });
