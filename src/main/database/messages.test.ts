@@ -419,6 +419,21 @@ describe('rooms', () => {
     save('notice', { received_at: 4 });
     expect(messages.getPubkeysInPublicConversation(ALICE)).toEqual([ALICE, BOB]);
   });
+
+  test('the latest 300 senders of a busy room are told without a look at all that it ever had', () => {
+    const body = 'A long story. '.repeat(100);
+    messages.saveMessages(
+      Array.from({ length: 5000 }, (_, i) => ({
+        ...{ id: `m${i}`, conversationId: ALICE, source: `c7${i % 400}`, received_at: i, body },
+      })),
+    );
+    const tellOften = () => {
+      for (let time = 0; time < 100; time += 1) {
+        expect(messages.getPubkeysInPublicConversation(ALICE)).toHaveLength(300);
+      }
+    };
+    expect(measureWork(tellOften)).toBeLessThan(1000);
+  });
 });
 
 test('files that a record refers to are known', () => {

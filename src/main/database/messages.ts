@@ -281,15 +281,22 @@ export function getMessagesWithFileAttachments(
   );
 }
 
-/** The sender of the latest received message comes first. */
+/** The sender of the latest received message comes first. A busy room need not be read further back than to the last one. */
 export function getPubkeysInPublicConversation(conversationId: string): string[] {
-  return prepare<string>(
+  const sources = prepare<string>(
     `SELECT source FROM messages WHERE conversationId = ? AND source IS NOT NULL
-      GROUP BY source ORDER BY MAX(received_at) DESC LIMIT ?`,
+      ORDER BY received_at DESC`,
   )
     .pluck()
-    .all(conversationId, MAX_PUBKEYS_MEMBERS)
-    .map(String);
+    .iterate(conversationId);
+  const senders = new Set<string>();
+  for (const source of sources) {
+    senders.add(String(source));
+    if (senders.size === MAX_PUBKEYS_MEMBERS) {
+      break;
+    }
+  }
+  return [...senders];
 }
 
 export function getMessageIdsFromServerIds(
