@@ -6,7 +6,6 @@ import { log } from '../../core/log';
 import { settings } from '../../data/settings';
 import { showLinkSharingConfirmationModalDialog } from '../../messaging/actions/link-previews';
 import { keepOpenFor } from '../../messaging/conversations/being-stored';
-import { getHasOngoingCallWithFocusedConvo } from '../../state/calls';
 import { getIsTypingEnabled, getMentionsInput } from '../../state/conversation-list';
 import type { ConversationModelProps } from '../../state/conversation-props';
 import { closeRightPanel, closeShareContact, openShareContact } from '../../state/conversations';
@@ -30,7 +29,7 @@ import { withMicrophone } from './recorder/with-microphone';
 import { type SendMessage, sendDraft } from './send-draft';
 import { sendVoiceMessage } from './send-voice-message';
 import { StagedAttachmentList } from './staged/StagedAttachmentList';
-import { useTypingFocus } from './use-typing-focus';
+import { useEditorFocus } from './use-editor-focus';
 
 export interface CompositionProps {
   readonly sendMessage: SendMessage;
@@ -54,7 +53,6 @@ export function ComposingView({
   const store = useStore() as MivraStore;
   const isTypingEnabled = useSelector(getIsTypingEnabled);
   const quotedId = useSelector(getQuotedMessage)?.id;
-  const isTalking = useSelector(getHasOngoingCallWithFocusedConvo);
   const membersOfRoom = useSelector(getMentionsInput);
   const hasDraft = useHasDraft(id);
   const [editor] = useState(createChatEditor);
@@ -67,27 +65,8 @@ export function ComposingView({
   const chooser = useRef<HTMLInputElement>(null);
 
   useEffect(() => (settings.spellCheck.get() ? registerSpelling(editor) : undefined), [editor]);
-
-  // Whoever opens a conversation, quotes or stages something wants to write, and whoever has recorded something.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: they call for the focus
-  useEffect(() => {
-    // Files may take a while, and the user may write elsewhere by then, or answer a dialog.
-    if (
-      !isRecording &&
-      !document.activeElement?.matches('input, textarea, [aria-modal], [aria-modal] *')
-    ) {
-      editor.focus();
-    }
-  }, [editor, quotedId, stagedAttachments.length, isRecording]);
-
-  useTypingFocus(editor, id);
-
-  // The button that ended a call goes with it.
-  useEffect(() => {
-    if (!isTalking && document.activeElement === document.body) {
-      editor.focus();
-    }
-  }, [editor, isTalking]);
+  const stagedCount = stagedAttachments.length;
+  useEditorFocus(editor, id, { quotedId, stagedCount, isRecording });
 
   function send() {
     keepOpenFor(sendDraft(store, id, sendMessage, preview.staged));

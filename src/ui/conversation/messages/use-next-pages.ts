@@ -37,23 +37,20 @@ export function useNextPages(
     if (!list || isPageOnItsWay(state)) {
       return;
     }
-    // By their number: a few long texts may be taller than all others.
+    // The newest comes first. By their number: a few long texts may be taller than all others.
     const rows = [...list.querySelectorAll('article')];
     const { top, bottom } = list.getBoundingClientRect();
-    const [middle, olderEdge, newerEdge] = [rows.length >> 1, -AHEAD, AHEAD].map(index =>
-      rows.at(index),
-    );
+    const isAbove = (row?: Element) => row !== undefined && topOf(row) < top;
+    const isBelow = (row?: Element) => row !== undefined && topOf(row) > bottom;
     const oldest = getOldestMessageId(state);
     const newest = getYoungestMessageId(state);
+    const areOlderStored = oldest !== undefined && !isBeginningLoaded(state);
+    const areNewerStored = newest !== undefined && newest !== getMostRecentMessageId(state);
     if (getLoadedMessagesLength(state) > MAX_LOADED) {
-      dispatch(messagesUnloaded(middle && topOf(middle) > top ? 'newest' : 'oldest'));
-    } else if (oldest && !isBeginningLoaded(state) && !(olderEdge && topOf(olderEdge) < top)) {
+      dispatch(messagesUnloaded(isAbove(rows[rows.length >> 1]) ? 'oldest' : 'newest'));
+    } else if (areOlderStored && !isAbove(rows.at(-AHEAD))) {
       fetchTopMessagesForConversation(conversationKey, oldest);
-    } else if (
-      newest &&
-      newest !== getMostRecentMessageId(state) &&
-      !(newerEdge && topOf(newerEdge) > bottom)
-    ) {
+    } else if (areNewerStored && !isBelow(rows[AHEAD])) {
       fetchBottomMessagesForConversation(conversationKey, newest);
     }
   }, [conversationKey, container, dispatch, getState]);
