@@ -67,16 +67,18 @@ const OLDEST_TEXT_MS = 90 * DURATION.DAYS;
 
 /**
  * It was written offline, by a clock that was wrong. Its recipient would find it above years of other messages, or not
- * before its time has come. A change to a group would undo all later ones until then. How long one waits makes no difference.
+ * before its time has come.
  */
 function isMisdated({ dataMessage }: OstrelService.Content, writtenAt: number): boolean {
   if (!dataMessage || dataMessage.reaction) {
     return false;
   }
   const age = getNowWithNetworkOffset() - writtenAt;
-  return (
-    age < -DURATION.MINUTES || (age > OLDEST_TEXT_MS && !dataMessage.closedGroupControlMessage)
-  );
+  if (dataMessage.closedGroupControlMessage) {
+    // A change to a group may be ahead to come after another one. But nobody takes one that is a day ahead.
+    return age < -DURATION.DAYS;
+  }
+  return age < -DURATION.MINUTES || age > OLDEST_TEXT_MS;
 }
 
 /**
