@@ -1,5 +1,4 @@
 /** Calls as the screens see them: what the user does with a call and its devices. There is one call at a time. */
-import { log } from '../../core/log';
 import {
   selectAudioInputByDeviceId,
   selectAudioOutputByDeviceId,
@@ -19,12 +18,11 @@ export const CallManager = {
   callTimeoutMs,
   DEVICE_DISABLED_DEVICE_ID,
 
-  // These five take the other one's account id.
-  USER_callRecipient: placeCall,
-  USER_acceptIncomingCallRequest: acceptCall,
-  USER_rejectIncomingCallRequest: declineCall,
-  USER_hangup,
-  endAnyCallWith,
+  // These four take the other one's account id.
+  placeCall,
+  acceptCall,
+  declineCall,
+  endCallWith,
 
   // These three take a device's id, or "off".
   selectCameraByDeviceId,
@@ -37,21 +35,13 @@ export const CallManager = {
   onTurnedOnCallMediaPermissions,
 };
 
-async function USER_hangup(peer: string): Promise<void> {
+/** Hangs up, or declines what rings. */
+async function endCallWith(peer: string): Promise<void> {
   const call = getCurrentCall();
   if (call?.peer === peer) {
     hangUp(call);
-  } else {
-    log.warn('should not be able to hangup without a currentCallUUID');
-  }
-}
-
-/** For a contact who is about to be deleted: no screen shows a call without its conversation. */
-async function endAnyCallWith(peer: string): Promise<void> {
-  if (isRingingFrom(peer)) {
+  } else if (isRingingFrom(peer)) {
     await declineCall(peer);
-  } else if (getCurrentCall()?.peer === peer) {
-    await USER_hangup(peer);
   }
 }
 
@@ -59,7 +49,7 @@ async function endAnyCallWith(peer: string): Promise<void> {
 export async function endAnyCall(): Promise<void> {
   const peer = getPeer();
   if (peer) {
-    await endAnyCallWith(peer);
+    await endCallWith(peer);
   }
 }
 

@@ -33,12 +33,12 @@ function IncomingCall({ caller }: { readonly caller: string }) {
           <RoundCallButton
             iconType="hangup"
             aria-label={i18n('decline')}
-            onClick={() => CallManager.USER_rejectIncomingCallRequest(caller)}
+            onClick={() => CallManager.declineCall(caller)}
           />
           <RoundCallButton
             iconType="hangIn"
             aria-label={i18n('accept')}
-            onClick={() => CallManager.USER_acceptIncomingCallRequest(caller)}
+            onClick={() => CallManager.acceptCall(caller)}
           />
         </Buttons>
       </Ringing>

@@ -33,11 +33,11 @@ export async function acceptAndListen(callerId: string): Promise<Measured> {
   const ear = new Ear();
   const start = performance.now();
   CallManager.addVideoEventsListener(listener, ({ remoteStream }) => ear.follow(remoteStream));
-  void CallManager.USER_acceptIncomingCallRequest(callerId);
+  void CallManager.acceptCall(callerId);
   await ear.hears();
   const ms = performance.now() - start;
   CallManager.removeVideoEventsListener(listener);
-  await CallManager.USER_hangup(callerId);
+  await CallManager.endCallWith(callerId);
   return { ms };
 }
 
