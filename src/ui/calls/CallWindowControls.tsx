@@ -114,6 +114,8 @@ const Words = styled.div`
     font-weight: 600;
     line-height: 1.35;
     overflow-wrap: anywhere;
+    /* Stands at the beginning of the strip, whichever way the name runs. */
+    width: fit-content;
   }
 `;
 
