@@ -136,6 +136,8 @@ export function EditProfileDialog({ onClose }: Closable) {
 const bringIntoView = (code: HTMLElement | null) => code?.scrollIntoView({ block: 'nearest' });
 
 const Dialog = styled(MivraWrapperModal)`
+  /* Takes all the window's height before it scrolls: the name needs more room while it is changed. */
+  --body-height: none;
   width: 420px;
 
   /* There the profile scrolls, and its scroll bar begins below the cross. */

@@ -241,7 +241,7 @@ const ExitButton = styled.span`
 const Body = styled.div`
   /* Room for the rings of what has the focus, which end at the edge of what scrolls. */
   margin: -4px;
-  max-height: 65cqh;
+  max-height: var(--body-height, 65cqh);
   overflow-y: auto;
   overflow-wrap: anywhere;
   padding: 4px;
