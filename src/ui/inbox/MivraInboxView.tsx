@@ -22,12 +22,19 @@ export function MivraInboxView() {
   const [{ store, persistor }] = useState(createInboxStore);
   return (
     <Provider store={store}>
-      <PersistGate persistor={persistor}>
+      <PersistGate persistor={persistor} loading={loadingScreen}>
         <Inbox store={store} />
       </PersistGate>
     </Provider>
   );
 }
+
+/** The document's own, which would be gone before there is anything else to see. */
+const loadingScreen = (
+  <div className="loading-screen">
+    <img src="images/mivra/splash_logo.svg" width="150" height="150" alt="Mivra" />
+  </div>
+);
 
 function Inbox({ store }: { readonly store: MivraStore }) {
   useEffect(() => {
