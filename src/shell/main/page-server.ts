@@ -146,7 +146,8 @@ export async function startPageServer(
     clients,
     createEntrance() {
       const { promise, resolve } = deferred<string>();
-      const path = `/window/${randomUUID()}`;
+      // The new window bears the path as its title, and keeps its place on the screen to itself.
+      const path = `/${entrances.size + 1}?${randomUUID()}`;
       entrances.set(path, promise);
       return { url: ORIGIN + path, leadTo: resolve };
     },
