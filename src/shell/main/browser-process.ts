@@ -57,6 +57,8 @@ const FLAGS = [
   '--disable-search-engine-choice-screen',
   // It would complain in a window of its own that it cannot write everything to its profile.
   '--noerrdialogs',
+  // As large as the main window will be, which comes first: else it changes before the user's eyes.
+  '--window-size=1200,800',
   // Windows work on while they are hidden.
   '--disable-background-timer-throttling',
   '--disable-renderer-backgrounding',
