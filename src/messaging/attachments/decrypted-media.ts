@@ -10,8 +10,7 @@ interface DecryptedMediaEntry {
   /** The object URL. */
   readonly decrypted: string;
   lastAccessTimestamp: number;
-  /** An avatar. */
-  readonly forceRetain: boolean;
+  readonly isAvatar: boolean;
 }
 
 /** Both by the file's absolute path. */
@@ -66,9 +65,9 @@ export function cleanUpOldDecryptedMedias(): void {
   const now = Date.now();
   const counts = { cleaned: 0, kept: 0, keptAsAvatars: 0 };
   log.info('Starting cleaning of medias blobs...');
-  for (const [url, { decrypted, lastAccessTimestamp, forceRetain }] of urlToDecryptedBlobMap) {
+  for (const [url, { decrypted, lastAccessTimestamp, isAvatar }] of urlToDecryptedBlobMap) {
     const idleMs = now - lastAccessTimestamp;
-    if (forceRetain && idleMs > 7 * DURATION.DAYS) {
+    if (isAvatar && idleMs > 7 * DURATION.DAYS) {
       // The machine slept, and the lists still show their avatars.
       counts.keptAsAvatars += 1;
     } else if (idleMs > DURATION.HOURS) {
@@ -92,7 +91,7 @@ async function decryptFile(url: string, contentType: string, isAvatar: boolean):
       urlToDecryptedBlobMap.set(url, {
         decrypted,
         lastAccessTimestamp: Date.now(),
-        forceRetain: isAvatar,
+        isAvatar,
       });
       return decrypted;
     }

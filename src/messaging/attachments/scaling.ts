@@ -20,20 +20,22 @@ export interface ScaledFile extends ScalableFile {
   readonly height?: number;
 }
 
-/** `maxSide` asks for a square, and excludes the other sides. Sizes are in bytes. */
-export interface MaxMeasurements {
-  readonly maxSize?: number;
-  readonly maxWidth?: number;
-  readonly maxHeight?: number;
-  readonly maxSide?: number;
-}
-
-/** No picture with a longer side is sent. */
-const ATTACHMENT_DEFAULT_MAX_SIDE = 4096;
 export const THUMBNAIL_SIDE = 200;
 
-const THUMBNAIL: MaxMeasurements = { maxSide: THUMBNAIL_SIDE, maxSize: 200 * 1000 };
-const AVATAR: MaxMeasurements = { maxSide: 640, maxSize: 1000 * 1024 };
+const square = (side: number, maxSize: number): PictureLimits => ({
+  maxWidth: side,
+  maxHeight: side,
+  maxSize,
+  isSquare: true,
+});
+const THUMBNAIL = square(THUMBNAIL_SIDE, 200 * 1000);
+const AVATAR = square(640, 1000 * 1024);
+/** No larger picture is sent. */
+const ATTACHMENT: PictureLimits = {
+  maxWidth: 4096,
+  maxHeight: 4096,
+  maxSize: MAX_ATTACHMENT_FILESIZE_BYTES,
+};
 
 /** Browsers decode no TIFF, and SVG drawings have any size. */
 const NEVER_SCALED: ReadonlySet<string> = new Set(['image/tiff', 'image/svg+xml']);
@@ -42,15 +44,11 @@ export const isScalable = (contentType: string) =>
   isImage(contentType) && !NEVER_SCALED.has(contentType);
 
 /** The content type stays, although a scaled picture is a JPEG. */
-async function autoScale(
-  file: ScalableFile,
-  maxMeasurements: MaxMeasurements = {},
-): Promise<ScaledFile> {
+async function autoScale(file: ScalableFile, limits: PictureLimits): Promise<ScaledFile> {
   const { contentType, blob } = file;
   if (!isScalable(contentType)) {
     return file;
   }
-  const limits = toLimits(maxMeasurements);
   if (blob.type === IMAGE_GIF) {
     requireGifWithin(limits, blob);
     return file;
@@ -69,7 +67,7 @@ export async function autoScaleForAvatar(file: ScalableFile): Promise<ScaledFile
 export async function autoScaleForIncomingAvatar(content: Uint8Array): Promise<ScaledFile> {
   const contentType = sniffImageType(content) ?? IMAGE_UNKNOWN;
   const blob = new Blob([content as BlobPart], { type: contentType });
-  const { prints, mayMove } = await develop('describePicture', blob, [toLimits(AVATAR)]);
+  const { prints, mayMove } = await develop('describePicture', blob, [AVATAR]);
   return mayMove && contentType === IMAGE_GIF
     ? { contentType, blob }
     : { contentType, blob: await callPictureWorker('encodePrint', prints[0] as Print) };
@@ -81,7 +79,7 @@ export async function autoScaleForThumbnail(file: ScalableFile): Promise<ScaledF
 
 /** A picture as it is sent, together with its thumbnail. */
 export const scaleForSending = (picture: Blob): Promise<ScaledPicture> =>
-  scale(picture, toLimits({}), toLimits(THUMBNAIL));
+  scale(picture, ATTACHMENT, THUMBNAIL);
 
 async function scale(
   blob: Blob,
@@ -100,16 +98,4 @@ function requireGifWithin({ maxSize }: PictureLimits, gif: Blob): void {
   if (gif.size > maxSize) {
     throw new Error(`GIF is too large, required size is ${maxSize}`);
   }
-}
-
-function toLimits({ maxSize, maxWidth, maxHeight, maxSide }: MaxMeasurements): PictureLimits {
-  if (maxSide && (maxWidth || maxHeight)) {
-    throw new Error('Cannot have maxSide and another dimension set together');
-  }
-  return {
-    maxWidth: maxWidth ?? maxSide ?? ATTACHMENT_DEFAULT_MAX_SIDE,
-    maxHeight: maxHeight ?? maxSide ?? ATTACHMENT_DEFAULT_MAX_SIDE,
-    maxSize: Math.min(maxSize ?? MAX_ATTACHMENT_FILESIZE_BYTES, MAX_ATTACHMENT_FILESIZE_BYTES),
-    isSquare: Boolean(maxSide),
-  };
 }
