@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { type Faults, type LocalNetwork, startLocalNetwork } from '../../localnet';
 import { connectionError } from '../../tests/support/network';
 import { joinNetwork } from '../../tests/support/network-client';
@@ -100,6 +100,23 @@ test('while a path owes a reply for long, other requests take other paths', asyn
   setFaults(path[1], {});
   await sendOnce();
   expect(await choosePaths()).toContain(path);
+});
+
+test('what was asked before the computer slept is asked anew soon after', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  vi.stubGlobal('getUptime', Date.now);
+  onTestFinished(() => {
+    vi.useRealTimers();
+    vi.unstubAllGlobals();
+  });
+  const post = vi.fn(nodeHttpClient).mockImplementationOnce(({ signal }) => {
+    vi.setSystemTime(Date.now() + DURATION.HOURS);
+    return new Promise((_, reject) =>
+      signal?.addEventListener('abort', () => reject(signal.reason)),
+    );
+  });
+  httpClient.fill(post);
+  expect(await mivraOnionFetch({ targetNode: target, body })).toHaveProperty('status', 200);
 });
 
 test('a node that fails over every path changes none', async () => {

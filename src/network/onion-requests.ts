@@ -13,6 +13,7 @@ import {
 } from './failures';
 import { ERROR_CODE_NO_CONNECT, isNetworkDown } from './guards';
 import { memory } from './memory';
+import { getSteadyTime } from './network-time';
 import { buildOnionGuardNodePayload, type OnionDestination, openOnionReply } from './onion-layers';
 import { getOnionPath } from './paths';
 import { readJson } from './read-json';
@@ -123,11 +124,15 @@ async function postToGuard(
 ): Promise<HttpResponse | undefined> {
   const guard = nodePath[0] as Snode;
   const silence = new AbortController();
+  const start = getSteadyTime();
   const lateTimer = setTimeout(async () => {
     memory.lateGuards.add(guard.pubkey_ed25519);
+    // Hardly any connection outlives the computer's sleep, and nothing tells of its end.
+    const hasSlept = getSteadyTime() - start > GUARD_REQUEST_TIMEOUT_MS;
     // What is large takes long, and holds up on a slow line whatever we ask meanwhile.
-    const isAlive = payload.length > LARGE || (await doesGuardAnswer(guard).catch(() => true));
-    if (!isAlive) {
+    const mayAnswer = async () =>
+      payload.length > LARGE || (await doesGuardAnswer(guard).catch(() => true));
+    if (hasSlept || !(await mayAnswer())) {
       silence.abort();
     }
   }, USUAL_REPLY_MS);
