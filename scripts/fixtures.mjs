@@ -35,8 +35,12 @@ export async function startFixtures({ headless }) {
   });
   return {
     browser,
-    addressOf(name, theme) {
-      const query = new URLSearchParams({ name, ...(theme && { theme }) });
+    addressOf(name, theme, locale) {
+      const query = new URLSearchParams({
+        name,
+        ...(theme && { theme }),
+        ...(locale && { locale }),
+      });
       return `http://127.0.0.1:${port}/tests/fixtures/index.html?${query}`;
     },
     async end() {

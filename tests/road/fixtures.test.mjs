@@ -20,15 +20,33 @@ async function findNamelessControls(page) {
   );
 }
 
+/** What stands at their end would be out of sight. Only rows, as of tabs, may do so. */
+function findSidewaysScrolling() {
+  return [...document.querySelectorAll('.state *')]
+    .filter(element => {
+      const { display, flexDirection, overflowX } = getComputedStyle(element);
+      const isRow = display === 'flex' && flexDirection === 'row';
+      const scrolls =
+        /auto|scroll/.test(overflowX) && element.scrollWidth > element.clientWidth + 1;
+      return scrolls && !isRow;
+    })
+    .map(({ outerHTML }) => outerHTML);
+}
+
 test('all fixtures draw without an error on the console, and can be read and heard, in both themes', async () => {
   const { browser, addressOf, end } = await startFixtures({ headless: true });
-  for (const theme of ['dark', 'light']) {
+  // The German words are the longest.
+  for (const [theme, locale] of [
+    ['dark', 'en'],
+    ['light', 'de'],
+  ]) {
     const page = await browser.newPage();
-    expect(await loadFixtures(page, addressOf('', theme))).toEqual([]);
+    expect(await loadFixtures(page, addressOf('', theme, locale))).toEqual([]);
     expect(await page.$('.state > *')).not.toBeNull();
     expect(await page.evaluate(findFaintTexts)).toEqual([]);
     expect(await page.evaluate(findCoveredTimes)).toEqual([]);
     expect(await findNamelessControls(page)).toEqual([]);
+    expect(await page.evaluate(findSidewaysScrolling)).toEqual([]);
   }
   await end();
 });

@@ -7,11 +7,13 @@ export const Box = styled.section`
   padding: 6px 0;
 `;
 
-/** A title and what can be done there. */
+/** A title and what can be done there, below it in languages with long words. */
 export const BoxHead = styled.header`
   align-items: center;
   display: flex;
-  gap: 10px;
+  flex-wrap: wrap;
+  gap: 0 10px;
+  justify-content: end;
   min-height: 38px;
   padding: 0 14px;
 
