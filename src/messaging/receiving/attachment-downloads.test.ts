@@ -155,7 +155,9 @@ test('whoever asks for a file need not wait for its next attempt', async () => {
   await queueAttachmentDownloads((await getMessageById(message)) as MessageModel);
   await settle();
   await end('1');
-  expect(await readFiles(message)).toEqual(['local 1']);
+  expect((await getMessageById(message))?.get('attachments')).toEqual([
+    { id: '1', contentType: 'image/png', path: 'local 1' },
+  ]);
   expect(await Data.getNextAttachmentDownloadJobs(9)).toEqual([]);
   await wait(DURATION.HOURS);
   expect(underWay.size).toBe(0);

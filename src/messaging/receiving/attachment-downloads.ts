@@ -84,7 +84,7 @@ export async function queueAttachmentDownloads(message: MessageModel): Promise<v
 
 async function addJob(
   message: MessageModel,
-  { error: _error, downloadJobId, ...attachment }: AttachmentRecord,
+  { error: _error, pending: _pending, downloadJobId, ...attachment }: AttachmentRecord,
   place: Place,
 ): Promise<AttachmentRecord> {
   // One that waits for its next attempt need not wait any longer.
