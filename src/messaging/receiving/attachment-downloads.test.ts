@@ -1,9 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { alice, closeAccount, openAccount, room } from '../../../tests/support/conversations';
+import { fillPart } from '../../../tests/support/fill-part';
 import { DURATION } from '../../core/constants';
 import { deferred } from '../../core/promises';
 import { Data } from '../../data/data';
 import type { AttachmentRecord, MessageAttributes } from '../../data/message-record';
+import { type NetworkStatusView, networkSurroundings } from '../../network/surroundings';
 import { downloadAttachment, downloadAttachmentOpenGroupV2 } from '../attachments/download';
 import { processNewAttachment } from '../attachments/new-attachment';
 import { deleteFilesOf } from '../attachments/stored-files';
@@ -189,6 +191,19 @@ test('a full disk keeps the downloads waiting, not busy', async () => {
   expect(full.mock.calls.length).toBeLessThan(5);
   full.mockRestore();
   await wait(DURATION.MINUTES);
+  await end('1');
+  expect(await readFiles(message)).toEqual(['local 1']);
+});
+
+test('a file is not given up for hours without a network', async () => {
+  const message = await receive(['1']);
+  const statusView = { isOnline: false } as NetworkStatusView;
+  fillPart(networkSurroundings, { statusView });
+  for (let hours = 0; hours < 4; hours += 1) {
+    await end('1', 'fail');
+    await wait(DURATION.HOURS);
+  }
+  fillPart(networkSurroundings, { statusView: { ...statusView, isOnline: true } });
   await end('1');
   expect(await readFiles(message)).toEqual(['local 1']);
 });

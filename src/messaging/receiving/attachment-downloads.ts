@@ -7,6 +7,7 @@ import { log } from '../../core/log';
 import { Data } from '../../data/data';
 import type { AttachmentRecord } from '../../data/message-record';
 import type { AttachmentDownloadJob } from '../../data/records';
+import { isOnline } from '../../network/status-view';
 import { downloadAttachment, downloadAttachmentOpenGroupV2 } from '../attachments/download';
 import { getAttachmentMetadata } from '../attachments/kinds';
 import { processNewAttachment, processNewThumbnail } from '../attachments/new-attachment';
@@ -22,6 +23,8 @@ const MOST_AWAITING_PICTURES = 9;
 const TICK_INTERVAL = DURATION.MINUTES;
 /** The wait after each failure. One more is final. */
 const RETRY_BACKOFF = [30 * DURATION.SECONDS, 30 * DURATION.MINUTES];
+/** While there is no way to any server, no failure speaks against the file. */
+const OFFLINE_PAUSE = 30 * DURATION.SECONDS;
 
 let isEnabled = false;
 let nextTick: ReturnType<typeof setTimeout> | undefined;
@@ -172,8 +175,9 @@ async function download({
 }
 
 async function handleFailure(job: AttachmentDownloadJob, error: unknown): Promise<void> {
-  const attempts = job.attempts + 1;
-  const backoff = RETRY_BACKOFF[job.attempts];
+  const isOffline = !isOnline();
+  const attempts = job.attempts + (isOffline ? 0 : 1);
+  const backoff = isOffline ? OFFLINE_PAUSE : RETRY_BACKOFF[job.attempts];
   log.warn(`Attempt ${attempts} to download a file of message ${job.messageId} failed:`, error);
   tellIfDiskIsFull(error);
   if (backoff === undefined) {
