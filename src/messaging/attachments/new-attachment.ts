@@ -25,12 +25,14 @@ export async function storeNewAttachment(
   { data, digest, ...attachment }: AttachmentWithData,
   pictures: FilePictures | undefined,
 ): Promise<AttachmentRecord> {
+  // First: where a full disk does not take it, its pictures must not take the rest.
+  const path = await writeNewAttachmentData(data);
   return {
     ...attachment,
     // It is that of the remote file. Older versions turned photos upright, which made another one of them.
     ...(digest && attachment.contentType !== IMAGE_JPEG && { digest }),
     ...(await storePictures(pictures)),
-    path: await writeNewAttachmentData(data),
+    path,
     fileName: replaceDirectionMarks(attachment.fileName ?? ''),
     size: data.length,
   };

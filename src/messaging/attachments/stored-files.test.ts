@@ -16,6 +16,7 @@ import {
   readAttachmentData,
   writeNewAttachmentData,
 } from './local-files';
+import { storeNewAttachment } from './new-attachment';
 import { deleteExternalMessageFiles, loadAttachmentData } from './stored-files';
 
 const CONTENT = new TextEncoder().encode('Meet me at the jetty at six.');
@@ -47,6 +48,20 @@ test('a file lies encrypted under a name that tells nothing', async () => {
   expect(new TextDecoder().decode(file)).not.toContain('jetty');
   expect(await readAttachmentData(path)).toEqual(CONTENT);
   await deleteOnDisk(path);
+  expect(userFiles.size).toBe(0);
+});
+
+test('of a file that does not fit on the disk nothing stays', async () => {
+  const write = userFiles.set.bind(userFiles);
+  const disk = vi.spyOn(userFiles, 'set').mockImplementation((name, file) => {
+    if (file.length > 50) {
+      throw new Error('ENOSPC');
+    }
+    return write(name, file);
+  });
+  onTestFinished(() => disk.mockRestore());
+  const pictures = { width: 1, height: 1, thumbnail: new Blob(['t']) };
+  await expect(storeNewAttachment({ data: CONTENT }, pictures)).rejects.toThrow('ENOSPC');
   expect(userFiles.size).toBe(0);
 });
 

@@ -3,6 +3,7 @@ import { alice, closeAccount, openAccount, room } from '../../../tests/support/c
 import { fillPart } from '../../../tests/support/fill-part';
 import { DURATION } from '../../core/constants';
 import { deferred } from '../../core/promises';
+import { channels } from '../../data/channel';
 import { Data } from '../../data/data';
 import type { AttachmentRecord, MessageAttributes } from '../../data/message-record';
 import { type NetworkStatusView, networkSurroundings } from '../../network/surroundings';
@@ -193,6 +194,19 @@ test('a full disk keeps the downloads waiting, not busy', async () => {
   await wait(DURATION.MINUTES);
   await end('1');
   expect(await readFiles(message)).toEqual(['local 1']);
+});
+
+test('a file that no message names does not stay on a full disk', async () => {
+  const message = await receive(['1']);
+  const full = vi.spyOn(channels, 'changeMessages').mockRejectedValue(new Error('disk is full'));
+  await end('1');
+  expect(deleteFilesOf).toHaveBeenCalledWith(expect.objectContaining({ path: 'local 1' }));
+  full.mockRestore();
+  vi.mocked(deleteFilesOf).mockClear();
+  await wait(2 * DURATION.MINUTES);
+  await end('1');
+  expect(await readFiles(message)).toEqual(['local 1']);
+  expect(deleteFilesOf).not.toHaveBeenCalled();
 });
 
 test('a file is not given up for hours without a network', async () => {

@@ -190,15 +190,22 @@ async function handleFailure(job: AttachmentDownloadJob, error: unknown): Promis
   }
 }
 
-/** The message may have gone meanwhile, or have got the file by another download: then this one is of no use. */
+/**
+ * The message may have gone meanwhile, or have got the file by another download. Then this one is of no use, and neither is
+ * one that a full disk keeps from being noted: it would fill the rest.
+ */
 async function placeFile(
   { messageId, ...place }: AttachmentDownloadJob,
   file: AttachmentRecord,
 ): Promise<void> {
   const message = await getMessageById(messageId);
-  const isPlaced = await message?.change(() => putFile(message, place, file));
-  if (!isPlaced) {
-    await deleteFilesOf(file);
+  try {
+    await message?.change(() => putFile(message, place, file));
+  } finally {
+    const stored = await getMessageById(messageId);
+    if (!stored || getFile(stored.attributes, place)?.path !== file.path) {
+      await deleteFilesOf(file);
+    }
   }
 }
 
