@@ -173,21 +173,12 @@ async function waitForLine(): Promise<number> {
     );
     const other = candidates.slice(desiredGuardCount + 1)[attempts - ATTEMPTS_BEFORE_OTHERS];
     attempts += 1;
-    let start = getSteadyTime();
-    let isLineUp = await doesAnyAnswer(asked);
-    // Right after a sleep the line is just coming back.
-    const hasSlept = getSteadyTime() - start > 2 * TEST_TIMEOUT_MS;
-    if (!isLineUp && other && !hasSlept) {
-      start = getSteadyTime();
-      // Nor is anybody asked without need when it has come back during the test.
-      isLineUp =
-        (await doesAnyAnswer(asked, GLANCE_MS)) || (await doesAnyAnswer([other], BRIEF_TEST_MS));
-    }
-    if (!isLineUp) {
+    const answerMs = await timeAnswer(asked, other);
+    if (answerMs === undefined) {
       showIsOnline(false);
       throw new Error('No guard answers');
     }
-    return getSteadyTime() - start;
+    return answerMs;
   };
   const onFailedAttempt = (_: Error, attemptNumber: number) => {
     if (attemptNumber === 1) {
@@ -195,6 +186,26 @@ async function waitForLine(): Promise<number> {
     }
   };
   return retry(attempt, { ...LINE_PATIENCE, onFailedAttempt });
+}
+
+/** How long the first answer took. Nothing when none came, nor one of the `other` node. */
+async function timeAnswer(
+  asked: readonly Snode[],
+  other: Snode | undefined,
+): Promise<number | undefined> {
+  const start = getSteadyTime();
+  if (await doesAnyAnswer(asked)) {
+    return getSteadyTime() - start;
+  }
+  const end = getSteadyTime();
+  // Right after a sleep the line is just coming back.
+  if (!other || end - start > 2 * TEST_TIMEOUT_MS) {
+    return undefined;
+  }
+  // Nor is anybody asked without need when it has come back during the test.
+  const isLineUp =
+    (await doesAnyAnswer(asked, GLANCE_MS)) || (await doesAnyAnswer([other], BRIEF_TEST_MS));
+  return isLineUp ? getSteadyTime() - end : undefined;
 }
 
 function doesAnyAnswer(snodes: readonly Snode[], timeoutMs?: number): Promise<boolean> {
