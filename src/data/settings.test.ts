@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { sleepFor } from '../core/promises';
 import { createOrUpdateItem } from './items';
+import type { StorageItem } from './records';
 import { settings } from './settings';
 
 /** A main process that takes its time. */
@@ -14,14 +15,22 @@ vi.mock('../shell/page/connection', () => {
   return { send, request: change, requestSync: () => isAllowed };
 });
 
-vi.mock('./items', () => ({ createOrUpdateItem: vi.fn() }));
+vi.mock('./items', () => {
+  const stored = new Map<string, StorageItem>();
+  return {
+    createOrUpdateItem: vi.fn(async (item: StorageItem) => void stored.set(item.id, item)),
+    getItemById: async (id: string) => stored.get(id) ?? null,
+  };
+});
 
-test('a setting that cannot be stored stays as it was', async () => {
+test('a setting that cannot be stored stays as it was, however often it is switched', async () => {
   vi.spyOn(console, 'warn').mockReturnValue();
   await settings.readReceipts.set(true);
   vi.mocked(createOrUpdateItem).mockRejectedValue(new Error('The disk is full'));
-  await expect(settings.readReceipts.set(false)).rejects.toThrow('full');
-  await expect(settings.linkPreviews.set(true)).rejects.toThrow('full');
+  const switches = [false, true, false].map(settings.readReceipts.set);
+  switches.push(...[true, false].map(settings.linkPreviews.set));
+  const outcomes = await Promise.allSettled(switches);
+  expect(outcomes.map(({ status }) => status)).not.toContain('fulfilled');
   expect([settings.readReceipts.get(), settings.linkPreviews.get()]).toEqual([true, false]);
 });
 
