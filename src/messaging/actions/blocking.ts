@@ -12,7 +12,7 @@ export async function blockConvoById(conversationId: string): Promise<void> {
   await (conversation.isPrivate()
     ? BlockedNumberController.block(conversationId)
     : BlockedNumberController.blockGroup(conversationId));
-  await conversation.commit();
+  conversation.triggerUIRefresh();
   // Else what our other devices tell next would undo it.
   forceSyncConfigurationNowIfNeeded();
   ToastUtils.pushToastSuccess('blocked', i18n('blocked'));
@@ -27,7 +27,7 @@ export async function unblockConvoById(conversationId: string): Promise<void> {
   await (conversation && !conversation.isPrivate()
     ? BlockedNumberController.unblockGroup(conversationId)
     : BlockedNumberController.unblock(conversationId));
-  await conversation?.commit();
+  conversation?.triggerUIRefresh();
   forceSyncConfigurationNowIfNeeded();
   ToastUtils.pushToastSuccess('unblocked', i18n('unblocked'));
 }

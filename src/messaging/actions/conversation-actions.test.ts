@@ -107,6 +107,17 @@ test.each([
   expect((await Data.getItemById(item))?.value).toEqual([id]);
 });
 
+test('who is blocked shows so, though the disk takes nothing more', async () => {
+  database.connection.exec(`
+    CREATE TEMP TRIGGER full BEFORE UPDATE ON conversations BEGIN SELECT RAISE(FAIL, 'full'); END;
+  `);
+  await blockConvoById(alice);
+  expect(getToastIds()).toEqual(['blocked']);
+  await expect
+    .poll(() => store.getState().conversations.conversationLookup[alice]?.isBlocked)
+    .toBe(true);
+});
+
 test('a blocked account without a conversation is unblocked', async () => {
   const id = `c7${'e'.repeat(64)}`;
   await BlockedNumberController.block(id);
