@@ -17,9 +17,11 @@ export function acceptMessageRequest(conversationId: string): Promise<void> {
   return allowOnlyOneAtATime(`acceptMessageRequest:${conversationId}`, async () => {
     const conversation = getConversationController().getOrThrow(conversationId);
     if (!conversation.isApproved()) {
+      const acceptedAt = getNowWithNetworkOffset();
       await conversation.setDidApproveMe(true);
-      await conversation.addOutgoingApprovalMessage(getNowWithNetworkOffset());
       await approveConvoAndSendResponse(conversationId);
+      // Last: who has to accept once more, as after a crash, shall find one notice.
+      await conversation.addOutgoingApprovalMessage(acceptedAt);
     }
   });
 }

@@ -93,7 +93,9 @@ export async function sendMessageRequestResponse(
 
 /** Of contacts that were accepted right before the program ended. */
 export async function tellApprovals(): Promise<void> {
-  const accepted = [...registry.conversations.values()].filter(it => it.get('untoldApproval'));
+  const accepted = [...registry.conversations.values()].filter(
+    it => it.isApproved() && it.get('untoldApproval'),
+  );
   for (const conversation of accepted) {
     await sendMessageRequestResponse(conversation, true);
   }
