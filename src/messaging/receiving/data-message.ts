@@ -33,41 +33,33 @@ export async function handleSwarmDataMessage(
   senderConversation: ConversationModel,
 ): Promise<void> {
   const { closedGroupControlMessage, syncTarget } = dataMessage;
+  const drop = (reason: string) => {
+    log.warn(reason);
+    return removeFromCache(envelope);
+  };
   if (envelope.senderIdentity && !isForGroup(dataMessage, envelope.source)) {
-    log.warn(`${getEnvelopeId(envelope)} was not written for the group that it came from`);
-    await removeFromCache(envelope);
-    return;
+    return drop(`${getEnvelopeId(envelope)} was not written for the group that it came from`);
   }
   const message = await cleanIncomingDataMessage(envelope, dataMessage);
   if (closedGroupControlMessage) {
-    await receivingSurroundings
-      .get()
-      .contentHandlers.closedGroupControlMessage(envelope, closedGroupControlMessage);
-    return;
+    const { contentHandlers } = receivingSurroundings.get();
+    return contentHandlers.closedGroupControlMessage(envelope, closedGroupControlMessage);
   }
   const sender = getSender(envelope);
   const isOurs = isUsFromCache(sender);
   if (syncTarget && !isOurs) {
-    log.warn('Got a sync message from someone else than me. Dropping it.');
-    await removeFromCache(envelope);
-    return;
+    return drop('Got a sync message from someone else than me. Dropping it.');
   }
-  const namedTarget = syncTarget || envelope.source;
-  const target = PubKey.removeVintrocalePrefixIfNeeded(namedTarget);
   if (!isOurs && message.profile) {
     const { profile, profileKey } = message;
     appendFetchAvatarAndProfileJob(senderConversation, profile, profileKey, envelope.timestamp);
   }
-  if (!PubKey.validate(target) || isMessageEmpty(message)) {
-    log.warn(`Message ${getEnvelopeId(envelope)} ignored; it was empty`);
-    await removeFromCache(envelope);
-    return;
+  const target = syncTarget || envelope.source;
+  if (!PubKey.validate(PubKey.removeVintrocalePrefixIfNeeded(target)) || isMessageEmpty(message)) {
+    return drop(`Message ${getEnvelopeId(envelope)} ignored; it was empty`);
   }
-  const conversations = getConversationController();
-  const isForAccount = !envelope.senderIdentity && target === namedTarget;
-  const conversation = isForAccount ? await meetAccount(target) : conversations.get(target);
-  const isHeard = isOurs || !envelope.senderIdentity;
-  if (!conversation || !(isHeard || (await isMember(conversation, sender, envelope)))) {
+  const conversation = await findConversation(envelope, target);
+  if (!conversation) {
     // Whoever was removed may still hold a key. The news of a new member may only be late.
     log.warn(`${getEnvelopeId(envelope)} stays in the cache: its sender is no member of the group`);
     return;
@@ -82,6 +74,22 @@ export async function handleSwarmDataMessage(
     sender: senderConversation,
     envelope,
   });
+}
+
+/** Gives nothing for a group that we don't have, or that does not have the sender. */
+async function findConversation(
+  envelope: ReceivedEnvelope,
+  target: string,
+): Promise<ConversationModel | undefined> {
+  const id = PubKey.removeVintrocalePrefixIfNeeded(target);
+  const known = getConversationController().get(id);
+  if (!envelope.senderIdentity) {
+    // Only groups have the prefix.
+    return id === target ? meetAccount(id) : known;
+  }
+  const sender = getSender(envelope);
+  const isIn = known && (isUsFromCache(sender) || (await isMember(known, sender, envelope)));
+  return isIn ? known : undefined;
 }
 
 async function cleanIncomingDataMessage(
