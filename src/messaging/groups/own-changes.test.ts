@@ -23,10 +23,10 @@ import { ClosedGroupVisibleMessage } from '../sending/messages/closed-group-mess
 import { VisibleMessage } from '../sending/messages/visible-message';
 import { sendingSurroundings } from '../sending/surroundings';
 import { handleMessageFinished } from './after-sending';
+import { prepareMessage } from './before-sending';
 import { createClosedGroup } from './create-group';
 import { expectNews } from './group-conversation';
 import { leaveClosedGroup } from './leave-group';
-import { prepareMessage } from './removals';
 import { completeClosedGroupUpdates, initiateClosedGroupUpdate } from './update-group';
 
 vi.mock('../sending/message-sender', () => ({ MessageSender: { send: vi.fn() } }));

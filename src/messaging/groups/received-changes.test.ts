@@ -36,6 +36,7 @@ import type { RawMessage } from '../sending/raw-message';
 import type { SealedMessage } from '../sending/seal-message';
 import { sendingSurroundings } from '../sending/surroundings';
 import { handleMessageFinished } from './after-sending';
+import { prepareMessage } from './before-sending';
 import {
   buildEncryptionKeyPairWrappers,
   helpWithOldKeyPair,
@@ -44,7 +45,6 @@ import {
 } from './key-distribution';
 import { leaveClosedGroup } from './leave-group';
 import { handleClosedGroupControlMessage } from './received-changes';
-import { prepareMessage } from './removals';
 import { completeClosedGroupUpdates, initiateClosedGroupUpdate } from './update-group';
 
 vi.mock('../sending/message-sender', () => ({ MessageSender: { send: vi.fn() } }));

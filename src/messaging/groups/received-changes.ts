@@ -23,6 +23,7 @@ import { getSender, type ReceivedEnvelope } from '../receiving/envelope';
 import { removeFromCache } from '../receiving/envelope-cache';
 import { admitUnknown, endLastWords, hasLastWords } from '../receiving/group-members';
 import { queueAllCached, queueAllCachedFromSource } from '../receiving/intake';
+import { expectKeyPair } from './before-sending';
 import {
   addUpdateMessage,
   type GroupDiff,
@@ -34,7 +35,7 @@ import {
 import { hasInvitedSince } from './invite-members';
 import { getPendingWrappers, openOurWrapper, sendLatestKeyPairToUsers } from './key-distribution';
 import { handleNewSecretGroup } from './received-group';
-import { correctHolders, expectKeyPair, noteRemovedHolders } from './removals';
+import { correctHolders, noteRemovedHolders } from './removals';
 
 type GroupUpdate = OstrelService.DataMessage.ClosedGroupControlMessage;
 const { Type } = OstrelService.DataMessage.ClosedGroupControlMessage;
