@@ -383,7 +383,7 @@ test.each([
   ['a notice without a time of receipt', undefined],
   ['what came before our clock was put back', LATER],
 ])('“Mark as read” covers %s', async (_what, received_at) => {
-  get(alice).markRead(LATER);
+  get(alice).reading.markRead(LATER);
   await vi.advanceTimersByTimeAsync(1000);
   await get(alice).addSingleIncomingMessage({ source: alice, sent_at: 5, unread: 1, received_at });
   await markAllReadByConvoId(alice);

@@ -62,5 +62,5 @@ export const clearNickNameByConvoId = (conversationId: string) =>
 
 export async function markAllReadByConvoId(conversationId: string): Promise<void> {
   // Whatever our clock says: it may have been put back since the messages came.
-  await getConversation(conversationId)?.markReadAtOnce(Number.POSITIVE_INFINITY);
+  await getConversation(conversationId)?.reading.markReadAtOnce(Number.POSITIVE_INFINITY);
 }

@@ -5,12 +5,12 @@ import { getConversationController } from '../conversations/controller';
 
 /** The newest message is in view: what came before it has been read. */
 export function markReadUpTo(conversationId: string, receivedAt: number): void {
-  getConversationController().get(conversationId)?.markRead(receivedAt);
+  getConversationController().get(conversationId)?.reading.markRead(receivedAt);
   globalThis.inboxStore?.dispatch(markConversationFullyRead(conversationId));
 }
 
 export function markMessageRead(messageId: string, conversationId: string): void {
-  getConversationController().get(conversationId)?.markSeen(messageId);
+  getConversationController().get(conversationId)?.reading.markSeen(messageId);
 }
 
 /** Messages came while the user was away, and have moved each other out of view: they stay unread, below a line. */

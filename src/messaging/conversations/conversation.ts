@@ -4,7 +4,7 @@ import { toHex } from '../../core/encoding';
 import { log } from '../../core/log';
 import { getOurPubKeyStrFromCache, isUsFromCache } from '../../core/own-identity';
 import { perfEnd, perfStart } from '../../core/perf';
-import { createTaskWithTimeout, oneAfterAnother, sleepFor } from '../../core/promises';
+import { createTaskWithTimeout, oneAfterAnother } from '../../core/promises';
 import { PubKey } from '../../core/pubkey';
 import { debounce, throttle } from '../../core/rate-limits';
 import {
@@ -35,7 +35,7 @@ import { getLastMessageInConversation } from './load-messages';
 import { MessageModel, type NewMessage } from './message';
 import { notify } from './notifications';
 import type { OutgoingMessageParams } from './outgoing-params';
-import { joinToRead, markMessagesRead, nothingToRead } from './read-state';
+import { Reading } from './reading';
 import { RecordModel } from './record-model';
 import { getConversationUnsafe } from './registry';
 import { removeMessage } from './remove-messages';
@@ -59,10 +59,7 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
   /** Completes once a new conversation is stored. */
   initialPromise: Promise<unknown> = Promise.resolve();
 
-  /** What was asked for last. */
-  private lastReadTimestamp = 0;
-  /** What the next reading covers. */
-  private toRead = nothingToRead();
+  readonly reading = new Reading(this);
   private readonly jobsInTurn = oneAfterAnother();
   private readonly sendsInTurn = oneAfterAnother();
   private lastRefresh: Promise<void> = Promise.resolve();
@@ -570,52 +567,6 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
       );
     }
     await conversationsSurroundings.get().leaveClosedGroup(this.id);
-  }
-
-  /** Marks everything read that was received up to the date, soon. */
-  markRead(newestUnreadDate: number): void {
-    if (newestUnreadDate !== this.lastReadTimestamp) {
-      this.lastReadTimestamp = newestUnreadDate;
-      this.toRead.receivedBy = Math.max(this.toRead.receivedBy, newestUnreadDate);
-      this.markReadSoon();
-    }
-  }
-
-  /** The same for all that was written up to the date: on another device we have seen it, whenever it came here. */
-  markReadElsewhere(sentAt: number): void {
-    this.toRead.sentBy = Math.max(this.toRead.sentBy, sentAt);
-    this.markReadSoon();
-  }
-
-  /** Marks a message read that was in view, soon. Those before it may not have been. */
-  markSeen(messageId: string): void {
-    this.toRead.ids.add(messageId);
-    this.markReadSoon();
-  }
-
-  /** All that comes into view at once is read together, and the contact hears of it once. */
-  private readonly markReadSoon = throttle(() => {
-    this.markWhatWasSeen().catch(error =>
-      log.error('Messages could not be marked as read:', error),
-    );
-  }, DURATION.SECONDS);
-
-  private async markWhatWasSeen(): Promise<void> {
-    // The others that came into view with the first one are named right after it.
-    await sleepFor(0);
-    const { toRead } = this;
-    this.toRead = nothingToRead();
-    try {
-      await markMessagesRead(this, toRead);
-    } catch (error) {
-      // As on a full disk. The next reading covers them, too.
-      this.toRead = joinToRead(toRead, this.toRead);
-      throw error;
-    }
-  }
-
-  async markReadAtOnce(newestUnreadDate: number): Promise<void> {
-    await markMessagesRead(this, { ...nothingToRead(), receivedBy: newestUnreadDate });
   }
 
   /** The contact began or stopped to type. */

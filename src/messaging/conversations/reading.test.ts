@@ -19,7 +19,6 @@ import { getMessageById } from './load-messages';
 import { notifyIncomingCall } from './notifications';
 import { openConversationWithMessages } from './open-conversation';
 import { onReadReceipt } from './read-receipts';
-import { markMessagesRead, nothingToRead } from './read-state';
 
 vi.mock('../attachments/decrypted-media', () => ({
   getDecryptedMediaUrl: async (url: string) => `decrypted:${url}`,
@@ -55,13 +54,13 @@ describe('reading', () => {
     await receive(alice, { sent_at: 7, received_at: 20, errors: [{}] });
     await receive(alice, { sent_at: 8, received_at: 30, body: `@${us}` });
     get(alice).set({ mentionedUs: true });
-    await get(alice).markReadAtOnce(20);
+    await get(alice).reading.markReadAtOnce(20);
     expect(surroundings.sendReadReceipt).toHaveBeenCalledExactlyOnceWith(alice, [6, 5]);
     expect(get(alice).attributes).toMatchObject({ unreadCount: 1, mentionedUs: true });
     expect((await getMessageById(first.id))?.attributes).toMatchObject({
       ...{ unread: 0, expirationStartTimestamp: Date.now(), expires_at: Date.now() + 60_000 },
     });
-    await get(alice).markReadAtOnce(30);
+    await get(alice).reading.markReadAtOnce(30);
     expect(get(alice).attributes).toMatchObject({ unreadCount: 0, mentionedUs: false });
   });
 
@@ -72,7 +71,7 @@ describe('reading', () => {
   ])('tells nobody when %s', async (_name, id, prepare) => {
     await receive(id);
     await prepare();
-    await get(id).markReadAtOnce(Date.now());
+    await get(id).reading.markReadAtOnce(Date.now());
     expect(get(id).get('unreadCount')).toBe(0);
     expect(surroundings.sendReadReceipt).not.toHaveBeenCalled();
   });
@@ -81,10 +80,10 @@ describe('reading', () => {
     for (const received_at of [10, 20, 30]) {
       await receive(alice, { received_at, sent_at: received_at });
     }
-    get(alice).markRead(10);
+    get(alice).reading.markRead(10);
     await vi.advanceTimersByTimeAsync(100);
-    get(alice).markRead(20);
-    get(alice).markRead(30);
+    get(alice).reading.markRead(20);
+    get(alice).reading.markRead(30);
     await vi.advanceTimersByTimeAsync(800);
     expect(get(alice).get('unreadCount')).toBe(2);
     await vi.advanceTimersByTimeAsync(200);
@@ -101,15 +100,15 @@ test('messages that come into view together are read together, and their sender 
   const older = await receive(alice, { sent_at: 5, received_at: 20 });
   const newest = await receive(alice, { sent_at: 6, received_at: 30 });
   jobs.length = 0;
-  get(alice).markSeen(older.id);
-  get(alice).markSeen(newest.id);
+  get(alice).reading.markSeen(older.id);
+  get(alice).reading.markSeen(newest.id);
   await vi.advanceTimersByTimeAsync(5000);
   expect(surroundings.sendReadReceipt).toHaveBeenCalledExactlyOnceWith(alice, [5, 6]);
   // There may be thousands of others.
   expect(jobs).not.toContain('getUnreadByConversation');
   expect((await getMessageById(above.id))?.isUnread()).toBe(true);
-  get(alice).markRead(30);
-  get(alice).markSeen(above.id);
+  get(alice).reading.markRead(30);
+  get(alice).reading.markSeen(above.id);
   await vi.advanceTimersByTimeAsync(5000);
   expect(surroundings.sendReadReceipt.mock.calls.slice(1)).toEqual([[alice, [4]]]);
 });
@@ -118,10 +117,10 @@ test('what could not be marked as read, as on a full disk, is read together with
   const first = await receive(alice, { sent_at: 5, received_at: 10 });
   const second = await receive(alice, { sent_at: 6, received_at: 20 });
   vi.spyOn(channels, 'changeMessages').mockRejectedValueOnce(new Error('disk full'));
-  get(alice).markSeen(first.id);
+  get(alice).reading.markSeen(first.id);
   await vi.advanceTimersByTimeAsync(2000);
   expect(get(alice).get('unreadCount')).toBe(2);
-  get(alice).markSeen(second.id);
+  get(alice).reading.markSeen(second.id);
   await vi.advanceTimersByTimeAsync(2000);
   expect(get(alice).get('unreadCount')).toBe(0);
 });
@@ -133,7 +132,7 @@ test('a message that changed right before it was read shows as read, with its co
   // The first change is told at once, the next one later.
   await message.updateMessageHash('first');
   await message.updateMessageHash('second');
-  await get(alice).markReadAtOnce(Date.now());
+  await get(alice).reading.markReadAtOnce(Date.now());
   await vi.advanceTimersByTimeAsync(5000);
   const [shown] = store.getState().conversations.messages;
   expect(shown?.propsForMessage.expirationTimestamp).toBeDefined();
@@ -177,7 +176,8 @@ describe('a notification', () => {
       messages.push(message);
     }
     const [one, two, three, four] = await Promise.all(messages.map(({ id }) => getMessageById(id)));
-    await markMessagesRead(get(alice), { ...nothingToRead(), ids: new Set([two?.id ?? '']) });
+    get(alice).reading.markSeen(two?.id ?? '');
+    await vi.advanceTimersByTimeAsync(0);
     await three?.markAsDeleted();
     await get(alice).removeMessage(four?.id ?? '');
     await vi.advanceTimersByTimeAsync(500);

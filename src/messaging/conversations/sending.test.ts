@@ -210,7 +210,7 @@ describe('message requests', () => {
   test('the notice that a contact accepted can be read away', async () => {
     await get(bob).addIncomingApprovalMessage(Date.now() + 60_000, bob);
     expect(get(bob).get('unreadCount')).toBe(1);
-    await get(bob).markReadAtOnce(Date.now());
+    await get(bob).reading.markReadAtOnce(Date.now());
     expect(get(bob).get('unreadCount')).toBe(0);
   });
 });

@@ -257,7 +257,7 @@ function show(conversation: ConversationModel, messages: readonly ReceivedMessag
   const lastOfOurs = models.findLast(model => model.isOutgoing());
   if (lastOfOurs) {
     // Where we wrote it, on another device, we have seen what was there.
-    conversation.markReadElsewhere(lastOfOurs.get('sent_at') ?? 0);
+    conversation.reading.markReadElsewhere(lastOfOurs.get('sent_at') ?? 0);
   }
 }
 

@@ -1,5 +1,11 @@
-/** The user has read messages of a conversation. */
+/**
+ * The user reads messages of a conversation. All that comes into view at once is marked together, and the contact hears of it
+ * once.
+ */
+import { DURATION } from '../../core/constants';
 import { log } from '../../core/log';
+import { sleepFor } from '../../core/promises';
+import { throttle } from '../../core/rate-limits';
 import { messagesChanged } from '../../state/conversations';
 import { changedMessages } from './changed-messages';
 import type { ConversationModel } from './conversation';
@@ -15,17 +21,70 @@ interface ToRead {
   sentBy: number;
 }
 
-export const nothingToRead = (): ToRead => ({
+const nothingToRead = (): ToRead => ({
   ids: new Set(),
   receivedBy: Number.NEGATIVE_INFINITY,
   sentBy: Number.NEGATIVE_INFINITY,
 });
 
-export const joinToRead = (one: ToRead, other: ToRead): ToRead => ({
+const joinToRead = (one: ToRead, other: ToRead): ToRead => ({
   ids: new Set([...one.ids, ...other.ids]),
   receivedBy: Math.max(one.receivedBy, other.receivedBy),
   sentBy: Math.max(one.sentBy, other.sentBy),
 });
+
+export class Reading {
+  private lastReceivedBy = 0;
+  /** What the next marking covers. */
+  private toRead = nothingToRead();
+
+  constructor(private readonly conversation: ConversationModel) {}
+
+  /** Marks everything read that was received up to the date, soon. */
+  markRead(receivedBy: number): void {
+    if (receivedBy !== this.lastReceivedBy) {
+      this.lastReceivedBy = receivedBy;
+      this.toRead.receivedBy = Math.max(this.toRead.receivedBy, receivedBy);
+      this.markSoon();
+    }
+  }
+
+  /** The same for all that was written up to the date: on another device we have seen it, whenever it came here. */
+  markReadElsewhere(sentBy: number): void {
+    this.toRead.sentBy = Math.max(this.toRead.sentBy, sentBy);
+    this.markSoon();
+  }
+
+  /** Marks a message read that was in view, soon. Those before it may not have been. */
+  markSeen(messageId: string): void {
+    this.toRead.ids.add(messageId);
+    this.markSoon();
+  }
+
+  async markReadAtOnce(receivedBy: number): Promise<void> {
+    await markMessagesRead(this.conversation, { ...nothingToRead(), receivedBy });
+  }
+
+  private readonly markSoon = throttle(() => {
+    this.markWhatWasSeen().catch(error =>
+      log.error('Messages could not be marked as read:', error),
+    );
+  }, DURATION.SECONDS);
+
+  private async markWhatWasSeen(): Promise<void> {
+    // The others that came into view with the first one are named right after it.
+    await sleepFor(0);
+    const { toRead } = this;
+    this.toRead = nothingToRead();
+    try {
+      await markMessagesRead(this.conversation, toRead);
+    } catch (error) {
+      // As on a full disk. The next marking covers them, too.
+      this.toRead = joinToRead(toRead, this.toRead);
+      throw error;
+    }
+  }
+}
 
 /** A room may have thousands of unread messages: they are read only where a time asks for it. */
 async function loadWhatIsRead(
@@ -46,10 +105,7 @@ async function loadWhatIsRead(
   );
 }
 
-export async function markMessagesRead(
-  conversation: ConversationModel,
-  toRead: ToRead,
-): Promise<void> {
+async function markMessagesRead(conversation: ConversationModel, toRead: ToRead): Promise<void> {
   conversationsSurroundings.get().clearByConversationID(conversation.id);
   const newlyRead = await loadWhatIsRead(conversation.id, toRead);
   for (const message of newlyRead) {
