@@ -22,6 +22,14 @@ interface Avatar {
   readonly profileKey: Uint8Array;
 }
 
+let latestWish = 0;
+
+/** The user wants another picture, or none: one that is still being uploaded must not come after it. */
+export function overtakeUploads(): number {
+  latestWish += 1;
+  return latestWish;
+}
+
 /**
  * Without a new picture the present one is uploaded again, under its key: whoever has the key can go on reading. Fails
  * with a text for the user when the server does not take it; the present one stays then.
@@ -38,6 +46,7 @@ export async function uploadOurAvatar(newPicture?: Uint8Array): Promise<void> {
   if (!avatar) {
     return;
   }
+  const wish = newPicture && overtakeUploads();
   const { picture, profileKey } = avatar;
   if (picture.length === 0) {
     log.warn('Could not read content of avatar ...');
@@ -48,6 +57,10 @@ export async function uploadOurAvatar(newPicture?: Uint8Array): Promise<void> {
     throw new Error(i18n('avatarNotUploaded'));
   }
   if (newPicture) {
+    if (wish !== latestWish) {
+      log.info('The user has thought better of a picture that took a while');
+      return;
+    }
     const { path } = await processNewAttachment({ data: picture, contentType: IMAGE_UNKNOWN });
     // Together: a pointer with another picture's key would leave our contacts without any.
     us.set({ avatarPointer: upload.fileUrl, profileKey: toHex(profileKey) });

@@ -1,16 +1,30 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { openTestAccount, type TestAccount } from '../../../tests/support/account';
 import { DURATION } from '../../core/constants';
+import { deferred } from '../../core/promises';
 import { Data } from '../../data/data';
 import { getLastProfileUpdateTimestamp, Storage } from '../../data/item-store';
 import { handleTimestampOffset } from '../../network/network-time';
 import type { Snode } from '../../network/snode';
 import { getToasts } from '../../state/toasts';
+import { uploadFileToFsV2 } from '../attachments/file-server';
 import { getConversationController } from '../conversations/controller';
 import { updateOurProfileSync } from '../receiving/profile-updates';
 import { commitProfileEdits, removeOurAvatar } from './own-profile';
 
 vi.mock('../account/configuration-sync', () => ({ forceSyncConfigurationNowIfNeeded: vi.fn() }));
+
+vi.mock('../attachments/file-server', () => ({
+  uploadFileToFsV2: vi.fn(async () => ({ fileId: '2', fileUrl: 'http://files.test/files/2' })),
+}));
+vi.mock('../attachments/new-attachment', () => ({
+  processNewAttachment: async ({ data }: { data: Uint8Array }) => ({
+    path: new TextDecoder().decode(data),
+  }),
+}));
+
+const changePicture = (content: string) =>
+  commitProfileEdits('Ana', 'Ana', `data:image/png,${content}`);
 
 let us: TestAccount;
 
@@ -49,3 +63,22 @@ test('a picture that could not be removed does not go later by itself', async ()
   await conversation.commit();
   expect(await Data.getConversationById(us.id)).toMatchObject({ avatar: { path: 'aa/old' } });
 });
+
+test.each([
+  ['is removed', removeOurAvatar, null],
+  ['gives way to another', () => changePicture('second'), { path: 'second' }],
+])(
+  'a picture that is still on its way does not come after all when it %s',
+  async (_, change, avatar) => {
+    const conversation = await getConversationController().getOrCreateAndWait(us.id, 'private');
+    await conversation.setMivraProfile({ displayName: 'Ana', avatar: 'aa/old' });
+    const uploading = deferred<Awaited<ReturnType<typeof uploadFileToFsV2>>>();
+    vi.mocked(uploadFileToFsV2).mockClear().mockReturnValueOnce(uploading.promise);
+    const changing = changePicture('first');
+    await expect.poll(() => uploadFileToFsV2).toHaveBeenCalledOnce();
+    await change();
+    uploading.resolve({ fileId: '1', fileUrl: 'http://files.test/files/1' });
+    await changing;
+    expect(conversation.get('avatar')).toEqual(avatar);
+  },
+);

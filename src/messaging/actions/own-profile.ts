@@ -7,7 +7,7 @@ import { getNowWithNetworkOffset } from '../../network/network-time';
 import { ToastUtils } from '../../state/toasts';
 import { forceSyncConfigurationNowIfNeeded } from '../account/configuration-sync';
 import { getConversationController } from '../conversations/controller';
-import { createProfileKey, uploadOurAvatar } from './own-avatar';
+import { createProfileKey, overtakeUploads, uploadOurAvatar } from './own-avatar';
 
 const getUs = () =>
   getConversationController().getOrCreateAndWait(getOurPubKeyStrFromCache(), 'private');
@@ -43,6 +43,7 @@ async function readPicture(url: string): Promise<Uint8Array> {
 
 /** A new key goes with it: whoever has the old one can still read the old picture, and nothing later. */
 export async function removeOurAvatar(): Promise<void> {
+  overtakeUploads();
   await tellOfFailure(async () => {
     const us = await getUs();
     const profileKey = toHex(createProfileKey());
