@@ -83,4 +83,6 @@ const Description = styled.span`
   color: var(--color-text-subtle);
   font-size: var(--font-size-sm);
   ${twoLines}
+  /* Some languages need more words for what to do. */
+  -webkit-line-clamp: 4;
 `;
