@@ -37,6 +37,7 @@ export const surroundings = {
   sendTypingMessage: vi.fn(async () => {}),
   sendMessageRequestResponse: vi.fn(async () => {}),
   sendSyncCopy: vi.fn(async () => {}),
+  forgetDeletedSends: vi.fn(async () => {}),
   forceSyncConfigurationNowIfNeeded: vi.fn(async () => {}),
   handleCachedEnvelopesOf: vi.fn(async () => {}),
   leaveClosedGroup: vi.fn(async () => {}),

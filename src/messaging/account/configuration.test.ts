@@ -56,7 +56,10 @@ beforeEach(async () => {
   bob = await createPeer();
   sent = [];
   vi.mocked(followIntoRoom).mockClear();
-  fillPart(conversationsSurroundings, { addNotification: () => {} });
+  fillPart(conversationsSurroundings, {
+    addNotification: () => {},
+    forgetDeletedSends: async () => {},
+  });
   fillPart(sendingSurroundings, {
     prepareMessage: async () => {},
     handleMessageFinished: async () => {},

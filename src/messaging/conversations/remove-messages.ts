@@ -8,6 +8,7 @@ import { keepOpenFor } from './being-stored';
 import { changedMessages } from './changed-messages';
 import { inMessageTurn } from './message-turns';
 import { getConversationUnsafe } from './registry';
+import { conversationsSurroundings } from './surroundings';
 
 /** Bounds the memory and the size of one job while a long conversation is emptied. */
 const ERASE_BATCH_SIZE = 500;
@@ -53,15 +54,24 @@ export async function removeMessages(
   await Promise.all(
     [...conversationIds].map(id => getConversationUnsafe(id)?.refreshLastMessage()),
   );
+  await forgetSends();
   await erase(messages);
 }
 
 /** Goes on where the program ended. */
 export async function eraseDiscardedMessages(): Promise<void> {
+  await forgetSends();
   const loadBatch = () => channels.getDiscardedMessages(ERASE_BATCH_SIZE);
   for (let batch = await loadBatch(); batch.length > 0; batch = await loadBatch()) {
     await erase(batch);
   }
+}
+
+async function forgetSends(): Promise<void> {
+  await conversationsSurroundings
+    .get()
+    .forgetDeletedSends()
+    .catch(error => log.error('The text of a deleted message still waits to be sent:', error));
 }
 
 /** The rows go last: nothing else tells which files there are. */

@@ -1,11 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { openTestDatabase, type TestDatabase } from '../../../tests/support/database';
+import { fillPart } from '../../../tests/support/fill-part';
 import { jobs } from '../../../tests/support/page-connection';
 import { channels, initData } from '../../data/channel';
 import { deleteExternalMessageFiles } from '../attachments/stored-files';
 import { getMessageById } from './load-messages';
 import { discardAllMessagesIn, eraseDiscardedMessages, removeMessage } from './remove-messages';
 import { saveMessage, saveMessages } from './save-messages';
+import { conversationsSurroundings } from './surroundings';
 
 vi.mock('../attachments/stored-files');
 
@@ -13,6 +15,7 @@ let database: TestDatabase;
 beforeEach(() => {
   initData();
   database = openTestDatabase();
+  fillPart(conversationsSurroundings, { forgetDeletedSends: async () => {} });
   vi.clearAllMocks();
 });
 afterEach(() => database.end());

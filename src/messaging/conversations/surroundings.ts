@@ -63,6 +63,8 @@ export interface ConversationsSurroundings {
     conversationId: string,
     sentTimestamp: number,
   ) => Promise<void>;
+  /** Gives up what waits for the network and is deleted here. */
+  readonly forgetDeletedSends: () => Promise<void>;
   /** Tells our other devices what we have; waits for the message to leave only when asked to. */
   readonly forceSyncConfigurationNowIfNeeded: (waitForMessageSent?: boolean) => Promise<unknown>;
   /** Handles once more what the contact sent and could not count yet. */

@@ -88,6 +88,7 @@ beforeEach(async () => {
   whenCaughtUp.mockReset().mockResolvedValue();
   fillPart(conversationsSurroundings, {
     addNotification: () => {},
+    forgetDeletedSends: async () => {},
     leaveClosedGroup,
     handleCachedEnvelopesOf: queueAllCachedOfAccount,
     sendMessageRequestResponse: async () => {},

@@ -49,6 +49,7 @@ beforeEach(async () => {
     addNotification: () => {},
     clearByConversationID: () => {},
     clearByMessageId: () => {},
+    forgetDeletedSends: async () => {},
     handleCachedEnvelopesOf: async () => {},
   });
   vi.clearAllMocks();

@@ -7,6 +7,7 @@ import { sleepFor } from '../../core/promises';
 import { OstrelService } from '../../core/schema';
 import type { RoomLocation } from '../attachments/surroundings';
 import { getMessageById } from '../conversations/load-messages';
+import { isWanted } from './is-wanted';
 import type { OpenGroupVisibleMessage } from './messages/visible-message';
 import { getPostedHash } from './posted-hash';
 import type { RawMessage } from './raw-message';
@@ -55,15 +56,6 @@ async function send(
       await sleepFor(Math.min(SHORTEST_PAUSE_MS * growth, LONGEST_PAUSE_MS));
     }
   }
-}
-
-/** What the user writes is stored as a message of ours. Once that is deleted, its text goes nowhere any more. */
-async function isWanted({ identifier, plainTextBuffer }: RawMessage): Promise<boolean> {
-  const { dataMessage } = OstrelService.Content.decode(plainTextBuffer);
-  const isWritten =
-    dataMessage &&
-    !(dataMessage.flags || dataMessage.reaction || dataMessage.closedGroupControlMessage);
-  return !isWritten || (await getMessageById(identifier)) !== null;
 }
 
 /** What a group or our own devices got can be deleted from their swarm again, by its hash. */

@@ -17,6 +17,11 @@ export class PendingMessageCache {
   private writing: Promise<void> = Promise.resolve();
   private nextWrite: Promise<void> | undefined;
 
+  async getAll(): Promise<readonly RawMessage[]> {
+    await this.load();
+    return this.messages;
+  }
+
   async getForDevice(device: PubKey): Promise<RawMessage[]> {
     await this.load();
     return this.messages.filter(message => message.device === device.key);

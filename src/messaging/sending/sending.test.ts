@@ -451,6 +451,8 @@ test('what is deleted while it waits for the network does not go out', async () 
   await conversation.sendMessage({ body: 'deleted' });
   const [deleted] = await channels.getMessagesByConversation(peer.id);
   await conversation.removeMessage(deleted?.id ?? '');
+  // The network may be gone for days. Nobody shall find the texts in the database until then.
+  expect(await getPendingMessages()).toEqual([]);
   await conversation.sendMessage({ body: 'kept' });
   network.setGone(false);
   await whenAllAreFinished();

@@ -25,6 +25,7 @@ type Sends = Pick<
   | 'sendTypingMessage'
   | 'sendMessageRequestResponse'
   | 'sendSyncCopy'
+  | 'forgetDeletedSends'
 >;
 
 export const sendsOfConversations: Sends = {
@@ -72,6 +73,8 @@ export const sendsOfConversations: Sends = {
 
   sendSyncCopy: async (...original) =>
     getMessageQueue().sendSyncMessage(buildSyncMessage(...original)),
+
+  forgetDeletedSends: () => getMessageQueue().forgetDeleted(),
 };
 
 async function sendChatMessage(message: ChatMessage, { to, conversationId }: Destination) {
