@@ -21,12 +21,12 @@ interface HandOnOptions {
   readonly conversationId?: string;
 }
 
-/** Gives the message after which the node shall go on: all up to it are safe. */
+/** Gives those that are safe, up to the first that is not: the node shall go on after them. */
 export async function handOn(
   messages: readonly RetrievedMessage[],
   id: string,
   options: HandOnOptions,
-): Promise<RetrievedMessage | undefined> {
+): Promise<readonly RetrievedMessage[]> {
   const pauseIfDue = createPauses();
   const unseen = await leaveOutSeen(messages, id, pauseIfDue);
   const envelopes: (Uint8Array | undefined)[] = [];
@@ -56,10 +56,10 @@ export async function handOn(
   }
   const firstLost = unseen[outcomes.findIndex(outcome => outcome.status === 'rejected')]?.message;
   if (!firstLost) {
-    return messages.at(-1);
+    return messages;
   }
   log.error('The receiver could not keep a message; it is fetched again', firstLost.hash);
-  return messages[messages.indexOf(firstLost) - 1];
+  return messages.slice(0, messages.indexOf(firstLost));
 }
 
 interface MarkedMessage {

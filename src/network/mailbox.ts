@@ -1,11 +1,11 @@
 /** What a swarm keeps for one id in one namespace. Each poll asks one member, the same one for a while. */
-import { DURATION } from '../core/constants';
+import { DURATION, TTL_DEFAULT } from '../core/constants';
 import { TaskTimedOutError } from '../core/errors';
 import { log } from '../core/log';
 import { allowOnlyOneAtATime, doWithin, timeout } from '../core/promises';
 import { CLOCK_OUT_OF_SYNC_MESSAGE_ERROR } from './failures';
 import { ERROR_CODE_NO_CONNECT } from './guards';
-import { getSteadyTime, isTimeInDoubt } from './network-time';
+import { getNowWithNetworkOffset, getSteadyTime, isTimeInDoubt } from './network-time';
 import { pickRandom } from './random';
 import { NODE_PATIENCE_MS } from './rpc';
 import type { Snode } from './snode';
@@ -15,6 +15,9 @@ import { getSwarmFor, requestSnodesForPubkey } from './swarms';
 
 /** Other mailboxes wait for a reply no longer than this. */
 const LONGEST_WAIT_MS = 10 * DURATION.SECONDS;
+
+/** Typing and calls are forgotten sooner, all else stays for days. */
+const SHORTEST_STAY_MS = 2 * TTL_DEFAULT.CALL_MESSAGE;
 
 /** A reply this long was probably cut: the node has more for us. */
 export const FULL_REPLY = 95;
@@ -41,8 +44,13 @@ export class Mailbox {
   private slowness = 1;
   private running: Promise<MailboxReply | undefined> | undefined;
   private lastAsked: { readonly ed25519: string; answersLeft: number } | undefined;
-  /** By the member's Ed25519 key; spares the database a question at every poll. */
+  /**
+   * By the member's Ed25519 key, of the last message that stays there. What the database holds is here, too, which spares it a
+   * question at every poll.
+   */
   private readonly lastHashes = new Map<string, string>();
+  /** Of the last message of all. */
+  private readonly newest = new Map<string, Pick<RetrievedMessage, 'hash' | 'expiration'>>();
 
   constructor(
     private readonly id: string,
@@ -81,17 +89,30 @@ export class Mailbox {
     }
   }
 
-  /** The node goes on after this message when it is asked again. Gives whether it is another than before. */
-  async updateLastHash(node: Snode, { hash, expiration }: RetrievedMessage): Promise<boolean> {
-    await networkSurroundings.get().store.updateLastHash({
-      convoId: this.id,
-      snode: node.pubkey_ed25519,
-      hash,
-      expiresAt: expiration,
-      namespace: this.namespace ?? 0,
-    });
-    const isOther = this.lastHashes.get(node.pubkey_ed25519) !== hash;
-    this.lastHashes.set(node.pubkey_ed25519, hash);
+  /** The node goes on after the last one when it is asked again. Gives whether that is another than before. */
+  async goOnAfter(
+    { pubkey_ed25519: ed25519 }: Snode,
+    messages: readonly RetrievedMessage[],
+  ): Promise<boolean> {
+    const last = messages.at(-1);
+    if (!last) {
+      return false;
+    }
+    // Of one that it has forgotten, as of typing, the node knows no place, and begins anew with all that it keeps.
+    const soon = getNowWithNetworkOffset() + SHORTEST_STAY_MS;
+    const lasting = messages.findLast(({ expiration }) => expiration > soon);
+    if (lasting) {
+      await networkSurroundings.get().store.updateLastHash({
+        convoId: this.id,
+        snode: ed25519,
+        hash: lasting.hash,
+        expiresAt: lasting.expiration,
+        namespace: this.namespace ?? 0,
+      });
+      this.lastHashes.set(ed25519, lasting.hash);
+    }
+    const isOther = this.newest.get(ed25519)?.hash !== last.hash;
+    this.newest.set(ed25519, { hash: last.hash, expiration: last.expiration });
     return isOther;
   }
 
@@ -172,6 +193,10 @@ export class Mailbox {
 
   /** Empty when the node has given us nothing yet. */
   private async getLastHash({ pubkey_ed25519: ed25519 }: Snode): Promise<string> {
+    const newest = this.newest.get(ed25519);
+    if (newest && newest.expiration > getNowWithNetworkOffset() + LONGEST_WAIT_MS) {
+      return newest.hash;
+    }
     const known = this.lastHashes.get(ed25519);
     if (known !== undefined) {
       return known;

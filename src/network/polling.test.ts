@@ -58,10 +58,14 @@ beforeEach(() => {
 let messageCount = 0;
 
 /** Stores a message that no other test has seen, and gives its envelope. */
-async function send(pubKey = ourId, namespace = 0): Promise<Uint8Array> {
+async function send(
+  pubKey = ourId,
+  namespace = 0,
+  ttl: number = DURATION.HOURS,
+): Promise<Uint8Array> {
   messageCount += 1;
   const envelope = `envelope ${messageCount}`;
-  const params = makeStoreParams(pubKey, envelope, namespace);
+  const params = { ...makeStoreParams(pubKey, envelope, namespace), ttl: String(ttl) };
   let stored: string | boolean = false;
   for (const node of await getSwarmFor(pubKey)) {
     stored ||= await storeOnNode(node, params);
@@ -71,9 +75,9 @@ async function send(pubKey = ourId, namespace = 0): Promise<Uint8Array> {
 }
 
 /** A few at a time: nodes refuse what was written a minute ago. */
-async function sendMany(count: number, pubKey?: string, namespace?: number): Promise<void> {
+async function sendMany(count: number, ...params: Parameters<typeof send>): Promise<void> {
   for (let left = count; left > 0; left -= 25) {
-    await Promise.all(Array.from({ length: Math.min(left, 25) }, () => send(pubKey, namespace)));
+    await Promise.all(Array.from({ length: Math.min(left, 25) }, () => send(...params)));
   }
 }
 
@@ -509,6 +513,42 @@ test('old messages hold up no new one: a full reply is followed by the next ques
   await expect.poll(() => countOf(envelope)).toBe(1);
   polling.stop();
   rest.mockRestore();
+});
+
+/** Of a mailbox that no other test fills. */
+async function pollOwn(polling: SwarmPolling, group: PubKey): Promise<void> {
+  polling.addGroupId(group);
+  polling.forcePolledTimestamp(group, 0);
+  await polling.pollForAllKeys();
+}
+
+test('what expires within seconds, as typing does, brings no old message again', async () => {
+  store.items.set('hasSeenHardfork170', true).set('hasSeenHardfork180', true);
+  const group = new PubKey(`c7${'6'.repeat(64)}`);
+  const polling = new SwarmPolling();
+  const old = await send(group.key, -10);
+  await pollOwn(polling, group);
+  await send(group.key, -10, 500);
+  await pollOwn(polling, group);
+  await sleepFor(500);
+  const lookUp = vi.spyOn(store, 'getSeenMessagesByHashList');
+
+  await pollOwn(polling, group);
+
+  expect(countOf(old)).toBe(1);
+  const [, , hash] = receive.mock.calls.find(([it]) => String(it) === String(old)) ?? [];
+  expect(lookUp.mock.calls.flat(2)).not.toContain(hash);
+});
+
+test('many that expire soon hold up no other', async () => {
+  store.items.set('hasSeenHardfork170', true).set('hasSeenHardfork180', true);
+  const group = new PubKey(`c7${'5'.repeat(64)}`);
+  await sendMany(120, group.key, -10, DURATION.MINUTES);
+  const envelope = await send(group.key, -10);
+  const polling = new SwarmPolling();
+  await pollOwn(polling, group);
+  await pollOwn(polling, group);
+  expect(countOf(envelope)).toBe(1);
 });
 
 test('a quiet group rests between polls, but not while a reply was full', async () => {

@@ -199,8 +199,8 @@ export class SwarmPolling {
     let isMoreWaiting = false;
     if (reply.messages.length > 0) {
       const options = isGroup ? { conversationId: pubkey.key } : {};
-      const last = await handOn(reply.messages, pubkey.key, options);
-      const hasMoved = last !== undefined && (await mailbox.updateLastHash(reply.node, last));
+      const safe = await handOn(reply.messages, pubkey.key, options);
+      const hasMoved = await mailbox.goOnAfter(reply.node, safe);
       // The next tick follows at once, unless the same messages would come again.
       isMoreWaiting = hasMoved && reply.messages.length >= FULL_REPLY;
     }

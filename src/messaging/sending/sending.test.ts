@@ -123,12 +123,11 @@ async function readMailbox(reader: Peer) {
   // A node gives a hundred at a time.
   for (let isDone = false; !isDone; ) {
     const reply = await mailbox.poll();
-    const last = reply?.messages.at(-1);
-    if (reply && last) {
+    if (reply) {
       messages.push(...reply.messages);
-      await mailbox.updateLastHash(reply.node, last);
+      await mailbox.goOnAfter(reply.node, reply.messages);
     }
-    isDone = reply !== undefined && !last;
+    isDone = reply?.messages.length === 0;
   }
   identitySources.fill(sources);
   return Promise.all(messages.map(message => open(reader, message)));
