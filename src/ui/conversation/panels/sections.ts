@@ -53,7 +53,7 @@ export const RowButton = styled.button`
   gap: 10px;
   justify-content: space-between;
   min-height: 38px;
-  padding: 0 14px;
+  padding: 4px 14px;
   text-align: start;
   transition: background-color var(--default-duration);
   width: 100%;
