@@ -1,5 +1,4 @@
 /** What the other side of a call, and our own other devices, tell us about it. Nobody else has a say in it. */
-
 import { TTL_DEFAULT } from '../../core/constants';
 import { log } from '../../core/log';
 import { getOurPubKeyStrFromCache, isUsFromCache } from '../../core/own-identity';
