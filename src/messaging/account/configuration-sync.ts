@@ -8,7 +8,12 @@ import { timeout } from '../../core/promises';
 import { getCompleteUrlFromRoom } from '../../core/room-id';
 import { OstrelService } from '../../core/schema';
 import { Data } from '../../data/data';
-import { Storage } from '../../data/item-store';
+import {
+  getLastProfileUpdateTimestamp,
+  Storage,
+  setLastProfileUpdateTimestamp,
+} from '../../data/item-store';
+import { hasSyncedInitialConfigurationItem } from '../../data/items';
 import { OpenGroupData } from '../../data/open-groups';
 import { getNowWithNetworkOffset } from '../../network/network-time';
 import { getSwarmPollingInstance } from '../../network/polling';
@@ -104,9 +109,29 @@ async function sendCurrentConfiguration(): Promise<void> {
   if (!(await getMessageQueue().sendToPubKeyNonDurably(ourId, message))) {
     throw new Error('No node takes our configuration');
   }
+  await correctTimes();
   if (Storage.get(UNTOLD_CHANGE_ITEM_ID) === change) {
     await Storage.remove(UNTOLD_CHANGE_ITEM_ID);
     await BlockedNumberController.noteTold(getNowWithNetworkOffset() + OLDEST_STATE_MS);
+  }
+}
+
+/**
+ * We may have signed up, or changed our profile, by a clock that was ahead. Until then nothing that our other devices tell
+ * would count. Now that a node has answered, we know the time.
+ */
+async function correctTimes(): Promise<void> {
+  const now = getNowWithNetworkOffset();
+  if (Number(getLastProfileUpdateTimestamp()) > now) {
+    await setLastProfileUpdateTimestamp(now);
+  }
+  const appliedUpTo = await Data.getItemById(hasSyncedInitialConfigurationItem);
+  if (Number(appliedUpTo?.timestamp) > now) {
+    await Data.createOrUpdateItem({
+      id: hasSyncedInitialConfigurationItem,
+      value: true,
+      timestamp: now,
+    });
   }
 }
 

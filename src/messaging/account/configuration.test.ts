@@ -15,7 +15,12 @@ import { sleepFor } from '../../core/promises';
 import { OstrelService } from '../../core/schema';
 import { channels } from '../../data/channel';
 import { Data } from '../../data/data';
-import { getLastProfileUpdateTimestamp, Storage } from '../../data/item-store';
+import {
+  getLastProfileUpdateTimestamp,
+  Storage,
+  setLastProfileUpdateTimestamp,
+} from '../../data/item-store';
+import { hasSyncedInitialConfigurationItem } from '../../data/items';
 import { getPendingMessages } from '../../data/pending-messages';
 import { memory } from '../../network/memory';
 import { handleTimestampOffset } from '../../network/network-time';
@@ -409,6 +414,17 @@ test('contacts for whom a full disk has no room come once it has', async () => {
 
 test('a node that dates a configuration ahead keeps no later one from us', async () => {
   await receive(told(false, 'Anna'), { timestamp: Date.now() + 20 * DURATION.HOURS });
+  await receive(told(true, 'Anne'));
+  expect(getConversationController().getOrThrow(us.id).getProfileName()).toBe('Anne');
+  expect(BlockedNumberController.isBlocked(bob.id)).toBe(true);
+});
+
+test('a clock that was ahead when we signed up keeps no configuration from us', async () => {
+  const timestamp = Date.now() + 365 * DURATION.DAYS;
+  await Data.createOrUpdateItem({ id: hasSyncedInitialConfigurationItem, value: true, timestamp });
+  await setLastProfileUpdateTimestamp(timestamp);
+  await syncConfigurationIfNeeded();
+  await sleepFor(2);
   await receive(told(true, 'Anne'));
   expect(getConversationController().getOrThrow(us.id).getProfileName()).toBe('Anne');
   expect(BlockedNumberController.isBlocked(bob.id)).toBe(true);
