@@ -96,6 +96,29 @@ export function oneAfterAnother(): <T>(task: () => T | Promise<T>) => Promise<T>
   };
 }
 
+/** The same for tasks that may run beside each other, as long as they are few. */
+export function fewAtATime(most: number): <T>(task: () => Promise<T>) => Promise<T> {
+  let free = most;
+  const waiting: (() => void)[] = [];
+  return async task => {
+    if (free > 0) {
+      free -= 1;
+    } else {
+      await new Promise<void>(goOn => waiting.push(goOn));
+    }
+    try {
+      return await task();
+    } finally {
+      const goOn = waiting.shift();
+      if (goOn) {
+        goOn();
+      } else {
+        free += 1;
+      }
+    }
+  };
+}
+
 export async function sleepFor(ms: number): Promise<void> {
   await new Promise(resolve => setTimeout(resolve, ms));
 }
