@@ -16,36 +16,34 @@ import { count, getRecord, getRecords, objectToJSON, removeRecords } from './sto
 /** Most senders that a room's list of members shows. */
 const MAX_PUBKEYS_MEMBERS = 300;
 
+/** What statements look for stands in columns beside the whole record. */
+const COLUMNS = [
+  'serverId',
+  'serverTimestamp',
+  'body',
+  'conversationId',
+  'expirationStartTimestamp',
+  'expires_at',
+  'expireTimer',
+  'hasAttachments',
+  'hasFileAttachments',
+  'hasVisualMediaAttachments',
+  'received_at',
+  'sent',
+  'sent_at',
+  'source',
+  'type',
+  'unread',
+  'walletAddress',
+] as const satisfies readonly (keyof MessageAttributes)[];
+
 /** A statement that updates in place keeps the row's place in the search index, and with it one entry a message. */
 const SAVE_MESSAGE = `
-  INSERT INTO messages (
-    id, json, serverId, serverTimestamp, body, conversationId, expirationStartTimestamp, expires_at, expireTimer,
-    hasAttachments, hasFileAttachments, hasVisualMediaAttachments, received_at, sent, sent_at, source, type, unread,
-    walletAddress
-  ) VALUES (
-    $id, $json, $serverId, $serverTimestamp, $body, $conversationId, $expirationStartTimestamp, $expires_at,
-    $expireTimer, $hasAttachments, $hasFileAttachments, $hasVisualMediaAttachments, $received_at, $sent, $sent_at,
-    $source, $type, $unread, $walletAddress
-  )
+  INSERT INTO messages (id, json, ${COLUMNS.join()})
+  VALUES ($id, $json, ${COLUMNS.map(name => `$${name}`).join()})
   ON CONFLICT (id) DO UPDATE SET
     json = excluded.json,
-    serverId = excluded.serverId,
-    serverTimestamp = excluded.serverTimestamp,
-    body = excluded.body,
-    conversationId = excluded.conversationId,
-    expirationStartTimestamp = excluded.expirationStartTimestamp,
-    expires_at = excluded.expires_at,
-    expireTimer = excluded.expireTimer,
-    hasAttachments = excluded.hasAttachments,
-    hasFileAttachments = excluded.hasFileAttachments,
-    hasVisualMediaAttachments = excluded.hasVisualMediaAttachments,
-    received_at = excluded.received_at,
-    sent = excluded.sent,
-    sent_at = excluded.sent_at,
-    source = excluded.source,
-    type = excluded.type,
-    unread = excluded.unread,
-    walletAddress = excluded.walletAddress,
+    ${COLUMNS.map(name => `${name} = excluded.${name}`).join()},
     serverHash = NULL,
     isDeleted = NULL`;
 
@@ -58,25 +56,11 @@ export function saveMessage(message: MessageAttributes): string {
   }
   const record = withExpiry(message);
   prepare(SAVE_MESSAGE).run({
+    ...Object.fromEntries(COLUMNS.map(name => [name, record[name] ?? null])),
     id: record.id,
     json: objectToJSON(record),
-    serverId: record.serverId ?? null,
-    serverTimestamp: record.serverTimestamp ?? null,
-    body: record.body ?? null,
-    conversationId: record.conversationId,
-    expirationStartTimestamp: record.expirationStartTimestamp ?? null,
-    expires_at: record.expires_at ?? null,
-    expireTimer: record.expireTimer ?? null,
-    hasAttachments: record.hasAttachments ?? null,
-    hasFileAttachments: record.hasFileAttachments ?? null,
-    hasVisualMediaAttachments: record.hasVisualMediaAttachments ?? null,
-    received_at: record.received_at ?? null,
     sent: record.sent == null ? null : Number(record.sent),
-    sent_at: record.sent_at ?? null,
-    source: record.source ?? null,
     type: record.type ?? '',
-    unread: record.unread ?? null,
-    walletAddress: record.walletAddress ?? null,
   });
   return message.id;
 }
