@@ -32,7 +32,7 @@ export function demandRemoval(group: ConversationModel, removedMembers: readonly
   demandKeyPair(group, removedMembers);
 }
 
-/** The same. */
+/** Nor does this one. */
 export function demandKeyPair(group: ConversationModel, removedMembers: readonly string[]): void {
   const { keyRotationDueFor = [] } = group.attributes;
   group.set({ keyRotationDueFor: [...new Set([...keyRotationDueFor, ...removedMembers])] });

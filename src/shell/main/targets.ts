@@ -1,6 +1,6 @@
 /** Opens windows in the browser, and closes every one that was opened otherwise. */
 import type { Protocol } from 'devtools-protocol';
-import { oneAfterAnother } from '../../core/promises';
+import { deferred, oneAfterAnother, timeout } from '../../core/promises';
 import { type BrowserSession, whenRead } from './browser-connection';
 import type { BrowserProcess } from './browser-process';
 import type { Entrance } from './page-server';
@@ -67,25 +67,20 @@ export async function watchTargets(
 
   /** Answers the window that begins there, once the browser has opened it. */
   async function expectWindow({ url, leadTo }: Entrance): Promise<Target> {
-    let closed = Promise.resolve(false);
-    const targetId = await new Promise<string>((resolve, reject) => {
-      const fail = (reason: string) => {
-        timer.then(clearTimeout);
-        awaited.delete(url);
-        reject(new Error(`The browser opened no window: ${reason}`));
-      };
-      // The first window comes with the browser, which may take its time.
-      const timer = started.then(
-        () => setTimeout(fail, OPENING_TIMEOUT_MS, `${OPENING_TIMEOUT_MS} ms are over`),
-        () => undefined,
-      );
-      ended.then(() => fail('it is gone'));
-      awaited.set(url, id => {
-        timer.then(clearTimeout);
-        closed = new Promise(gone => known.set(id, gone));
-        resolve(id);
-      });
+    const { promise: opened, resolve: noteOpened, reject: giveUp } = deferred<string>();
+    const { promise: closed, resolve: noteClosed } = deferred<boolean>();
+    awaited.set(url, targetId => {
+      known.set(targetId, noteClosed);
+      noteOpened(targetId);
     });
+    ended.then(() => giveUp(new Error('The browser is gone')));
+    // The first window comes with the browser, which may take its time.
+    const inTime = started.then(() => timeout(opened, OPENING_TIMEOUT_MS));
+    const targetId = await Promise.race([opened, inTime])
+      .catch(cause => {
+        throw new Error('The browser opened no window', { cause });
+      })
+      .finally(() => awaited.delete(url));
     const session = await connection.attach(targetId);
     closed.then(session.end);
     const target: Target = {
