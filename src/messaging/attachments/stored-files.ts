@@ -15,7 +15,8 @@ export async function loadAttachmentData(
   if (data.length === 0 && attachment.size) {
     throw new Error(`A file of ${attachment.size} bytes cannot be read any more`);
   }
-  return { ...attachment, data };
+  // Records of thumbnails lack it, and nobody takes a file without it.
+  return { ...attachment, size: attachment.size ?? data.length, data };
 }
 
 export async function deleteExternalMessageFiles({

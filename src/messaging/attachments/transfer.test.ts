@@ -90,6 +90,15 @@ test('an empty file arrives as what it is', async () => {
   expect(data).toHaveLength(0);
 });
 
+test('the thumbnail of a quoted picture arrives, though its record names no size', async () => {
+  files.thumbnail = CONTENT;
+  const quote = { author: '', id: '1', attachments: [{ thumbnail: { path: 'thumbnail' } }] };
+  const uploaded = await uploadFiles({ ...noFiles, quote }, undefined);
+  const pointer = uploaded.quote?.attachments?.[0]?.thumbnail;
+  const { data } = await downloadAttachment(receive(pointer as UploadPointer));
+  expect(data).toEqual(CONTENT);
+});
+
 test('a reply goes without a thumbnail that is lost, a message not without its file', async () => {
   const quote = { author: '', id: '1', attachments: [{ thumbnail: { path: 'lost' } }] };
   const uploaded = await uploadFiles({ ...noFiles, quote }, undefined);
