@@ -41,7 +41,7 @@ export async function calls(): Promise<BenchGroup> {
             alice.page,
             async ({ calls, callMeasures }, id) => {
               await callMeasures.waitForEnd();
-              void calls.CallManager.placeCall(id);
+              void calls.CallManager.USER_callRecipient(id);
             },
             bob.id,
           );

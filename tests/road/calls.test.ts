@@ -67,7 +67,7 @@ async function expectStatus(status: string, ...users: User[]): Promise<void> {
 
 const hears = (user: User) => at(user, ({ calls }) => calls.hears());
 const sees = (user: User) => at(user, ({ calls }) => calls.sees());
-const hangUp = (user: User) => at(user, ({ calls }, id) => calls.CallManager.endCallWith(id));
+const hangUp = (user: User) => at(user, ({ calls }, id) => calls.CallManager.USER_hangup(id));
 const findWay = (user: User) => at(user, ({ calls }) => calls.findWay());
 
 /** Whether the other one is heard, and how wide the largest picture of the call is. */
@@ -91,7 +91,7 @@ const scrollToFirst = ({ page }: User) =>
   });
 
 async function ring(caller: User, ...called: User[]): Promise<void> {
-  await at(caller, ({ calls }, id) => void calls.CallManager.placeCall(id));
+  await at(caller, ({ calls }, id) => void calls.CallManager.USER_callRecipient(id));
   await Promise.all(called.map(expectRinging));
 }
 
@@ -102,7 +102,7 @@ const expectRinging = (user: User) =>
 
 async function talk(caller: User, called: User): Promise<void> {
   await ring(caller, called);
-  await at(called, ({ calls }, id) => void calls.CallManager.acceptCall(id));
+  await at(called, ({ calls }, id) => void calls.CallManager.USER_acceptIncomingCallRequest(id));
   await expectStatus('ongoing', caller, called);
 }
 
@@ -181,7 +181,7 @@ test('a call that is declined on one device rings on none, and the next one work
   await expectEnd(alice, bob);
 
   await ring(alice, bob, otherDevice);
-  await at(bob, ({ calls }, id) => calls.CallManager.declineCall(id));
+  await at(bob, ({ calls }, id) => calls.CallManager.USER_rejectIncomingCallRequest(id));
   await expectEnd(alice, bob, otherDevice);
   expect(await at(bob, ({ calls }, id) => calls.readNotice(id))).toBe('missed-call');
   expect(await at(alice, ({ calls }, id) => calls.readNotice(id))).toBe('started-call');
@@ -201,7 +201,7 @@ test('two who call each other in the same moment talk', async () => {
     program.run(
       page,
       ({ calls }, id, at) => {
-        setTimeout(() => calls.CallManager.placeCall(id), at - Date.now());
+        setTimeout(() => calls.CallManager.USER_callRecipient(id), at - Date.now());
       },
       friend.id,
       moment,

@@ -236,7 +236,7 @@ function askToDelete(conversation: Conversation): void {
     okText: i18n(isPublic ? 'leaveAndRemoveForEveryone' : 'delete'),
     okTheme: MivraButtonColor.Danger,
     onClickOk: async () => {
-      await CallManager.endCallWith(id);
+      await CallManager.endAnyCallWith(id);
       await noteDeletedByUser(id);
       await tellUnlessDeleted(getConversationController().deleteContact(id));
       ToastUtils.pushToastSuccess(

@@ -21,6 +21,6 @@ export async function callRecipient(contactId: string, canCall: boolean): Promis
     return;
   }
   if (contact?.isPrivate() && !contact.isMe()) {
-    await CallManager.placeCall(contactId);
+    await CallManager.USER_callRecipient(contactId);
   }
 }

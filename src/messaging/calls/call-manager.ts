@@ -1,4 +1,5 @@
 /** Calls as the screens see them: what the user does with a call and its devices. There is one call at a time. */
+import { log } from '../../core/log';
 import {
   selectAudioInputByDeviceId,
   selectAudioOutputByDeviceId,
@@ -18,11 +19,12 @@ export const CallManager = {
   callTimeoutMs,
   DEVICE_DISABLED_DEVICE_ID,
 
-  // These four take the other one's account id.
-  placeCall,
-  acceptCall,
-  declineCall,
-  endCallWith,
+  // These five take the other one's account id.
+  USER_callRecipient: placeCall,
+  USER_acceptIncomingCallRequest: acceptCall,
+  USER_rejectIncomingCallRequest: declineCall,
+  USER_hangup,
+  endAnyCallWith,
 
   // These three take a device's id, or "off".
   selectCameraByDeviceId,
@@ -35,13 +37,21 @@ export const CallManager = {
   onTurnedOnCallMediaPermissions,
 };
 
-/** Hangs up, or declines what rings. */
-async function endCallWith(peer: string): Promise<void> {
+async function USER_hangup(peer: string): Promise<void> {
   const call = getCurrentCall();
   if (call?.peer === peer) {
     hangUp(call);
-  } else if (isRingingFrom(peer)) {
+  } else {
+    log.warn('should not be able to hangup without a currentCallUUID');
+  }
+}
+
+/** For a contact who is about to be deleted: no screen shows a call without its conversation. */
+async function endAnyCallWith(peer: string): Promise<void> {
+  if (isRingingFrom(peer)) {
     await declineCall(peer);
+  } else if (getCurrentCall()?.peer === peer) {
+    await USER_hangup(peer);
   }
 }
 
@@ -49,7 +59,7 @@ async function endCallWith(peer: string): Promise<void> {
 export async function endAnyCall(): Promise<void> {
   const peer = getPeer();
   if (peer) {
-    await endCallWith(peer);
+    await endAnyCallWith(peer);
   }
 }
 

@@ -124,7 +124,7 @@ export function HangUpButton() {
     <RoundCallButton
       iconType="hangup"
       aria-label={i18n('hangUp')}
-      onClick={() => peer && CallManager.endCallWith(peer)}
+      onClick={() => peer && CallManager.USER_hangup(peer)}
     />
   );
 }

@@ -33,12 +33,12 @@ function IncomingCall({ caller }: { readonly caller: string }) {
           <RoundCallButton
             iconType="hangup"
             aria-label={i18n('decline')}
-            onClick={() => CallManager.declineCall(caller)}
+            onClick={() => CallManager.USER_rejectIncomingCallRequest(caller)}
           />
           <RoundCallButton
             iconType="hangIn"
             aria-label={i18n('accept')}
-            onClick={() => CallManager.acceptCall(caller)}
+            onClick={() => CallManager.USER_acceptIncomingCallRequest(caller)}
           />
         </Buttons>
       </Ringing>

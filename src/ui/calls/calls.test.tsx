@@ -24,7 +24,7 @@ vi.mock('../../shell/page/connection', () => ({ send: vi.fn(), request: vi.fn() 
 vi.mock('../../messaging/calls/call-manager', async importOriginal => ({
   CallManager: {
     ...(await importOriginal<{ CallManager: object }>()).CallManager,
-    declineCall: vi.fn(),
+    USER_rejectIncomingCallRequest: vi.fn(),
     selectCameraByDeviceId: vi.fn(),
     getCurrentCallDuration: vi.fn(),
   },

@@ -33,11 +33,11 @@ export async function acceptAndListen(callerId: string): Promise<Measured> {
   const ear = new Ear();
   const start = performance.now();
   CallManager.addVideoEventsListener(listener, ({ remoteStream }) => ear.follow(remoteStream));
-  void CallManager.acceptCall(callerId);
+  void CallManager.USER_acceptIncomingCallRequest(callerId);
   await ear.hears();
   const ms = performance.now() - start;
   CallManager.removeVideoEventsListener(listener);
-  await CallManager.endCallWith(callerId);
+  await CallManager.USER_hangup(callerId);
   return { ms };
 }
 
