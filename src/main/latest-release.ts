@@ -1,10 +1,10 @@
 /** The newest released version, as the main window last heard of it from the file server. */
 let latestRelease: string | undefined;
 
-export function setLatestRelease(release: string): void {
+export function setLastestRelease(release: string): void {
   latestRelease = release;
 }
 
-export function getLatestRelease(): string | undefined {
+export function getLastestRelease(): string | undefined {
   return latestRelease;
 }

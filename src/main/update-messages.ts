@@ -2,7 +2,7 @@
 import { version } from '../../package.json';
 import type { NetworkFile } from '../core/network-file';
 import type { Shell } from '../shell/main/shell';
-import { setLatestRelease } from './latest-release';
+import { setLastestRelease } from './latest-release';
 import type { Locale } from './locale';
 import { quit } from './quit';
 import { createUpdateClient } from './updater/client';
@@ -22,7 +22,7 @@ export function answerUpdateMessages(shell: Shell, locale: Locale, network: Netw
       ?.confirmStart()
       .catch(error => console.error('The older versions could not be removed:', error));
   });
-  shell.onSend('latestRelease', (_window, release) => setLatestRelease(release));
+  shell.onSend('latestRelease', (_window, release) => setLastestRelease(release));
   let isStarted = false;
   shell.onSend('readyForUpdates', () => {
     if (!isStarted) {

@@ -18,7 +18,7 @@ import { syncConfigurationIfNeeded } from './account/configuration-sync';
 import { uploadOurAvatar } from './actions/own-avatar';
 import { checkLinkOnceOnline } from './actions/vyn-verification';
 import { cleanUpOldDecryptedMedias } from './attachments/decrypted-media';
-import { getLatestRelease } from './attachments/file-server';
+import { getLatestDesktopReleaseFileToFsV2 } from './attachments/file-server';
 import { followDevices } from './calls/call-devices';
 import { ringForCalls } from './calls/ringing';
 import { getConversationController } from './conversations/controller';
@@ -152,7 +152,7 @@ export async function triggerAvatarReUploadIfNeeded(): Promise<void> {
 let latestRelease: string | undefined;
 
 async function fetchReleaseFromFSAndUpdateMain(): Promise<void> {
-  const version = await getLatestRelease();
+  const version = await getLatestDesktopReleaseFileToFsV2();
   if (version && version !== latestRelease) {
     latestRelease = version;
     log.info('[updater] fetched latest release from fsv2: ', version);

@@ -16,7 +16,7 @@ beforeEach(async () => {
   // What the user declined is forgotten only when the program ends.
   vi.resetModules();
   updater = await import('./updater');
-  ({ setLatestRelease: announce } = await import('../latest-release'));
+  ({ setLastestRelease: announce } = await import('../latest-release'));
   announce('v1.1.0');
 });
 afterEach(() => {

@@ -4,7 +4,7 @@
  */
 import isNewer from 'semver/functions/gt.js';
 import type { ConfigStore } from '../base-config';
-import { getLatestRelease } from '../latest-release';
+import { getLastestRelease } from '../latest-release';
 import type { UpdateClient } from './client';
 import type { UpdateDialogs } from './dialogs';
 
@@ -76,7 +76,7 @@ async function check(client: UpdateClient, surroundings: UpdaterSurroundings): P
   }
   isUpdating = true;
   try {
-    const latest = getLatestRelease();
+    const latest = getLastestRelease();
     if (latest && isNewer(latest, client.currentVersion)) {
       await offerUpdate(client, surroundings);
     }

@@ -8,7 +8,7 @@ import { lastAvatarUploadTimestamp } from '../../data/items';
 import { getNowWithNetworkOffset } from '../../network/network-time';
 import { forceSyncConfigurationNowIfNeeded } from '../account/configuration-sync';
 import { getDecryptedBlob } from '../attachments/decrypted-media';
-import { putOnFileServer } from '../attachments/file-server';
+import { uploadFileToFsV2 } from '../attachments/file-server';
 import { IMAGE_UNKNOWN } from '../attachments/kinds';
 import { processNewAttachment } from '../attachments/new-attachment';
 import { getConversationController } from '../conversations/controller';
@@ -52,7 +52,7 @@ export async function uploadOurAvatar(newPicture?: Uint8Array): Promise<void> {
     log.warn('Could not read content of avatar ...');
     return;
   }
-  const upload = await putOnFileServer(await encryptProfile(picture, profileKey));
+  const upload = await uploadFileToFsV2(await encryptProfile(picture, profileKey));
   if (!upload) {
     throw new Error(i18n('avatarNotUploaded'));
   }

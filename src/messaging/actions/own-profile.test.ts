@@ -7,7 +7,7 @@ import { getLastProfileUpdateTimestamp, Storage } from '../../data/item-store';
 import { handleTimestampOffset } from '../../network/network-time';
 import type { Snode } from '../../network/snode';
 import { getToasts } from '../../state/toasts';
-import { putOnFileServer } from '../attachments/file-server';
+import { uploadFileToFsV2 } from '../attachments/file-server';
 import { getConversationController } from '../conversations/controller';
 import { updateOurProfileSync } from '../receiving/profile-updates';
 import { commitProfileEdits, removeOurAvatar } from './own-profile';
@@ -15,7 +15,7 @@ import { commitProfileEdits, removeOurAvatar } from './own-profile';
 vi.mock('../account/configuration-sync', () => ({ forceSyncConfigurationNowIfNeeded: vi.fn() }));
 
 vi.mock('../attachments/file-server', () => ({
-  putOnFileServer: vi.fn(async () => ({ fileId: '2', fileUrl: 'http://files.test/files/2' })),
+  uploadFileToFsV2: vi.fn(async () => ({ fileId: '2', fileUrl: 'http://files.test/files/2' })),
 }));
 vi.mock('../attachments/new-attachment', () => ({
   processNewAttachment: async ({ data }: { data: Uint8Array }) => ({
@@ -72,10 +72,10 @@ test.each([
   async (_, change, avatar) => {
     const conversation = await getConversationController().getOrCreateAndWait(us.id, 'private');
     await conversation.setMivraProfile({ displayName: 'Ana', avatar: 'aa/old' });
-    const uploading = deferred<Awaited<ReturnType<typeof putOnFileServer>>>();
-    vi.mocked(putOnFileServer).mockClear().mockReturnValueOnce(uploading.promise);
+    const uploading = deferred<Awaited<ReturnType<typeof uploadFileToFsV2>>>();
+    vi.mocked(uploadFileToFsV2).mockClear().mockReturnValueOnce(uploading.promise);
     const changing = changePicture('first');
-    await expect.poll(() => putOnFileServer).toHaveBeenCalledOnce();
+    await expect.poll(() => uploadFileToFsV2).toHaveBeenCalledOnce();
     await change();
     uploading.resolve({ fileId: '1', fileUrl: 'http://files.test/files/1' });
     await changing;

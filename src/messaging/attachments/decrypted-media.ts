@@ -10,7 +10,8 @@ interface DecryptedMediaEntry {
   /** The object URL. */
   readonly decrypted: string;
   lastAccessTimestamp: number;
-  readonly isAvatar: boolean;
+  /** An avatar. */
+  readonly forceRetain: boolean;
 }
 
 /** Both by the file's absolute path. */
@@ -65,9 +66,9 @@ export function cleanUpOldDecryptedMedias(): void {
   const now = Date.now();
   const counts = { cleaned: 0, kept: 0, keptAsAvatars: 0 };
   log.info('Starting cleaning of medias blobs...');
-  for (const [url, { decrypted, lastAccessTimestamp, isAvatar }] of urlToDecryptedBlobMap) {
+  for (const [url, { decrypted, lastAccessTimestamp, forceRetain }] of urlToDecryptedBlobMap) {
     const idleMs = now - lastAccessTimestamp;
-    if (isAvatar && idleMs > 7 * DURATION.DAYS) {
+    if (forceRetain && idleMs > 7 * DURATION.DAYS) {
       // The machine slept, and the lists still show their avatars.
       counts.keptAsAvatars += 1;
     } else if (idleMs > DURATION.HOURS) {
@@ -91,7 +92,7 @@ async function decryptFile(url: string, contentType: string, isAvatar: boolean):
       urlToDecryptedBlobMap.set(url, {
         decrypted,
         lastAccessTimestamp: Date.now(),
-        isAvatar,
+        forceRetain: isAvatar,
       });
       return decrypted;
     }

@@ -5,7 +5,7 @@ import { getUnpaddedAttachment } from '../../core/padding';
 import { callUtilsWorker } from '../../core/worker/bridge';
 import { spare } from '../../core/worker/transfer';
 import type { AttachmentRecord } from '../../data/message-record';
-import { getFromFileServer } from './file-server';
+import { downloadFileFromFSv2 } from './file-server';
 import type { AttachmentWithData } from './new-attachment';
 import { attachmentsSurroundings, type RoomLocation } from './surroundings';
 
@@ -25,7 +25,7 @@ export async function downloadAttachment(
     return withData(attachment, new Uint8Array());
   }
   log.info('Download v2 file server attachment', id ?? url);
-  const blob = requireContent(await getFromFileServer(id ?? url), url);
+  const blob = requireContent(await downloadFileFromFSv2(id ?? url), url);
   if (isRaw) {
     return withData(attachment, blob);
   }

@@ -16,7 +16,7 @@ const FIRST_PAUSE_MS = DURATION.SECONDS;
 const LONGEST_PAUSE_MS = 10 * DURATION.SECONDS;
 
 /** Takes the bytes over. Gives nothing when the server did not take the file. */
-export async function putOnFileServer(content: Uint8Array): Promise<RemoteFile | undefined> {
+export async function uploadFileToFsV2(content: Uint8Array): Promise<RemoteFile | undefined> {
   if (content.length === 0) {
     return undefined;
   }
@@ -27,7 +27,7 @@ export async function putOnFileServer(content: Uint8Array): Promise<RemoteFile |
 }
 
 /** Takes an id, or a file's whole URL. Gives nothing when the server does not have the file. */
-export async function getFromFileServer(
+export async function downloadFileFromFSv2(
   fileIdOrCompleteUrl: string,
 ): Promise<Uint8Array | undefined> {
   if (!fileIdOrCompleteUrl) {
@@ -42,7 +42,7 @@ export async function getFromFileServer(
   return file ? callUtilsWorker('fromBase64ToArrayBuffer', file) : undefined;
 }
 
-export const getLatestRelease = () => ask(RELEASE_ENDPOINT);
+export const getLatestDesktopReleaseFileToFsV2 = () => ask(RELEASE_ENDPOINT);
 
 /**
  * Completes once the server answers a small question, in whatever way. Tells whether that took more than one. All who wait

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { getExtensionForDisplay, getSuggestedFilename, replaceDirectionMarks } from './names';
+import { getExtensionForDisplay, getSuggestedFilename, replaceUnicodeV2 } from './names';
 
 const MIDNIGHT = new Date(1970, 0, 2).getTime();
 const ODT = 'application/vnd.oasis.opendocument.spreadsheet';
@@ -25,5 +25,5 @@ test.each([
 );
 
 test('no mark turns a name around', () => {
-  expect(replaceDirectionMarks('photo\u202Egpj.exe')).toBe('photo\uFFFDgpj.exe');
+  expect(replaceUnicodeV2('photo\u202Egpj.exe')).toBe('photo\uFFFDgpj.exe');
 });

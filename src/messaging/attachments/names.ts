@@ -34,5 +34,4 @@ function afterLastDot(fileName: string | null | undefined): string | undefined {
 /** Marks that change the direction of the text after them: "photo\u202Egpj.exe" would read as a picture's name. */
 const DIRECTION_MARKS = /[\u202A-\u202E\u2066-\u2069\u200E\u200F\u061C]/g;
 
-export const replaceDirectionMarks = (fileName: string) =>
-  fileName.replace(DIRECTION_MARKS, '\uFFFD');
+export const replaceUnicodeV2 = (fileName: string) => fileName.replace(DIRECTION_MARKS, '\uFFFD');

@@ -4,7 +4,7 @@ import { describeFile, type FilePictures } from './file-pictures';
 import { sniffImageType } from './image-type';
 import { IMAGE_JPEG, IMAGE_PNG, IMAGE_UNKNOWN } from './kinds';
 import { writeNewAttachmentData } from './local-files';
-import { replaceDirectionMarks } from './names';
+import { replaceUnicodeV2 } from './names';
 import { THUMBNAIL_SIDE } from './scaling';
 
 /** A record on its way, with the plain content. */
@@ -33,7 +33,7 @@ export async function storeNewAttachment(
     ...(digest && attachment.contentType !== IMAGE_JPEG && { digest }),
     ...(await storePictures(pictures)),
     path,
-    fileName: replaceDirectionMarks(attachment.fileName ?? ''),
+    fileName: replaceUnicodeV2(attachment.fileName ?? ''),
     size: data.length,
   };
 }

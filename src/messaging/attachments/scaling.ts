@@ -20,20 +20,21 @@ export interface ScaledFile extends ScalableFile {
   readonly height?: number;
 }
 
+/** No picture with a longer side is sent. */
+const ATTACHMENT_DEFAULT_MAX_SIDE = 4096;
 export const THUMBNAIL_SIDE = 200;
 
-const square = (side: number, maxSize: number): PictureLimits => ({
-  maxWidth: side,
-  maxHeight: side,
+const square = (maxSide: number, maxSize: number): PictureLimits => ({
+  maxWidth: maxSide,
+  maxHeight: maxSide,
   maxSize,
   isSquare: true,
 });
 const THUMBNAIL = square(THUMBNAIL_SIDE, 200 * 1000);
 const AVATAR = square(640, 1000 * 1024);
-/** No larger picture is sent. */
 const ATTACHMENT: PictureLimits = {
-  maxWidth: 4096,
-  maxHeight: 4096,
+  maxWidth: ATTACHMENT_DEFAULT_MAX_SIDE,
+  maxHeight: ATTACHMENT_DEFAULT_MAX_SIDE,
   maxSize: MAX_ATTACHMENT_FILESIZE_BYTES,
 };
 
@@ -44,16 +45,16 @@ export const isScalable = (contentType: string) =>
   isImage(contentType) && !NEVER_SCALED.has(contentType);
 
 /** The content type stays, although a scaled picture is a JPEG. */
-async function autoScale(file: ScalableFile, limits: PictureLimits): Promise<ScaledFile> {
+async function autoScale(file: ScalableFile, maxMeasurements: PictureLimits): Promise<ScaledFile> {
   const { contentType, blob } = file;
   if (!isScalable(contentType)) {
     return file;
   }
   if (blob.type === IMAGE_GIF) {
-    requireGifWithin(limits, blob);
+    requireGifWithin(maxMeasurements, blob);
     return file;
   }
-  return { contentType, ...(await scale(blob, limits)) };
+  return { contentType, ...(await scale(blob, maxMeasurements)) };
 }
 
 export async function autoScaleForAvatar(file: ScalableFile): Promise<ScaledFile> {

@@ -7,7 +7,7 @@ import { fromUInt8ArrayToBase64 } from '../../core/encoding';
 import { sleepFor } from '../../core/promises';
 import type { AttachmentRecord } from '../../data/message-record';
 import { downloadAttachment, downloadAttachmentOpenGroupV2 } from './download';
-import { getFromFileServer, putOnFileServer } from './file-server';
+import { downloadFileFromFSv2, uploadFileToFsV2 } from './file-server';
 import { attachmentsSurroundings } from './surroundings';
 import { type UploadPointer, uploadFiles } from './upload';
 
@@ -63,7 +63,7 @@ async function send(): Promise<AttachmentRecord> {
 test('the file server keeps noise, of a length that tells little', async () => {
   const pointer = await send();
   expect(pointer).toMatchObject({ size: 28, contentType: 'text/plain', fileName: 'note' });
-  const stored = (await getFromFileServer(pointer.url ?? '')) ?? new Uint8Array();
+  const stored = (await downloadFileFromFSv2(pointer.url ?? '')) ?? new Uint8Array();
   expect(stored).toHaveLength(592);
   expect(new TextDecoder().decode(stored)).not.toContain('jetty');
   const { data } = await downloadAttachment(pointer);
@@ -150,8 +150,8 @@ test('a file waits for the network, unless it is deleted meanwhile', async () =>
 });
 
 test('nothing is sent for nothing, and nothing without a network', async () => {
-  expect(await putOnFileServer(new Uint8Array())).toBeUndefined();
+  expect(await uploadFileToFsV2(new Uint8Array())).toBeUndefined();
   vi.stubGlobal('getGlobalOnlineStatus', () => false);
-  await expect(putOnFileServer(CONTENT.slice())).rejects.toThrow('Network is not available');
+  await expect(uploadFileToFsV2(CONTENT.slice())).rejects.toThrow('Network is not available');
   vi.unstubAllGlobals();
 });

@@ -12,7 +12,7 @@ import type {
   QuotedAttachmentRecord,
   QuoteRecord,
 } from '../../data/message-record';
-import { putOnFileServer, waitForFileServer } from './file-server';
+import { uploadFileToFsV2, waitForFileServer } from './file-server';
 import type { AttachmentWithData } from './new-attachment';
 import { loadAttachmentData } from './stored-files';
 import { attachmentsSurroundings, type RoomLocation } from './surroundings';
@@ -111,7 +111,7 @@ export async function uploadToFileServer(
       spare(file.data),
       shouldPad,
     );
-    const remote = await putOnFileServer(ciphertext).catch(error =>
+    const remote = await uploadFileToFsV2(ciphertext).catch(error =>
       log.warn('A file is not on the file server yet:', error),
     );
     if (remote) {
