@@ -77,11 +77,21 @@ test('emoji on a message of ours show at once, and leave after it', async () => 
   ]);
 });
 
-test('an emoji on what others wrote waits for no upload, which the program may not outlive', async () => {
-  get(alice).queueSend(() => deferred<void>().promise);
-  sendMessageReaction(messageId, '😂');
-  await expect.poll(() => surroundings.sendChatMessage.mock.calls).toHaveLength(2);
-});
+test.each([
+  ['others wrote', 'incoming'],
+  ['was sent before', 'outgoing'],
+])(
+  'an emoji on what %s waits for no upload, which the program may not outlive',
+  async (_name, type) => {
+    if (type === 'outgoing') {
+      const draft = { body: 'hi', sent_at: SENT_AT + 1, sent: true };
+      messageId = (await get(alice).addSingleOutgoingMessage(draft)).id;
+    }
+    get(alice).queueSend(() => deferred<void>().promise);
+    sendMessageReaction(messageId, '😂');
+    await expect.poll(() => surroundings.sendChatMessage.mock.calls).toHaveLength(2);
+  },
+);
 
 test('an emoji that comes back stands last', async () => {
   await react(bob, '😂');

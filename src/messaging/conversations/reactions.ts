@@ -54,7 +54,7 @@ export async function sendMessageReaction(
   return reaction;
 }
 
-/** It shows at once. One for a message of ours leaves after that, whose files may still be on their way. */
+/** It shows at once. One for a message whose files are still on their way leaves after that. */
 async function sendReaction(
   conversation: ConversationModel,
   sourceId: string,
@@ -80,7 +80,8 @@ async function sendReaction(
       }
       await sendChatMessage(message, destination);
     };
-    await (source.isOutgoing() ? conversation.queueSend(send) : conversation.queueJob(send));
+    const isOnItsWay = source.getMessagePropStatus() === 'sending';
+    await (isOnItsWay ? conversation.queueSend(send) : conversation.queueJob(send));
   } catch (error) {
     log.error(`The reaction ${reaction.id} is not on its way yet:`, error);
   }
