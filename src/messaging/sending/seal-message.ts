@@ -66,19 +66,17 @@ export async function isOutdated(message: RawMessage, sealed: SealedMessage): Pr
 const OLDEST_TEXT_MS = 90 * DURATION.DAYS;
 
 /**
- * It was written offline, by a clock that was wrong. Its recipient would find it above years of other messages, or not
- * before its time has come.
+ * It was written or sealed offline, by a clock that was wrong. Its recipient would find it above years of other messages,
+ * or not before its time has come.
  */
 function isMisdated({ dataMessage }: OstrelService.Content, writtenAt: number): boolean {
-  if (!dataMessage || dataMessage.reaction) {
-    return false;
-  }
   const age = getNowWithNetworkOffset() - writtenAt;
-  if (dataMessage.closedGroupControlMessage) {
+  if (dataMessage?.closedGroupControlMessage) {
     // A change to a group may be ahead to come after another one. But nobody takes one that is a day ahead.
     return age < -DURATION.DAYS;
   }
-  return age < -DURATION.MINUTES || age > OLDEST_TEXT_MS;
+  const isText = dataMessage && !dataMessage.reaction;
+  return age < -DURATION.MINUTES || Boolean(isText && age > OLDEST_TEXT_MS);
 }
 
 /**

@@ -46,7 +46,7 @@ import {
   ClosedGroupMemberLeftMessage,
   ClosedGroupRemovedMembersMessage,
 } from './messages/closed-group-control';
-import { TypingMessage } from './messages/control-messages';
+import { TypingMessage, UnsendMessage } from './messages/control-messages';
 import { VisibleMessage } from './messages/visible-message';
 import { toRawMessage } from './raw-message';
 import { resumeSending } from './resume-sending';
@@ -440,6 +440,30 @@ test('what was decided offline by a clock a year ahead gives way to what is deci
     renamedAt: sentAt,
   });
   expect(conversation.get('expireTimerSetAt')).toBeLessThan(Date.now() + DURATION.MINUTES);
+});
+
+test.each([
+  ['take a text back', () => new UnsendMessage({ timestamp: 5, author: us.id })],
+  [
+    'react to one',
+    () => {
+      const reaction = { id: 5, author: us.id, emoji: '😂', action: 0 };
+      return new VisibleMessage({ timestamp: 5, reaction });
+    },
+  ],
+])('a contact hears that we %s, though our clock was a year ahead', async (_name, write) => {
+  const { peer } = await meet();
+  network.setGone(true);
+  const { now } = Date;
+  vi.spyOn(Date, 'now').mockImplementation(() => now() + 365 * DURATION.DAYS);
+  await getMessageQueue().sendToPubKey(new PubKey(peer.id), write());
+  await whenTriedInVain();
+  vi.mocked(Date.now).mockRestore();
+  network.setGone(false);
+  await whenAllAreFinished();
+  const [received] = await readMailbox(peer);
+  // Nobody takes what is a day ahead.
+  expect(Number(received?.timestamp)).toBeLessThan(Date.now() + DURATION.MINUTES);
 });
 
 test('what is deleted while it waits for the network does not go out', async () => {
