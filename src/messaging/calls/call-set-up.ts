@@ -11,7 +11,7 @@ import { approveConvoAndSendResponse } from '../conversations/message-requests';
 import { showConversation } from '../conversations/open-conversation';
 import { MessageSender } from '../sending/message-sender';
 import { PnServer } from '../sending/push-server';
-import { toRawMessage } from '../sending/raw-message';
+import { MessageUtils } from '../sending/raw-message';
 import { openMediaDevicesAndAddTracks, sendPlaceholders } from './call-devices';
 import {
   type CachedCallMessage,
@@ -91,7 +91,9 @@ export async function placeCall(recipient: string): Promise<void> {
 async function sendPreOffer({ uuid, peer }: CurrentCall): Promise<void> {
   const destination = PubKey.cast(peer);
   const preOffer = createCallMessage({ type: PRE_OFFER, uuid });
-  const { wrappedEnvelope } = await MessageSender.send(toRawMessage(destination, preOffer));
+  const { wrappedEnvelope } = await MessageSender.send(
+    MessageUtils.toRawMessage(destination, preOffer),
+  );
   void PnServer.notifyPnServer(wrappedEnvelope, peer);
 }
 

@@ -21,7 +21,7 @@ import {
   MAX_ATTACHMENTS,
   toRegularMessage,
 } from '../receiving/regular-message';
-import { handlePublicMessageSentSuccess } from '../sending/message-sent-handler';
+import { MessageSentHandler } from '../sending/message-sent-handler';
 import { getPostedHash } from '../sending/posted-hash';
 import type { OpenGroupMessageV2 } from './room-message';
 
@@ -99,6 +99,9 @@ async function completePost(
   if (!posted || posted.serverId) {
     return false;
   }
-  await handlePublicMessageSentSuccess({ identifier: posted.id }, { serverId, serverTimestamp });
+  await MessageSentHandler.handlePublicMessageSentSuccess(
+    { identifier: posted.id },
+    { serverId, serverTimestamp },
+  );
   return true;
 }

@@ -5,7 +5,7 @@ test('an id stands for one job until that has settled', async () => {
   const queue = new JobQueue();
   const steps: string[] = [];
   const add = (step: string) =>
-    queue.addOnce('id', async () => {
+    queue.addWithId('id', async () => {
       steps.push(step);
       throw new Error('failure');
     });

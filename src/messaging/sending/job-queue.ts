@@ -7,7 +7,7 @@ export class JobQueue {
   private readonly ids = new Set<string>();
 
   /** Leaves the job out while another one with its id waits or runs. */
-  addOnce(id: string, job: () => Promise<void>): void {
+  addWithId(id: string, job: () => Promise<void>): void {
     if (!this.ids.has(id)) {
       this.ids.add(id);
       this.add(job)

@@ -16,8 +16,9 @@ import { type PostedRoomMessage, sendingSurroundings } from './surroundings';
 import { FutileSendError, RefusedError, SwarmDelivery } from './swarm-delivery';
 
 const ATTEMPTS = 3;
-const SHORTEST_PAUSE_MS = 1000;
 const LONGEST_PAUSE_MS = 10_000;
+
+const getMinRetryTimeout = () => 1000;
 
 export interface SendOptions {
   /** So long failures of the network and its nodes use up no attempts: the message waits for better times. */
@@ -53,7 +54,7 @@ async function send(
         throw error instanceof Error ? error : new Error(String(error));
       }
       const growth = 2 ** Math.max(0, attempt - ATTEMPTS);
-      await sleepFor(Math.min(SHORTEST_PAUSE_MS * growth, LONGEST_PAUSE_MS));
+      await sleepFor(Math.min(getMinRetryTimeout() * growth, LONGEST_PAUSE_MS));
     }
   }
 }
@@ -95,4 +96,4 @@ async function sendToOpenGroupV2(
   });
 }
 
-export const MessageSender = { send, sendToOpenGroupV2 };
+export const MessageSender = { getMinRetryTimeout, send, sendToOpenGroupV2 };

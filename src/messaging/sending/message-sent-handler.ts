@@ -11,7 +11,7 @@ import { OpenGroupVisibleMessage } from './messages/visible-message';
 import { PnServer } from './push-server';
 import type { RawMessage } from './raw-message';
 
-export async function handleMessageSentSuccess(
+async function handleMessageSentSuccess(
   { device, encryption, identifier, plainTextBuffer }: RawMessage,
   effectiveTimestamp: number,
   wrappedEnvelope: Uint8Array,
@@ -94,7 +94,7 @@ async function noteSent(message: MessageModel, device: string, sentAt: number): 
   refreshConversation(message);
 }
 
-export async function handlePublicMessageSentSuccess(
+async function handlePublicMessageSentSuccess(
   { identifier }: Pick<OpenGroupVisibleMessage, 'identifier'>,
   { serverId, serverTimestamp }: { serverId: number; serverTimestamp: number | undefined },
 ): Promise<void> {
@@ -125,7 +125,7 @@ export async function handlePublicMessageSentSuccess(
   }
 }
 
-export async function handleMessageSentFailure(
+async function handleMessageSentFailure(
   sent: RawMessage | OpenGroupVisibleMessage,
   error: unknown,
 ): Promise<void> {
@@ -161,3 +161,9 @@ function refreshConversation(message: MessageModel): void {
     ?.updateLastMessage()
     .catch(error => log.error("Could not refresh a conversation's last message:", error));
 }
+
+export const MessageSentHandler = {
+  handleMessageSentSuccess,
+  handlePublicMessageSentSuccess,
+  handleMessageSentFailure,
+};

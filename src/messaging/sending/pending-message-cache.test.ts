@@ -9,7 +9,7 @@ import { ClosedGroupVisibleMessage } from './messages/closed-group-message';
 import { ExpirationTimerUpdateMessage, UnsendMessage } from './messages/control-messages';
 import { VisibleMessage } from './messages/visible-message';
 import { PendingMessageCache } from './pending-message-cache';
-import { toRawMessage } from './raw-message';
+import { MessageUtils } from './raw-message';
 
 const ALICE = new PubKey(`c7${'a1'.repeat(32)}`);
 const GROUP = new PubKey(`c7${'d3'.repeat(32)}`);
@@ -79,5 +79,5 @@ test.each([
   ],
   [new ClosedGroupEncryptionPairReplyMessage({ ...group, encryptedKeyPairs }), true, MIVRA_MESSAGE],
 ])('%o, for a group: %s, is sealed as type %i', (message, isGroup, type) => {
-  expect(toRawMessage(ALICE, message, isGroup).encryption).toBe(type);
+  expect(MessageUtils.toRawMessage(ALICE, message, isGroup).encryption).toBe(type);
 });

@@ -4,7 +4,7 @@ import { PubKey } from '../../core/pubkey';
 import { getPendingMessages, savePendingMessages } from '../../data/pending-messages';
 import { storeOnceThereIsRoom } from '../conversations/full-disk';
 import type { ContentMessage } from './messages/message';
-import { type RawMessage, toRawMessage } from './raw-message';
+import { MessageUtils, type RawMessage } from './raw-message';
 
 /** The copy for our own devices has the identifier of its original, and so has each invitation into a new group. */
 const isSame = (one: RawMessage, other: RawMessage) =>
@@ -17,7 +17,7 @@ export class PendingMessageCache {
   private writing: Promise<void> = Promise.resolve();
   private nextWrite: Promise<void> | undefined;
 
-  async getAll(): Promise<readonly RawMessage[]> {
+  async getAllPending(): Promise<readonly RawMessage[]> {
     await this.load();
     return this.messages;
   }
@@ -37,7 +37,7 @@ export class PendingMessageCache {
   /** Completes when the message is stored. One that is there already stays as it is. */
   async add(destination: PubKey, message: ContentMessage, isGroup = false): Promise<RawMessage> {
     await this.load();
-    const rawMessage = toRawMessage(destination, message, isGroup);
+    const rawMessage = MessageUtils.toRawMessage(destination, message, isGroup);
     if (this.find(rawMessage)) {
       return rawMessage;
     }

@@ -14,21 +14,20 @@ export type { RawMessage };
 
 const { CLOSED_GROUP_MESSAGE, MIVRA_MESSAGE } = OstrelService.Envelope.Type;
 
-export function toRawMessage(
-  destination: PubKey,
-  message: ContentMessage,
-  isGroup = false,
-): RawMessage {
+function toRawMessage(destination: PubKey, message: ContentMessage, isGroup = false): RawMessage {
   return {
     identifier: message.identifier,
     plainTextBuffer: message.plainTextBuffer(),
     device: destination.key,
     ttl: message.ttl(),
-    encryption: getEncryption(message, isGroup),
+    encryption: getEncryptionTypeFromMessageType(message, isGroup),
   };
 }
 
-function getEncryption(message: ContentMessage, isGroup: boolean): OstrelService.Envelope.Type {
+function getEncryptionTypeFromMessageType(
+  message: ContentMessage,
+  isGroup: boolean,
+): OstrelService.Envelope.Type {
   // They hand out the group's key pair, so they travel one-to-one.
   if (
     message instanceof ClosedGroupNewMessage ||
@@ -42,3 +41,5 @@ function getEncryption(message: ContentMessage, isGroup: boolean): OstrelService
     (message instanceof ExpirationTimerUpdateMessage && message.groupId !== undefined);
   return isForGroup ? CLOSED_GROUP_MESSAGE : MIVRA_MESSAGE;
 }
+
+export const MessageUtils = { toRawMessage };

@@ -48,7 +48,7 @@ import {
 } from './messages/closed-group-control';
 import { TypingMessage, UnsendMessage } from './messages/control-messages';
 import { VisibleMessage } from './messages/visible-message';
-import { toRawMessage } from './raw-message';
+import { MessageUtils } from './raw-message';
 import { resumeSending } from './resume-sending';
 import { sealMessage } from './seal-message';
 import { sendsOfConversations } from './sends-of-conversations';
@@ -293,7 +293,9 @@ test.each([
     timestamp,
     encryptedKeyPairs: [wrapper],
   });
-  const sealed = await sealMessage(toRawMessage(new PubKey((await createPeer()).id), answer));
+  const sealed = await sealMessage(
+    MessageUtils.toRawMessage(new PubKey((await createPeer()).id), answer),
+  );
   expect(sealed).toEqual({ wrappedEnvelope: expect.anything(), effectiveTimestamp: timestamp });
 });
 
@@ -393,7 +395,7 @@ test('a message waits on for the network when a clock that was a year behind is 
   const { peer } = await meet();
   await getSwarmFor(peer.id);
   const message = new TypingMessage({ timestamp: Date.now(), isTyping: true });
-  const raw = toRawMessage(new PubKey(peer.id), message);
+  const raw = MessageUtils.toRawMessage(new PubKey(peer.id), message);
   const { now } = Date;
   vi.spyOn(Date, 'now').mockImplementation(() => now() - 365 * DURATION.DAYS);
   const noNetwork = new Error('There is no network yet');

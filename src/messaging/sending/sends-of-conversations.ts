@@ -59,9 +59,10 @@ export const sendsOfConversations: Sends = {
 
   /** Past the queue, where a text would wait behind it. Late it would say nothing. */
   async sendTypingMessage(contactId, isTyping) {
+    const timestamp = Date.now();
     await getMessageQueue().sendToPubKeyNonDurably(
       new PubKey(contactId),
-      new TypingMessage({ timestamp: Date.now(), isTyping }),
+      new TypingMessage({ timestamp, isTyping, typingTimestamp: timestamp }),
     );
   },
 

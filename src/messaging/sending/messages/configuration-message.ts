@@ -6,6 +6,8 @@ import type { OstrelService } from '../../../core/schema';
 import { ClosedGroupMessage } from './closed-group-message';
 import { ContentMessage, type MessageParams, requireFilled } from './message';
 
+type Schema = OstrelService.ConfigurationMessage.Properties;
+
 export interface ConfigurationMessageParams extends MessageParams {
   readonly activeClosedGroups: readonly ConfigurationMessageClosedGroup[];
   /** The complete URLs of the rooms that we are in. */
@@ -37,15 +39,17 @@ export class ConfigurationMessage extends ContentMessage {
   }
 
   contentProto(): OstrelService.Content.Properties {
+    return { configurationMessage: this.configurationProto() };
+  }
+
+  protected configurationProto(): Schema {
     return {
-      configurationMessage: {
-        closedGroups: this.activeClosedGroups.map(group => group.toProto()),
-        openGroups: [...this.activeOpenGroups],
-        displayName: this.displayName,
-        profilePicture: this.profilePicture,
-        profileKey: this.profileKey,
-        contacts: this.contacts.map(contact => contact.toProto()),
-      },
+      closedGroups: this.activeClosedGroups.map(group => group.toProto()),
+      openGroups: [...this.activeOpenGroups],
+      displayName: this.displayName,
+      profilePicture: this.profilePicture,
+      profileKey: this.profileKey,
+      contacts: this.contacts.map(contact => contact.toProto()),
     };
   }
 }

@@ -5,10 +5,12 @@ import { OstrelService } from '../../../core/schema';
 import { groupContext } from './closed-group-message';
 import { ContentMessage, DataMessage, type MessageParams, requireFilled } from './message';
 
+const { DataExtractionNotification } = OstrelService;
+
 type Content = OstrelService.Content.Properties;
 
-export class ReadReceiptMessage extends ContentMessage {
-  /** When the messages were sent that were read. */
+abstract class ReceiptMessage extends ContentMessage {
+  /** When the messages were sent that the receipt is for. */
   readonly timestamps: readonly number[];
 
   constructor(params: MessageParams & { readonly timestamps: readonly number[] }) {
@@ -16,18 +18,33 @@ export class ReadReceiptMessage extends ContentMessage {
     this.timestamps = params.timestamps;
   }
 
+  protected abstract getReceiptType(): OstrelService.ReceiptMessage.Type;
+
   contentProto(): Content {
-    const type = OstrelService.ReceiptMessage.Type.READ;
-    return { receiptMessage: { type, timestamp: [...this.timestamps] } };
+    return { receiptMessage: this.receiptProto() };
+  }
+
+  protected receiptProto(): OstrelService.ReceiptMessage.Properties {
+    return { type: this.getReceiptType(), timestamp: [...this.timestamps] };
+  }
+}
+
+export class ReadReceiptMessage extends ReceiptMessage {
+  protected getReceiptType(): OstrelService.ReceiptMessage.Type {
+    return OstrelService.ReceiptMessage.Type.READ;
   }
 }
 
 export class TypingMessage extends ContentMessage {
   readonly isTyping: boolean;
+  readonly typingTimestamp: number | undefined;
 
-  constructor(params: MessageParams & { readonly isTyping: boolean }) {
+  constructor(
+    params: MessageParams & { readonly isTyping: boolean; readonly typingTimestamp?: number },
+  ) {
     super(params);
     this.isTyping = params.isTyping;
+    this.typingTimestamp = params.typingTimestamp;
   }
 
   override ttl(): number {
@@ -35,9 +52,15 @@ export class TypingMessage extends ContentMessage {
   }
 
   contentProto(): Content {
+    return { typingMessage: this.typingProto() };
+  }
+
+  protected typingProto(): OstrelService.TypingMessage.Properties {
     const { STARTED, STOPPED } = OstrelService.TypingMessage.Action;
-    const action = this.isTyping ? STARTED : STOPPED;
-    return { typingMessage: { timestamp: this.timestamp, action } };
+    return {
+      timestamp: this.typingTimestamp || Date.now(),
+      action: this.isTyping ? STARTED : STOPPED,
+    };
   }
 }
 
@@ -51,7 +74,11 @@ export class UnsendMessage extends ContentMessage {
   }
 
   contentProto(): Content {
-    return { unsendMessage: { timestamp: this.timestamp, author: this.author } };
+    return { unsendMessage: this.unsendProto() };
+  }
+
+  protected unsendProto(): OstrelService.Unsend.Properties {
+    return { timestamp: this.timestamp, author: this.author };
   }
 }
 
@@ -64,7 +91,11 @@ export class MessageRequestResponse extends ContentMessage {
   }
 
   contentProto(): Content {
-    return { messageRequestResponse: { isApproved: this.isApproved } };
+    return { messageRequestResponse: this.messageRequestResponseProto() };
+  }
+
+  protected messageRequestResponseProto(): OstrelService.MessageRequestResponse.Properties {
+    return { isApproved: this.isApproved };
   }
 }
 
@@ -81,9 +112,13 @@ export class DataExtractionNotificationMessage extends ContentMessage {
   }
 
   contentProto(): Content {
-    const type = OstrelService.DataExtractionNotification.Type.MEDIA_SAVED;
+    return { dataExtractionNotification: this.dataExtractionProto() };
+  }
+
+  protected dataExtractionProto(): OstrelService.DataExtractionNotification.Properties {
     return {
-      dataExtractionNotification: { type, timestamp: this.referencedAttachmentTimestamp },
+      type: DataExtractionNotification.Type.MEDIA_SAVED,
+      timestamp: this.referencedAttachmentTimestamp,
     };
   }
 }
@@ -124,14 +159,16 @@ export class CallMessage extends ContentMessage {
   }
 
   contentProto(): Content {
+    return { callMessage: this.dataCallProto() };
+  }
+
+  protected dataCallProto(): OstrelService.CallMessage.Properties {
     return {
-      callMessage: {
-        type: this.type,
-        sdps: [...this.sdps],
-        sdpMLineIndexes: [...this.sdpMLineIndexes],
-        sdpMids: [...this.sdpMids],
-        uuid: this.uuid,
-      },
+      type: this.type,
+      sdps: [...this.sdps],
+      sdpMLineIndexes: [...this.sdpMLineIndexes],
+      sdpMids: [...this.sdpMids],
+      uuid: this.uuid,
     };
   }
 }

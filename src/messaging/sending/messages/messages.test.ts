@@ -170,9 +170,9 @@ test.each([
     { receiptMessage: { type: 1, timestamp: [987_654_321, 123_456_789] } },
   ],
   [
-    new TypingMessage({ timestamp, isTyping: false }),
+    new TypingMessage({ timestamp, isTyping: false, typingTimestamp: 111_111_111 }),
     20_000,
-    { typingMessage: { action: 1, timestamp } },
+    { typingMessage: { action: 1, timestamp: 111_111_111 } },
   ],
   [
     new UnsendMessage({ timestamp, author: ALICE }),
