@@ -176,6 +176,7 @@ async function askEnablingOpengroupPruningIfNeeded(): Promise<void> {
     messageSub: i18n('pruningSocialgroupDialogSubMessage'),
     okText: i18n('enable'),
     cancelText: i18n('keepDisabled'),
+    isUnasked: true,
     onClickOk: () => answer(true),
     onClickClose: () => answer(false),
     showExitIcon: false,
