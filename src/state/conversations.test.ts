@@ -254,11 +254,17 @@ test('either end can make room', () => {
   );
 });
 
-test('a page is dropped when it belongs to nothing that is loaded', () => {
+test('a page is dropped when it belongs to no end of what is loaded', () => {
   const fetching = run([open('a'), pageFetchStarted()]);
   const page = { conversationKey: 'a', messagesProps: makePage('a', 7), oldTopMessageId: 'gone' };
   expect(run([pageFetchEnded(page)], fetching)).toEqual(run([open('a')]));
   expect(run([pageFetchEnded(null)], fetching)).toEqual(run([open('a')]));
+  // The user has gone to the newest message meanwhile, which is not far.
+  const newer = {
+    ...{ conversationKey: 'a', messagesProps: makePage('a', 60), oldBottomMessageId: 'a30' },
+    newMostRecentMessageIdInConversation: 'a0',
+  };
+  expect(idsOf(run([open('a', 31), pageFetchEnded(newer)]))).toEqual(idsOf(run([open('a', 31)])));
   const elsewhere = run([open('b'), pageFetchStarted()], fetching);
   expect(run([pageFetchEnded(page)], elsewhere)).toBe(elsewhere);
 });

@@ -224,8 +224,8 @@ const conversationsSlice = createSlice({
       );
       const isOlder = 'oldTopMessageId' in page;
       const end = isOlder ? page.oldTopMessageId : page.oldBottomMessageId;
-      if (!ids.has(end)) {
-        // There would be a gap.
+      if ((isOlder ? loaded.at(-1) : loaded[0])?.propsForMessage.id !== end) {
+        // The list has moved meanwhile, as to the newest message. There would be a gap, sooner or later.
         return;
       }
       if (added.length === 0) {
