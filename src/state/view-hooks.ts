@@ -62,15 +62,20 @@ export function useDotByDot(text: string): string {
   return text.endsWith('...') ? text.slice(0, text.length - 3 + count) : text;
 }
 
-/** What the user has ticked, in that order. */
-export function useSet() {
-  const [uniqueValues, setValues] = useState<readonly string[]>([]);
+/** A list without repeats. */
+export function useSet(initialValues: readonly string[] = []) {
+  const [uniqueValues, setValues] = useState<readonly string[]>(() => [...new Set(initialValues)]);
   return {
     uniqueValues,
-    toggle: useCallback(
+    addTo: useCallback(
+      (value: string) =>
+        setValues(values => (values.includes(value) ? values : [...values, value])),
+      [],
+    ),
+    removeFrom: useCallback(
       (value: string) =>
         setValues(values =>
-          values.includes(value) ? values.filter(other => other !== value) : [...values, value],
+          values.includes(value) ? values.filter(other => other !== value) : values,
         ),
       [],
     ),

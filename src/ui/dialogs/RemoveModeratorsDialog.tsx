@@ -9,7 +9,7 @@ import { FormDialog } from './FormDialog';
 
 export function RemoveModeratorsDialog({ conversationId, onClose }: OfConversation & Closable) {
   const { groupAdmins = [] } = useConversationPropsById(conversationId) ?? {};
-  const { uniqueValues: chosen, toggle } = useSet();
+  const { uniqueValues: chosen, addTo, removeFrom } = useSet();
   return (
     <FormDialog
       title={i18n('removeModerators')}
@@ -20,7 +20,13 @@ export function RemoveModeratorsDialog({ conversationId, onClose }: OfConversati
     >
       <List>
         {groupAdmins.map(id => (
-          <MemberListItem key={id} pubkey={id} isTicked={chosen.includes(id)} onToggle={toggle} />
+          <MemberListItem
+            key={id}
+            pubkey={id}
+            isSelected={chosen.includes(id)}
+            onSelect={addTo}
+            onUnselect={removeFrom}
+          />
         ))}
         {groupAdmins.length === 0 && i18n('noModeratorsToRemove')}
       </List>

@@ -48,8 +48,9 @@ export function UpdateGroupMembersDialog({ conversationId, onClose }: OfConversa
                 pubkey={id}
                 isAdmin={isAdmin(id)}
                 isZombie={zombies.includes(id)}
-                isTicked={weAreAdmin && !removed.includes(id)}
-                onToggle={toggle}
+                isSelected={weAreAdmin && !removed.includes(id)}
+                onSelect={toggle}
+                onUnselect={toggle}
                 tabIndex={tabIndex}
               />
             )}

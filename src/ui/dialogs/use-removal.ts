@@ -6,16 +6,16 @@ import { useSet } from '../../state/view-hooks';
 export function useRemoval(groupId: string) {
   const group = useConversationPropsById(groupId);
   const { members = [], groupAdmins = [], weAreAdmin = false } = group ?? {};
-  const { uniqueValues: removed, toggle, empty } = useSet();
+  const { uniqueValues: removed, addTo, removeFrom, empty } = useSet();
   const isAdmin = (id: string) => groupAdmins.includes(id);
 
-  function toggleIfAllowed(id: string) {
+  function toggle(id: string) {
     if (!weAreAdmin) {
       ToastUtils.pushOnlyAdminCanRemove();
     } else if (isAdmin(id)) {
       ToastUtils.pushCannotRemoveCreatorFromGroup();
     } else if (members.includes(id)) {
-      toggle(id);
+      (removed.includes(id) ? removeFrom : addTo)(id);
     }
   }
 
@@ -24,7 +24,7 @@ export function useRemoval(groupId: string) {
     members: [...members.filter(isAdmin), ...members.filter(id => !isAdmin(id))],
     isAdmin,
     removed,
-    toggle: toggleIfAllowed,
+    toggle,
     /** Nobody is to go any more. */
     empty,
   };

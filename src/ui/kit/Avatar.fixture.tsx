@@ -36,11 +36,12 @@ export default {
   ),
   members: () => (
     <div style={{ padding: 10, width: 340 }}>
-      <MemberListItem pubkey="maren" onToggle={() => {}} isTicked />
-      <MemberListItem pubkey="emil" onToggle={() => {}} />
-      <MemberListItem pubkey="somebody with a name that is too long" isAdmin />
-      <MemberListItem pubkey="oskar" onToggle={() => {}} isZombie />
-      <MemberListItem pubkey={`c7${'0f1e2d3c'.repeat(8)}`} isCompact />
+      <MemberListItem pubkey="maren" isSelected />
+      <MemberListItem pubkey="emil" isSelected={false} />
+      <MemberListItem pubkey="somebody with a name that is too long" isSelected={false} isAdmin />
+      <MemberListItem pubkey="oskar" isSelected={false} isZombie />
+      <MemberListItem pubkey={`c7${'0f1e2d3c'.repeat(8)}`} isSelected={false} onlyList disableBg />
+      <MemberListItem pubkey="priya" isSelected={false} removeMem />
     </div>
   ),
 } satisfies Fixtures;

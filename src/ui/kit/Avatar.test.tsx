@@ -1,4 +1,4 @@
-import { fireEvent, screen } from '@testing-library/react';
+import { fireEvent, screen, waitFor } from '@testing-library/react';
 import { useLayoutEffect } from 'react';
 import { expect, test, vi } from 'vitest';
 import { render } from '../../../tests/support/render';
@@ -51,12 +51,23 @@ test('an avatar acts on the press, and keeps it from the row around it', () => {
   expect(onAvatarClick).toHaveBeenCalledTimes(2);
 });
 
-test('a member is a box to tick only where somebody hears of it', () => {
-  const onToggle = vi.fn();
-  const { rerender } = render(<MemberListItem pubkey={ID} isTicked onToggle={onToggle} />);
-  const row = screen.getByRole('checkbox', { name: '(...1e2d3c)', checked: true });
+test.each([
+  [{ isSelected: true }, true, 'unselect'],
+  [{ isSelected: false }, false, 'select'],
+  [{ isSelected: false, removeMem: true }, true, 'select'],
+  [{ isSelected: true, removeMem: true }, false, 'unselect'],
+])('a member with %j is ticked: %s, and a click means %s', async (props, isTicked, action) => {
+  const calls: string[] = [];
+  render(
+    <MemberListItem
+      pubkey={ID}
+      {...props}
+      onSelect={id => calls.push('select', id)}
+      onUnselect={id => calls.push('unselect', id)}
+    />,
+  );
+  const row = screen.getByRole('checkbox', { name: '(...1e2d3c)' });
+  expect(row.getAttribute('aria-checked')).toBe(String(isTicked));
   fireEvent.click(row);
-  expect(onToggle).toHaveBeenCalledExactlyOnceWith(ID);
-  rerender(<MemberListItem pubkey={ID} />);
-  expect(screen.queryByRole('checkbox')).toBeNull();
+  await waitFor(() => expect(calls).toEqual([action, ID]));
 });

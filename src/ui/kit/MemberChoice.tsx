@@ -8,7 +8,7 @@ export const MEMBER_ROW_HEIGHT = 74;
 
 interface Props {
   readonly ids: readonly string[];
-  readonly chosen: Pick<ReturnType<typeof useSet>, 'uniqueValues' | 'toggle'>;
+  readonly chosen: Pick<ReturnType<typeof useSet>, 'uniqueValues' | 'addTo' | 'removeFrom'>;
   /** Each account's id stands under its name. */
   readonly withIds?: boolean;
   readonly 'aria-label'?: string;
@@ -21,8 +21,9 @@ export function MemberChoice({ ids, chosen, withIds, 'aria-label': label }: Prop
       {({ id }, tabIndex) => (
         <MemberListItem
           pubkey={id}
-          isTicked={chosen.uniqueValues.includes(id)}
-          onToggle={chosen.toggle}
+          isSelected={chosen.uniqueValues.includes(id)}
+          onSelect={chosen.addTo}
+          onUnselect={chosen.removeFrom}
           withId={withIds}
           tabIndex={tabIndex}
         />

@@ -9,37 +9,47 @@ import { keepId, oneLine } from './Text';
 
 interface Props {
   readonly pubkey: string;
-  /** Without it the row only shows who it is: there is no box to tick. */
-  readonly onToggle?: (pubkey: string) => void;
-  readonly isTicked?: boolean;
+  readonly isSelected: boolean;
+  readonly onSelect?: (pubkey: string) => void;
+  readonly onUnselect?: (pubkey: string) => void;
   /** "Admin" stands in the place of the tick box. */
   readonly isAdmin?: boolean;
   /** A member that left the closed group and still counts. */
   readonly isZombie?: boolean;
-  readonly isCompact?: boolean;
+  /** A compact row. */
+  readonly disableBg?: boolean;
+  /** Only shows: no tick box, no mark, no click. */
+  readonly onlyList?: boolean;
   /** The account's id stands under its name. */
   readonly withId?: boolean;
+  /** The tick marks those that are not selected. */
+  readonly removeMem?: boolean;
   readonly tabIndex?: 0 | -1;
+  readonly dataTestId?: string;
 }
 
 export function MemberListItem({
   pubkey,
-  onToggle,
-  isTicked = false,
+  isSelected,
+  onSelect,
+  onUnselect,
   isAdmin,
   isZombie,
-  isCompact,
+  disableBg,
+  onlyList,
   withId,
+  removeMem,
   tabIndex,
+  dataTestId,
 }: Props) {
   const name = shortenIdAsName(useConversationUsernameOrShorten(pubkey));
   const isHolder = useConversationVynHolder(pubkey);
-  const classes = [isTicked && 'ticked', isZombie && 'zombie', isCompact && 'compact'];
-  const className = classes.filter(Boolean).join(' ');
+  const isMarked = !onlyList && isSelected !== Boolean(removeMem);
+  const classes = [isMarked && 'marked', isZombie && 'zombie', disableBg && 'compact'];
   const content = (
     <>
       <Avatar
-        size={isCompact ? AvatarSize.XS : AvatarSize.M}
+        size={disableBg ? AvatarSize.XS : AvatarSize.M}
         pubkey={pubkey}
         isVynHolder={isHolder}
       />
@@ -50,22 +60,26 @@ export function MemberListItem({
         {withId && <code>{pubkey}</code>}
       </Names>
       {isAdmin && <Admin>Admin</Admin>}
-      {!isAdmin && onToggle && (isTicked ? <CheckBoxTickIcon iconSize={26} /> : <EmptyBox />)}
+      {!isAdmin && !onlyList && (isMarked ? <CheckBoxTickIcon iconSize={26} /> : <EmptyBox />)}
     </>
   );
-  return onToggle ? (
-    <MemberRow
-      type="button"
-      role="checkbox"
-      className={className}
-      tabIndex={tabIndex}
-      aria-checked={isTicked}
-      onClick={() => onToggle(pubkey)}
-    >
+  const shared = {
+    className: classes.filter(Boolean).join(' '),
+    'data-testid': dataTestId,
+  };
+  return onlyList ? (
+    <MemberRow {...shared} as="div">
       {content}
     </MemberRow>
   ) : (
-    <MemberRow as="div" className={className}>
+    <MemberRow
+      {...shared}
+      type="button"
+      role="checkbox"
+      tabIndex={tabIndex}
+      aria-checked={isMarked}
+      onClick={() => (isSelected ? onUnselect : onSelect)?.(pubkey)}
+    >
       {content}
     </MemberRow>
   );
@@ -105,7 +119,7 @@ export const MemberRow = styled.button`
       outline-offset: -2px;
     }
   }
-  &.ticked {
+  &.marked {
     background: var(--color-conversation-item-selected);
   }
   &.zombie {

@@ -39,7 +39,8 @@ export function BlockedUserSettings({ onUnblocked }: { readonly onUnblocked: () 
             key={id}
             pubkey={id}
             isSelected={selected.includes(id)}
-            onToggle={selection.toggle}
+            onSelect={selection.addTo}
+            onUnselect={selection.removeFrom}
             onUnblock={async () => {
               await unblockConvoById(id);
               onUnblocked();
@@ -62,13 +63,14 @@ export function BlockedUserSettings({ onUnblocked }: { readonly onUnblocked: () 
 interface RowProps {
   readonly pubkey: string;
   readonly isSelected: boolean;
-  readonly onToggle: (pubkey: string) => void;
+  readonly onSelect: (pubkey: string) => void;
+  readonly onUnselect: (pubkey: string) => void;
   readonly onUnblock: () => void;
   readonly selectsSeveral: boolean;
 }
 
 function BlockedMemberList(props: RowProps) {
-  const { pubkey, isSelected, onToggle, onUnblock, selectsSeveral } = props;
+  const { pubkey, isSelected, onSelect, onUnselect, onUnblock, selectsSeveral } = props;
   const name = useConversationUsernameOrShorten(pubkey);
   const isVynHolder = useConversationVynHolder(pubkey);
   const who = (
@@ -84,7 +86,7 @@ function BlockedMemberList(props: RowProps) {
           type="button"
           role="checkbox"
           aria-checked={isSelected}
-          onClick={() => onToggle(pubkey)}
+          onClick={() => (isSelected ? onUnselect : onSelect)(pubkey)}
         >
           {who}
           <MivraIcon iconType={isSelected ? 'checkBoxTick' : 'checkBox'} iconSize={24} />
@@ -94,7 +96,7 @@ function BlockedMemberList(props: RowProps) {
   }
   return (
     // Whoever clicks on some first, and then finds how to choose several, has them ticked already.
-    <Person onClick={() => !isSelected && onToggle(pubkey)}>
+    <Person onClick={() => onSelect(pubkey)}>
       {who}
       <MivraButton
         buttonType={MivraButtonType.Brand}

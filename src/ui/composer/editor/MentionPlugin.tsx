@@ -87,11 +87,10 @@ export function MentionPlugin({ editor, findUsers }: Props) {
           <button
             type="button"
             className="mention-item"
-            data-testid="mentions-popup-row"
             tabIndex={tabIndex}
             onClick={() => insert(user)}
           >
-            <MemberListItem pubkey={user.id} isCompact />
+            {renderUserMentionRow(user)}
           </button>
         )}
       </VirtualRows>
@@ -104,6 +103,16 @@ function $getTextAtCaret(): TextNode | undefined {
   const node = $isRangeSelection(selection) ? selection.anchor.getNode() : undefined;
   return $isTextNode(node) ? node : undefined;
 }
+
+const renderUserMentionRow = ({ id }: Mention) => (
+  <MemberListItem
+    pubkey={id}
+    isSelected={false}
+    disableBg
+    onlyList
+    dataTestId="mentions-popup-row"
+  />
+);
 
 const Dropdown = styled.div`
   background: var(--color-context-menu-bg);

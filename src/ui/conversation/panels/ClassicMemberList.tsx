@@ -7,12 +7,12 @@ import { VirtualRows } from '../../kit/VirtualRows';
 interface Props {
   readonly removal: ReturnType<typeof useRemoval>;
   /** Members can be marked, to be removed. */
-  readonly canRemove: boolean;
+  readonly removeMem: boolean;
 }
 
 export function ClassicMemberList({
   removal: { members, isAdmin, removed, toggle },
-  canRemove,
+  removeMem,
 }: Props) {
   return (
     <VirtualRows
@@ -23,8 +23,11 @@ export function ClassicMemberList({
         <MemberListItem
           pubkey={id}
           isAdmin={isAdmin(id)}
-          isTicked={canRemove && removed.includes(id)}
-          onToggle={canRemove ? toggle : undefined}
+          onlyList={!removeMem}
+          removeMem={removeMem}
+          isSelected={!removed.includes(id)}
+          onSelect={toggle}
+          onUnselect={toggle}
           tabIndex={tabIndex}
         />
       )}

@@ -78,7 +78,7 @@ export function GroupMembers({ group, task, setTask }: Props) {
         {task === 'add' ? (
           <InviteContact ref={picker} conversationId={id} onChoice={setIsAnybodyToAdd} />
         ) : (
-          <ClassicMemberList removal={removal} canRemove={task === 'remove'} />
+          <ClassicMemberList removal={removal} removeMem={task === 'remove'} />
         )}
       </List>
     </Box>
