@@ -38,6 +38,9 @@ export const VALIDATION = {
   CLOSED_GROUP_SIZE_LIMIT: 100,
 } as const;
 
+/** URL schemes as `URL.protocol` gives them. */
+export const PROTOCOLS = { HTTP: 'http:', HTTPS: 'https:' } as const;
+
 /** Of the user's own name. */
 export const MAX_USERNAME_LENGTH = 26;
 

@@ -11,7 +11,7 @@ import { nodeHttpClient } from '../shell/main/http-client';
 import { memory } from './memory';
 import { mivraOnionFetch, sendOnionRequestHandlingSnodeEject } from './onion-requests';
 import { getOnionPath } from './paths';
-import { sendToServer } from './server-requests';
+import { sendViaOnionToNonSnode } from './server-requests';
 import type { OnionPath, Snode } from './snode';
 
 let network: LocalNetwork;
@@ -215,7 +215,7 @@ test('a machine without network is told from failing nodes', async () => {
 });
 
 const ask = (url: string, key = network.configuration.fileServer.publicKey) =>
-  sendToServer(key, new URL(url), {});
+  sendViaOnionToNonSnode(key, new URL(url), {});
 
 test('a server answers through the last relay; its refusals are answers too', async () => {
   expect(await ask('http://files.test/files?x=1')).toMatchObject({

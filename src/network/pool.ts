@@ -73,6 +73,8 @@ export async function replaceSnodePool(snodes: readonly Snode[]): Promise<void> 
   resetSnodeFailureCount();
 }
 
+export const getRandomSnodePool = () => getSnodePoolFromDBOrFetchFromSeed();
+
 /** A node drawn from those outside the list. */
 export async function getRandomSnode(
   excludingEd25519Snode: readonly string[] = [],

@@ -2,6 +2,7 @@
  * Seed nodes: the few well-known servers that list the active service nodes. The only contact that needs neither an
  * onion path nor a node we know already.
  */
+import { PROTOCOLS } from '../core/constants';
 import { log } from '../core/log';
 import { allowOnlyOneAtATime } from '../core/promises';
 import { AbortRetryError, logFailedAttempt, retry } from '../core/retry';
@@ -15,7 +16,7 @@ import { networkSurroundings } from './surroundings';
 const REQUEST_TIMEOUT_MS = 5000;
 
 /** The wait before the second attempt; each further one is twice as long. */
-const MIN_PAUSE_MS = 1000;
+const getMinTimeout = () => 1000;
 
 /** The network's service nodes in random order, at least one. */
 export async function fetchSnodePoolFromSeedNodeWithRetries(
@@ -53,7 +54,7 @@ function getSnodeListFromSeednode(seedNodes: readonly string[]): Promise<Snode[]
     },
     {
       retries: 3,
-      minTimeoutMs: MIN_PAUSE_MS,
+      minTimeoutMs: getMinTimeout(),
       onFailedAttempt: logFailedAttempt('fetchSnodePoolFromSeedNodeRetryable'),
     },
   );
@@ -75,7 +76,7 @@ async function getSnodesFromSeedUrl(url: URL): Promise<Snode[]> {
     headers: REQUEST_HEADERS,
     body: encodeCall('get_n_master_nodes', NODE_LIST_PARAMS),
     timeoutMs: REQUEST_TIMEOUT_MS,
-    tls: getSslAgentForSeedNode(url.hostname, url.protocol !== 'http:'),
+    tls: getSslAgentForSeedNode(url.hostname, url.protocol !== PROTOCOLS.HTTP),
   });
 
   if (response.status !== 200) {

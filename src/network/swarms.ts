@@ -6,7 +6,7 @@ import { AbortRetryError, logFailedAttempt, retry } from '../core/retry';
 import { isLineSilent } from './failures';
 import { ERROR_CODE_NO_CONNECT } from './guards';
 import { handleTimestampOffset } from './network-time';
-import { getSnodePoolFromDBOrFetchFromSeed } from './pool';
+import { getRandomSnodePool } from './pool';
 import { intersectNodeLists } from './pool-refresh';
 import { shuffled } from './random';
 import { readJson } from './read-json';
@@ -25,7 +25,7 @@ const MOST_ASKED = 5;
 /** Empty when the swarm is not known and nobody can tell it. */
 export async function getSwarmFor(pubkey: string): Promise<Snode[]> {
   const swarm = await getSwarmFromCacheOrDb(pubkey);
-  const pool = swarm.length > 0 ? await getSnodePoolFromDBOrFetchFromSeed() : [];
+  const pool = swarm.length > 0 ? await getRandomSnodePool() : [];
   const knownMembers = pool.filter(snode => swarm.includes(snode.pubkey_ed25519));
   if (knownMembers.length >= minSwarmSnodeCount) {
     return knownMembers;
@@ -49,7 +49,7 @@ export async function requestSnodesForPubkey(pubKey: string): Promise<Snode[]> {
 async function requestSnodesForPubkeyRetryable(pubKey: string): Promise<Snode[]> {
   const abort = new AbortController();
   const attempt = async () => {
-    const nodes = shuffled(await getSnodePoolFromDBOrFetchFromSeed());
+    const nodes = shuffled(await getRandomSnodePool());
     // Each from nodes of its own: no single one answers twice.
     const answers = [0, 1, 2].map(() =>
       askAnyOf(nodes.splice(0, MOST_ASKED), pubKey, abort.signal),

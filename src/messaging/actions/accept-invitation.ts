@@ -4,7 +4,7 @@ import { log } from '../../core/log';
 import { openGroupV2CompleteURLRegex } from '../../core/room-id';
 import { askToConfirm } from '../../state/confirmation';
 import { MivraButtonColor } from '../../state/look';
-import { joinRoom } from '../rooms/join-room';
+import { joinOpenGroupV2WithUIEvents } from '../rooms/join-room';
 
 export function acceptOpenGroupInvitation(completeUrl: string, roomName: string): void {
   if (!openGroupV2CompleteURLRegex.test(completeUrl)) {
@@ -19,6 +19,6 @@ export function acceptOpenGroupInvitation(completeUrl: string, roomName: string)
     okTheme: MivraButtonColor.Primary,
     cancelText: 'No',
     mivraIcon: 'peopleGrp',
-    onClickOk: () => joinRoom(completeUrl),
+    onClickOk: () => joinOpenGroupV2WithUIEvents(completeUrl),
   });
 }

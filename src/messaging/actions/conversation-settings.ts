@@ -3,7 +3,7 @@ import type { ConversationNotificationSetting } from '../../data/conversation-re
 import { getNumberOfPinnedConversations } from '../../state/conversation-list';
 import { ToastUtils } from '../../state/toasts';
 import { getConversationController } from '../conversations/controller';
-import { changeExpireTimer } from '../conversations/expire-timer';
+import { updateExpireTimer } from '../conversations/expire-timer';
 
 const getConversation = (id: string) => getConversationController().get(id);
 
@@ -46,7 +46,7 @@ export async function setDisappearingMessagesByConvoId(
     return;
   }
   if (conversation) {
-    await changeExpireTimer(conversation, seconds);
+    await updateExpireTimer(conversation, seconds);
   }
 }
 
@@ -62,5 +62,5 @@ export const clearNickNameByConvoId = (conversationId: string) =>
 
 export async function markAllReadByConvoId(conversationId: string): Promise<void> {
   // Whatever our clock says: it may have been put back since the messages came.
-  await getConversation(conversationId)?.reading.markReadAtOnce(Number.POSITIVE_INFINITY);
+  await getConversation(conversationId)?.reading.markReadBouncy(Number.POSITIVE_INFINITY);
 }

@@ -3,7 +3,7 @@ import { log } from '../../core/log';
 import { openGroupV2CompleteURLRegex } from '../../core/room-id';
 import type { JoinableRoomRecord } from '../../state/default-rooms';
 import { ToastUtils } from '../../state/toasts';
-import { joinRoom } from '../rooms/join-room';
+import { joinOpenGroupV2WithUIEvents } from '../rooms/join-room';
 
 /** Gives whether the room's conversation is open now. */
 export async function joinSocialGroup(typed: string): Promise<boolean> {
@@ -13,13 +13,13 @@ export async function joinSocialGroup(typed: string): Promise<boolean> {
     ToastUtils.pushToastError('invalidSocialGroupUrl', i18n('invalidSocialGroupUrl'));
     return false;
   }
-  return joinRoom(address);
+  return joinOpenGroupV2WithUIEvents(address);
 }
 
 /** Tells when the attempt begins, which it does not in a room that we are in. */
 export async function joinDefaultRoom(
   { completeUrl }: JoinableRoomRecord,
-  onBegin: () => void,
+  uiCallback: () => void,
 ): Promise<void> {
-  await joinRoom(completeUrl, onBegin);
+  await joinOpenGroupV2WithUIEvents(completeUrl, uiCallback);
 }

@@ -6,7 +6,7 @@ import { allowOnlyOneAtATime, sleepFor } from '../../core/promises';
 import { callUtilsWorker } from '../../core/worker/bridge';
 import { spare } from '../../core/worker/transfer';
 import type { OnionReply } from '../../network/onion-requests';
-import { sendToServer } from '../../network/server-requests';
+import { sendViaOnionToNonSnode } from '../../network/server-requests';
 import { attachmentsSurroundings, type RemoteFile } from './surroundings';
 
 const FILES_ENDPOINT = 'files';
@@ -75,5 +75,5 @@ async function request(
   options: { method?: string; body?: string; isOnce?: boolean },
 ): Promise<OnionReply | undefined> {
   const { url, publicKey } = attachmentsSurroundings.get().fileServer;
-  return sendToServer(publicKey, new URL(`${url}/${endpoint}`), options);
+  return sendViaOnionToNonSnode(publicKey, new URL(`${url}/${endpoint}`), options);
 }

@@ -313,7 +313,7 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
     }
   }
 
-  async setWalletAddress(walletAddress: string): Promise<void> {
+  async setwalletAddress(walletAddress: string): Promise<void> {
     await this.change({ walletAddress });
   }
 

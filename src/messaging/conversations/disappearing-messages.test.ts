@@ -73,7 +73,7 @@ test('reading a message starts its countdown, and the summary follows when it go
   get(alice).updateLastMessage();
   await vi.advanceTimersByTimeAsync(60_000);
   expect(get(alice).get('lastMessage')).toBe('secret');
-  await get(alice).reading.markReadAtOnce(Date.now());
+  await get(alice).reading.markReadBouncy(Date.now());
   await vi.advanceTimersByTimeAsync(4900);
   expect(await whichAreLeft('read')).toEqual(['read']);
   await vi.advanceTimersByTimeAsync(200);

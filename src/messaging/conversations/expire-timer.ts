@@ -9,7 +9,7 @@ import { stampText } from './stamp-text';
 import { conversationsSurroundings } from './surroundings';
 
 /** The user's own change, of which the others hear. With 0 messages stay. */
-export async function changeExpireTimer(
+export async function updateExpireTimer(
   conversation: ConversationModel,
   seconds: number,
 ): Promise<void> {

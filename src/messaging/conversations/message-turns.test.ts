@@ -46,7 +46,7 @@ test('a deleted message does not come back with a model of it', async () => {
     unread: 1,
   });
   const message = await load(id);
-  await Promise.all([get(alice).reading.markReadAtOnce(Date.now()), removeMessage(id)]);
+  await Promise.all([get(alice).reading.markReadBouncy(Date.now()), removeMessage(id)]);
   await arrive(message);
   expect(await getMessageById(id)).toBeNull();
 });

@@ -54,13 +54,13 @@ describe('reading', () => {
     await receive(alice, { sent_at: 7, received_at: 20, errors: [{}] });
     await receive(alice, { sent_at: 8, received_at: 30, body: `@${us}` });
     get(alice).set({ mentionedUs: true });
-    await get(alice).reading.markReadAtOnce(20);
+    await get(alice).reading.markReadBouncy(20);
     expect(surroundings.sendReadReceipt).toHaveBeenCalledExactlyOnceWith(alice, [6, 5]);
     expect(get(alice).attributes).toMatchObject({ unreadCount: 1, mentionedUs: true });
     expect((await getMessageById(first.id))?.attributes).toMatchObject({
       ...{ unread: 0, expirationStartTimestamp: Date.now(), expires_at: Date.now() + 60_000 },
     });
-    await get(alice).reading.markReadAtOnce(30);
+    await get(alice).reading.markReadBouncy(30);
     expect(get(alice).attributes).toMatchObject({ unreadCount: 0, mentionedUs: false });
   });
 
@@ -71,7 +71,7 @@ describe('reading', () => {
   ])('tells nobody when %s', async (_name, id, prepare) => {
     await receive(id);
     await prepare();
-    await get(id).reading.markReadAtOnce(Date.now());
+    await get(id).reading.markReadBouncy(Date.now());
     expect(get(id).get('unreadCount')).toBe(0);
     expect(surroundings.sendReadReceipt).not.toHaveBeenCalled();
   });
@@ -132,7 +132,7 @@ test('a message that changed right before it was read shows as read, with its co
   // The first change is told at once, the next one later.
   await message.updateMessageHash('first');
   await message.updateMessageHash('second');
-  await get(alice).reading.markReadAtOnce(Date.now());
+  await get(alice).reading.markReadBouncy(Date.now());
   await vi.advanceTimersByTimeAsync(5000);
   const [shown] = store.getState().conversations.messages;
   expect(shown?.propsForMessage.expirationTimestamp).toBeDefined();

@@ -34,7 +34,7 @@ const joinToRead = (one: ToRead, other: ToRead): ToRead => ({
 });
 
 export class Reading {
-  private lastReceivedBy = 0;
+  private lastReadTimestamp = 0;
   /** What the next marking covers. */
   private toRead = nothingToRead();
 
@@ -42,8 +42,8 @@ export class Reading {
 
   /** Marks everything read that was received up to the date, soon. */
   markRead(receivedBy: number): void {
-    if (receivedBy !== this.lastReceivedBy) {
-      this.lastReceivedBy = receivedBy;
+    if (receivedBy !== this.lastReadTimestamp) {
+      this.lastReadTimestamp = receivedBy;
       this.toRead.receivedBy = Math.max(this.toRead.receivedBy, receivedBy);
       this.markSoon();
     }
@@ -61,7 +61,7 @@ export class Reading {
     this.markSoon();
   }
 
-  async markReadAtOnce(receivedBy: number): Promise<void> {
+  async markReadBouncy(receivedBy: number): Promise<void> {
     await markMessagesRead(this.conversation, { ...nothingToRead(), receivedBy });
   }
 

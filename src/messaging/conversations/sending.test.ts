@@ -21,7 +21,7 @@ import { handleTimestampOffset } from '../../network/network-time';
 import type { Snode } from '../../network/snode';
 import { deleteExternalMessageFiles, loadAttachmentData } from '../attachments/stored-files';
 import { type UploadedFiles, uploadFiles } from '../attachments/upload';
-import { changeExpireTimer, takeOverExpireTimer } from './expire-timer';
+import { takeOverExpireTimer, updateExpireTimer } from './expire-timer';
 import { getMessageById, getMessagesByConversation } from './load-messages';
 import { MessageModel } from './message';
 import { makeQuote } from './quotes';
@@ -210,7 +210,7 @@ describe('message requests', () => {
   test('the notice that a contact accepted can be read away', async () => {
     await get(bob).addIncomingApprovalMessage(Date.now() + 60_000, bob);
     expect(get(bob).get('unreadCount')).toBe(1);
-    await get(bob).reading.markReadAtOnce(Date.now());
+    await get(bob).reading.markReadBouncy(Date.now());
     expect(get(bob).get('unreadCount')).toBe(0);
   });
 });
@@ -221,7 +221,7 @@ describe('disappearing messages', () => {
     [us, 'ourDevices'],
     [group, 'group'],
   ])('a new timer for %s is noted and sent to: %s', async (id, to) => {
-    await changeExpireTimer(get(id), 60);
+    await updateExpireTimer(get(id), 60);
     const notice = await newest(id);
     expect(notice.attributes).toMatchObject({
       ...{ flags: 2, expireTimer: 0, type: 'outgoing' },
@@ -236,7 +236,7 @@ describe('disappearing messages', () => {
   test('a new timer stands before the text after it, whatever the clocks say', async () => {
     // Ours is ahead of the network's.
     handleTimestampOffset(Date.now() - DURATION.MINUTES, { pubkey_ed25519: 'e1' } as Snode);
-    await changeExpireTimer(get(bob), 60);
+    await updateExpireTimer(get(bob), 60);
     await get(bob).sendMessage({ body: 'after' });
     forgetNetwork();
     expect(await notices(bob)).toMatchObject([{ body: 'after' }, { expirationTimerUpdate: {} }]);
@@ -245,7 +245,7 @@ describe('disappearing messages', () => {
   test('a new timer takes the place of the one before it, though our clock is behind', async () => {
     const expireTimerSetAt = Date.now() + DURATION.HOURS;
     get(alice).set({ expireTimer: 30, expireTimerSetAt });
-    await changeExpireTimer(get(alice), 60);
+    await updateExpireTimer(get(alice), 60);
     expect(surroundings.sendExpirationTimerUpdate).toHaveBeenCalledExactlyOnceWith(
       expect.objectContaining({ timestamp: expireTimerSetAt + 1 }),
       expect.anything(),
@@ -253,8 +253,8 @@ describe('disappearing messages', () => {
   });
 
   test('the same timer again changes nothing', async () => {
-    await changeExpireTimer(get(alice), 30);
-    await changeExpireTimer(get(group), 0);
+    await updateExpireTimer(get(alice), 30);
+    await updateExpireTimer(get(group), 0);
     expect([...(await notices(alice)), ...(await notices(group))]).toEqual([]);
   });
 

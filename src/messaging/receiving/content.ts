@@ -81,7 +81,7 @@ async function meetSender(envelope: ReceivedEnvelope): Promise<ConversationModel
   }
   if (walletAddress && walletAddress !== sender.get('walletAddress')) {
     sender
-      .setWalletAddress(walletAddress)
+      .setwalletAddress(walletAddress)
       .catch(error => log.warn(`The wallet address of ${sender.id} is not saved:`, error));
   }
   return sender;

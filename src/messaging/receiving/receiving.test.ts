@@ -14,7 +14,7 @@ import type { MessageAttributes } from '../../data/message-record';
 import { getToasts } from '../../state/toasts';
 import { BlockedNumberController } from '../conversations/blocked-contacts';
 import { getConversationController } from '../conversations/controller';
-import { changeExpireTimer } from '../conversations/expire-timer';
+import { updateExpireTimer } from '../conversations/expire-timer';
 import { createPublicMessageSentFromNotUs } from '../conversations/message-factory';
 import { discardAllMessagesIn, removeMessage } from '../conversations/remove-messages';
 import { saveMessage } from '../conversations/save-messages';
@@ -502,7 +502,7 @@ test('of two changes of the timer the later one counts, also when the other come
   expect(conversation.get('expireTimer')).toBe(0);
 
   fillPart(conversationsSurroundings, { sendExpirationTimerUpdate: async () => {} });
-  await changeExpireTimer(conversation, 10);
+  await updateExpireTimer(conversation, 10);
   await receive(change(60), { timestamp: timestamp + 1 });
   expect(conversation.get('expireTimer')).toBe(10);
 });

@@ -7,7 +7,7 @@ import { OpenGroupData } from '../../data/open-groups';
 import type { OpenGroupV2Room } from '../../data/records';
 import { getNowWithNetworkOffset } from '../../network/network-time';
 import type { OnionReply } from '../../network/onion-requests';
-import { sendToServer } from '../../network/server-requests';
+import { sendViaOnionToNonSnode } from '../../network/server-requests';
 import { downloadPreviewOpenGroupV2, getMemberCount } from './room-calls';
 import { isPositive, type OpenGroupMessageV2, parseMessages } from './room-message';
 import { parseStatusCodeFromOnionRequest } from './room-request';
@@ -89,7 +89,7 @@ export async function compactFetchEverything({
   const patienceMs = patience.get(serverUrl) ?? PATIENCE_MS;
   const timeLimit = AbortSignal.timeout(patienceMs);
   const url = new URL(`${serverUrl}/${COMPACT_POLL_ENDPOINT}`);
-  const reply = await sendToServer(first.serverPublicKey, url, {
+  const reply = await sendViaOnionToNonSnode(first.serverPublicKey, url, {
     method: 'POST',
     body: JSON.stringify({ requests: rooms.map(toRequest) }),
     abortHandle: AbortSignal.any([signal, timeLimit]),

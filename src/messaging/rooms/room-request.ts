@@ -3,7 +3,7 @@ import { hasNetwork } from '../../core/page-globals';
 import { AbortRetryError } from '../../core/retry';
 import { OpenGroupData } from '../../data/open-groups';
 import type { OnionReply } from '../../network/onion-requests';
-import { sendToServer } from '../../network/server-requests';
+import { sendViaOnionToNonSnode } from '../../network/server-requests';
 import type { RoomLocation } from '../attachments/surroundings';
 
 export interface OpenGroupRoomRef extends RoomLocation {
@@ -36,7 +36,7 @@ export async function sendRoomRequest({
   if (!hasNetwork()) {
     throw new AbortRetryError('Network is not available');
   }
-  return sendToServer(await getDestinationPubKey(room), url, {
+  return sendViaOnionToNonSnode(await getDestinationPubKey(room), url, {
     method,
     headers: { ...headers, Room: room.roomId },
     body: method === 'GET' || !queryParams ? '' : JSON.stringify(queryParams),

@@ -36,7 +36,7 @@ import {
   getConversationController,
 } from '../conversations/controller';
 import type { ConversationModel } from '../conversations/conversation';
-import { changeExpireTimer } from '../conversations/expire-timer';
+import { updateExpireTimer } from '../conversations/expire-timer';
 import { getMessageById } from '../conversations/load-messages';
 import { conversationsSurroundings } from '../conversations/surroundings';
 import { getMessageQueue, type MessageQueue } from './message-queue';
@@ -426,7 +426,7 @@ test('what was decided offline by a clock a year ahead gives way to what is deci
       ...{ timestamp: decidedAt, groupId, removedMembers: [peer.id] },
     }),
   );
-  await changeExpireTimer(conversation, 60);
+  await updateExpireTimer(conversation, 60);
   vi.mocked(Date.now).mockRestore();
   network.setGone(false);
   await whenAllAreFinished();

@@ -1,5 +1,6 @@
 /** Opens a web address in the system's browser. No command shell reads the address on its way. */
 import { spawn } from 'node:child_process';
+import { PROTOCOLS } from '../../core/constants';
 
 const OPENERS: Partial<Record<NodeJS.Platform, readonly [string, ...string[]]>> = {
   darwin: ['open'],
@@ -8,7 +9,7 @@ const OPENERS: Partial<Record<NodeJS.Platform, readonly [string, ...string[]]>> 
 
 export function openExternal(address: string): void {
   const url = new URL(address);
-  if (url.protocol !== 'https:' && url.protocol !== 'http:') {
+  if (url.protocol !== PROTOCOLS.HTTPS && url.protocol !== PROTOCOLS.HTTP) {
     throw new Error(`Only web addresses open in the browser, not ${url.protocol}`);
   }
   const [command, ...args] = OPENERS[process.platform] ?? ['xdg-open'];

@@ -10,7 +10,7 @@ import {
 import { scaleForSending } from '../../../src/messaging/attachments/scaling';
 import { attachmentsSurroundings } from '../../../src/messaging/attachments/surroundings';
 import { uploadToFileServer } from '../../../src/messaging/attachments/upload';
-import { sendToServer } from '../../../src/network/server-requests';
+import { sendViaOnionToNonSnode } from '../../../src/network/server-requests';
 import { removeStagedAttachmentInConversation } from '../../../src/state/staged-attachments';
 import { makers } from './files';
 
@@ -48,8 +48,8 @@ export async function encryptAndTransfer(): Promise<void> {
   body ??= JSON.stringify({ file: fromUInt8ArrayToBase64(new Uint8Array(blob)) });
   const { url, publicKey } = attachmentsSurroundings.get().fileServer;
   const files = new URL(`${url}/files`);
-  const reply = await sendToServer(publicKey, files, { method: 'POST', body });
-  await sendToServer(publicKey, new URL(`${files}/${reply?.result}`), {});
+  const reply = await sendViaOnionToNonSnode(publicKey, files, { method: 'POST', body });
+  await sendViaOnionToNonSnode(publicKey, new URL(`${files}/${reply?.result}`), {});
 
   await verify('HMAC', macKey, mac, blob);
   await digest('SHA-256', blob);

@@ -50,7 +50,7 @@ export async function notifyOf(contactId: string, message: string): Promise<void
 }
 
 export async function joinRoom(address: string): Promise<void> {
-  if (!(await rooms.joinRoom(address))) {
+  if (!(await rooms.joinOpenGroupV2WithUIEvents(address))) {
     throw new Error(`We did not get into ${address}`);
   }
 }
