@@ -1,11 +1,17 @@
 import data from '@emoji-mart/data';
 import { expect, test } from 'vitest';
-import { type EmojiData, getEmojiName, getEmojiSizeClass, isEmoji, learnEmojiNames } from './emoji';
+import {
+  type EmojiData,
+  getEmojiSizeClass,
+  initialiseEmojiData,
+  isEmoji,
+  nativeEmojiData,
+} from './emoji';
 
 test('an emoji has its name in every skin tone', () => {
   const skins = [{ native: '👍' }, { native: '👍🏽' }];
-  learnEmojiNames({ emojis: { '+1': { name: 'Thumbs Up', skins } } });
-  expect(getEmojiName('👍🏽')).toBe('Thumbs Up');
+  initialiseEmojiData({ emojis: { '+1': { name: 'Thumbs Up', skins } } });
+  expect(nativeEmojiData?.ariaLabels.get('👍🏽')).toBe('Thumbs Up');
 });
 
 test.each([

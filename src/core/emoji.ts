@@ -61,18 +61,20 @@ export async function loadEmojiPanelI18n(): Promise<unknown> {
   return undefined;
 }
 
-let names: ReadonlyMap<string, string> = new Map();
-
-export function learnEmojiNames({ emojis }: EmojiData): void {
-  names = new Map(
-    Object.values(emojis).flatMap(({ name, skins }) =>
-      skins.map(({ native }) => [native, name] as const),
-    ),
-  );
+interface NativeEmojiData {
+  /** From the emoji itself to its name, for screen readers. */
+  readonly ariaLabels: ReadonlyMap<string, string>;
 }
 
-/** For screen readers. Gives nothing before the picker is loaded. */
-export const getEmojiName = (emoji: string): string | undefined => names.get(emoji);
+/** Nothing before the picker is loaded. */
+export let nativeEmojiData: NativeEmojiData | undefined;
+
+export function initialiseEmojiData({ emojis }: EmojiData): void {
+  const names = Object.values(emojis).flatMap(({ name, skins }) =>
+    skins.map(({ native }) => [native, name] as const),
+  );
+  nativeEmojiData = { ariaLabels: new Map(names) };
+}
 
 const PICTURE = String.raw`\p{Extended_Pictographic}(?:\p{Emoji_Modifier}|\ufe0f)?`;
 const KINDS = {

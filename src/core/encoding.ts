@@ -79,6 +79,9 @@ export function fromUInt8ArrayToBase64(bytes: Uint8Array): string {
   return bytes.toBase64?.() ?? btoa(bytesToBinary(bytes));
 }
 
+/** Keeps ASCII letters and digits only. */
+export const sanitizeMivraUsername = (name: string): string => name.replace(/[^a-zA-Z0-9]/g, '');
+
 function binaryToBytes(text: string): Uint8Array<ArrayBuffer> {
   const bytes = new Uint8Array(text.length);
   for (let i = 0; i < text.length; i += 1) {

@@ -14,8 +14,8 @@ export class MnemonicError extends Error {
 const WORDS: readonly string[] = english;
 
 /** So many letters at its beginning tell a word from all others. */
-const BEGINNING_LENGTH = 3;
-const beginningOf = (word: string): string => word.slice(0, BEGINNING_LENGTH);
+const prefixLen = 3;
+const beginningOf = (word: string): string => word.slice(0, prefixLen);
 
 /** From the beginning of a word to its value. */
 const VALUES: ReadonlyMap<string, number> = new Map(

@@ -7,9 +7,9 @@ import {
   callReconnecting,
   endCall,
   getCallIsInFullScreen,
+  getCallWithFocusedConvosIsConnected,
   getHasOngoingCall,
   getHasOngoingCallWithFocusedConvo,
-  getIsCallConnected,
   getIsCallRinging,
   incomingCall,
   setFullScreenCall,
@@ -75,7 +75,7 @@ test('a call belongs to its conversation, wherever the user looks', () => {
     const state = store.getState();
     return [
       getHasOngoingCall(state),
-      getIsCallConnected(state),
+      getCallWithFocusedConvosIsConnected(state),
       getHasOngoingCallWithFocusedConvo(state),
     ];
   };

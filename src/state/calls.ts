@@ -151,8 +151,8 @@ const hasStatus =
   ({ call }: WithCall) =>
     Boolean(call.ongoingWith) && call.ongoingCallStatus === status;
 
-export const getIsCallOffered = hasStatus('offering');
-export const getIsCallConnecting = hasStatus('connecting');
-export const getIsCallConnected = hasStatus('ongoing');
+export const getCallWithFocusedConvoIsOffering = hasStatus('offering');
+export const getCallWithFocusedConvosIsConnecting = hasStatus('connecting');
+export const getCallWithFocusedConvosIsConnected = hasStatus('ongoing');
 
 export const getCallIsInFullScreen = (state: WithCall) => state.call.callIsInFullScreen;

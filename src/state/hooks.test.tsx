@@ -14,7 +14,7 @@ import {
 } from './hooks';
 import { useAudioPeaks, useEncryptedFileFetch } from './media-hooks';
 import { stateSurroundings } from './surroundings';
-import { useDotByDot, useSet } from './view-hooks';
+import { useModuloWithTripleDots, useSet } from './view-hooks';
 
 function storeWith(conversations: ConversationModelProps[]) {
   return createTestStore({
@@ -132,7 +132,7 @@ test('a recording of a few bytes has no waveform', async () => {
 
 test('the three dots come one by one', () => {
   vi.useFakeTimers();
-  const { result } = renderHook(() => useDotByDot('Ringing...'));
+  const { result } = renderHook(() => useModuloWithTripleDots('Ringing...', 3, 1000));
   const texts = Array.from({ length: 5 }, () => {
     const text = result.current;
     act(() => vi.advanceTimersByTime(1000));

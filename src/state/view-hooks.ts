@@ -52,14 +52,23 @@ export function useFocusMount(element: RefObject<HTMLElement | null>, isEditable
   }, []);
 }
 
-/** Lets the three dots at the end of a text come one by one, each second one. */
-export function useDotByDot(text: string): string {
+/** Counts from 0 to `loopBackAt`, one step each `delay` milliseconds, and begins again. */
+function useModulo(loopBackAt: number, delay: number): { count: number } {
   const [count, setCount] = useState(0);
   useEffect(() => {
-    const timer = setInterval(() => setCount(current => (current + 1) % 4), 1000);
+    const timer = setInterval(
+      () => setCount(current => (current >= loopBackAt ? 0 : current + 1)),
+      delay,
+    );
     return () => clearInterval(timer);
-  }, []);
-  return text.endsWith('...') ? text.slice(0, text.length - 3 + count) : text;
+  }, [loopBackAt, delay]);
+  return { count };
+}
+
+/** Lets the three dots at the end of a text come one by one. */
+export function useModuloWithTripleDots(text: string, loopBackAt: number, delay: number): string {
+  const { count } = useModulo(loopBackAt, delay);
+  return text.endsWith('...') ? text.slice(0, text.length - (loopBackAt - count)) : text;
 }
 
 /** A list without repeats. */

@@ -3,13 +3,17 @@ import { useEffect, useState } from 'react';
 import { useSelector } from 'react-redux';
 import { styled } from 'styled-components';
 import { CallManager } from '../../messaging/calls/call-manager';
-import { getIsCallConnected, getIsCallConnecting, getIsCallOffered } from '../../state/calls';
-import { useDotByDot } from '../../state/view-hooks';
+import {
+  getCallWithFocusedConvoIsOffering,
+  getCallWithFocusedConvosIsConnected,
+  getCallWithFocusedConvosIsConnecting,
+} from '../../state/calls';
+import { useModuloWithTripleDots } from '../../state/view-hooks';
 
 export function RingingLabel({ isOutSideInConvo }: { readonly isOutSideInConvo?: boolean }) {
   const text = i18n('ringing');
   return (
-    useSelector(getIsCallOffered) && (
+    useSelector(getCallWithFocusedConvoIsOffering) && (
       <Label role="status">{isOutSideInConvo ? text : <ComingDots text={text} />}</Label>
     )
   );
@@ -17,7 +21,7 @@ export function RingingLabel({ isOutSideInConvo }: { readonly isOutSideInConvo?:
 
 export function ConnectingLabel() {
   return (
-    useSelector(getIsCallConnecting) && (
+    useSelector(getCallWithFocusedConvosIsConnecting) && (
       <Label role="status">
         <ComingDots text={i18n('establishingConnection')} />
       </Label>
@@ -28,7 +32,7 @@ export function ConnectingLabel() {
 const DURATION_INTERVAL_MS = 100;
 
 export function DurationLabel() {
-  const isConnected = useSelector(getIsCallConnected);
+  const isConnected = useSelector(getCallWithFocusedConvosIsConnected);
   const [duration, setDuration] = useState(CallManager.getCurrentCallDuration);
   useEffect(() => {
     const timer = setInterval(
@@ -50,7 +54,7 @@ function formatDuration(seconds: number): string {
 
 /** The dots at its end come one by one. Those to come keep their room, so that the text stays where it is. */
 export function ComingDots({ text }: { readonly text: string }) {
-  const shown = useDotByDot(text);
+  const shown = useModuloWithTripleDots(text, 3, 1000);
   return (
     // Read out once, not with each dot.
     <bdi role="img" aria-label={text}>

@@ -1,6 +1,7 @@
 /** An icon that can be clicked. */
+
+import { CustomIconButton, type CustomIconButtonProps } from './CustomIconButton';
 import { MivraIcon, type MivraIconProps } from './MivraIcon';
-import { PictureButton, type PictureButtonProps } from './PictureButton';
 
 export const MivraIconButton = ({
   onClick,
@@ -9,8 +10,8 @@ export const MivraIconButton = ({
   tabIndex,
   padding,
   ...icon
-}: MivraIconProps & PictureButtonProps) => (
-  <PictureButton
+}: MivraIconProps & CustomIconButtonProps) => (
+  <CustomIconButton
     aria-label={label}
     aria-pressed={isPressed}
     tabIndex={tabIndex}
@@ -18,5 +19,5 @@ export const MivraIconButton = ({
     onClick={onClick}
   >
     <MivraIcon {...icon} />
-  </PictureButton>
+  </CustomIconButton>
 );

@@ -1,7 +1,7 @@
 /** Copies a text beside which it stands, and says so. */
 import { clipboard } from '../../shell/page/clipboard';
 import { ToastUtils } from '../../state/toasts';
-import { PictureButton } from '../icons/PictureButton';
+import { CustomIconButton } from '../icons/CustomIconButton';
 
 interface Props {
   readonly content: string;
@@ -10,12 +10,12 @@ interface Props {
 }
 
 export const CopyIconButton = ({ content, iconSize }: Props) => (
-  <PictureButton
+  <CustomIconButton
     aria-label={i18n('editMenuCopy')}
     onClick={() => clipboard.writeText(content).then(ToastUtils.pushUserCopySuccess)}
   >
     <Sheets size={iconSize} />
-  </PictureButton>
+  </CustomIconButton>
 );
 
 /** Two of them, each with a folded corner. */

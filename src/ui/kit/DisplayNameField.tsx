@@ -1,6 +1,7 @@
 /** Where the user types the name that others see. What a name can't have is dropped, and a note beneath says so. */
 import { type ReactNode, useState } from 'react';
 import { styled } from 'styled-components';
+import { sanitizeMivraUsername } from '../../core/encoding';
 import { Field } from './MivraInput';
 import { putText } from './put-text';
 
@@ -57,8 +58,6 @@ export function DisplayNameField({
   );
 }
 
-const FORBIDDEN = /[^a-zA-Z0-9]/g;
-
 /** What stood there `before` stays: other programs allow more letters. */
 function dropFromTyped(typed: string, before: string): string {
   const [letters, old] = [[...typed], [...before]];
@@ -72,7 +71,7 @@ function dropFromTyped(typed: string, before: string): string {
   }
   return [
     ...letters.slice(0, start),
-    letters.slice(start, end).join('').replace(FORBIDDEN, ''),
+    sanitizeMivraUsername(letters.slice(start, end).join('')),
     ...letters.slice(end),
   ].join('');
 }

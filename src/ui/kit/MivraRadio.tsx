@@ -1,6 +1,7 @@
 /** One of several choices, and a group of them. */
 import { useEffect, useId, useState } from 'react';
 import { styled } from 'styled-components';
+import { Flex } from './Flex';
 
 interface RadioProps {
   readonly label: string;
@@ -17,7 +18,7 @@ export function MivraRadio({ label, value, group = '', active, onClick }: RadioP
     onClick?.(value);
   };
   return (
-    <Choice>
+    <Flex>
       <Circle
         type="radio"
         id={id}
@@ -38,7 +39,7 @@ export function MivraRadio({ label, value, group = '', active, onClick }: RadioP
       >
         {label}
       </Label>
-    </Choice>
+    </Flex>
   );
 }
 
@@ -73,11 +74,6 @@ export function MivraRadioGroup({ items, group, initialItem, onClick }: GroupPro
     </div>
   );
 }
-
-const Choice = styled.div`
-  align-items: center;
-  display: flex;
-`;
 
 const Circle = styled.input`
   height: 1px;

@@ -2,6 +2,7 @@
 import { css, styled } from 'styled-components';
 import { MivraToastType } from '../../state/toasts';
 import { MivraIcon, type MivraIconType } from '../icons';
+import { Flex } from './Flex';
 import { twoLines } from './Text';
 
 interface Props {
@@ -23,7 +24,7 @@ const ICONS: Readonly<Record<MivraToastType, { icon: MivraIconType; color: strin
 export function MivraToast({ title, description, type, icon, onToastClick }: Props) {
   const look = ICONS[type] ?? { icon: 'info', color: undefined };
   const content = (
-    <Row>
+    <Flex>
       <MivraIcon
         iconType={icon ?? look.icon}
         iconSize={description ? 'huge' : 'large'}
@@ -33,7 +34,7 @@ export function MivraToast({ title, description, type, icon, onToastClick }: Pro
         <Title>{title}</Title>
         {description && <Description title={description}>{description}</Description>}
       </Words>
-    </Row>
+    </Flex>
   );
   return onToastClick ? (
     <Button type="button" onClick={onToastClick}>
@@ -61,11 +62,6 @@ const Button = styled.button`
   cursor: pointer;
   padding: 0;
   text-align: start;
-`;
-
-const Row = styled.div`
-  align-items: center;
-  display: flex;
 `;
 
 const Words = styled.span`

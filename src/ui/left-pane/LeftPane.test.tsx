@@ -10,7 +10,7 @@ import { createSecretGroup } from '../../messaging/actions/secret-groups';
 import { callRecipient } from '../../messaging/actions/start-call';
 import { startChat } from '../../messaging/actions/start-chat';
 import { openConversationToSpecificMessage } from '../../messaging/conversations/open-conversation';
-import { joinRoom } from '../../messaging/rooms/join-room';
+import { joinOpenGroupV2WithUIEvents } from '../../messaging/rooms/join-room';
 import { loadDefaultRooms } from '../../messaging/rooms/load-default-rooms';
 import { updateCallhistory } from '../../state/call-history';
 import type { ConversationModelProps } from '../../state/conversation-props';
@@ -268,7 +268,9 @@ test('an address that is refused late takes the focus from nobody, and marks no 
     ['7', 'false'],
   ] as const) {
     let finish = (_hasJoined: boolean) => {};
-    vi.mocked(joinRoom).mockReturnValueOnce(new Promise(resolve => (finish = resolve)));
+    vi.mocked(joinOpenGroupV2WithUIEvents).mockReturnValueOnce(
+      new Promise(resolve => (finish = resolve)),
+    );
     await userEvent.clear(field);
     await userEvent.type(field, `${address}{Enter}${typedMeanwhile}`);
     act(() => message.focus());

@@ -6,7 +6,7 @@ import { describeSharedContacts } from '../../../messaging/conversations/shared-
 import { findDefaultRoom } from '../../../state/default-rooms';
 import type { StoreState } from '../../../state/store';
 import { MivraIcon } from '../../icons';
-import { adjustFontSize } from '../../kit/font-size';
+import { FontSizeChanger } from '../../kit/font-size';
 import { MivraJoinableRoomAvatar } from '../../kit/MivraJoinableRoomAvatar';
 import { keepId, oneLine } from '../../kit/Text';
 
@@ -53,10 +53,10 @@ function Invitation({ name, url }: { readonly name: string; readonly url?: strin
 
 const Lines = ({ first, second }: { readonly first: string; readonly second: React.ReactNode }) => (
   <Column>
-    <b style={{ fontSize: adjustFontSize(18) }} dir="auto">
+    <b style={{ fontSize: FontSizeChanger(18) }} dir="auto">
       {first}
     </b>
-    <span style={{ fontSize: adjustFontSize(14) }}>{second}</span>
+    <span style={{ fontSize: FontSizeChanger(14) }}>{second}</span>
   </Column>
 );
 

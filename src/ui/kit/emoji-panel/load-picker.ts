@@ -1,5 +1,5 @@
 /** The emoji picker with its data, loaded once and ahead: the panel has to open at once. */
-import { type EmojiData, learnEmojiNames, loadEmojiPanelI18n } from '../../../core/emoji';
+import { type EmojiData, initialiseEmojiData, loadEmojiPanelI18n } from '../../../core/emoji';
 import { Storage } from '../../../data/item-store';
 
 export interface PickedEmoji {
@@ -28,7 +28,7 @@ async function load(): Promise<CreatePicker> {
     import('@emoji-mart/data'),
     loadEmojiPanelI18n(),
   ]);
-  learnEmojiNames(data as EmojiData);
+  initialiseEmojiData(data as EmojiData);
   // By itself it would write what somebody likes to say on the disk, for all to read.
   Object.assign(Store, {
     get: (key: string) => Storage.get(`emoji-picker-${key}`),

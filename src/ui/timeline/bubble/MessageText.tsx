@@ -3,7 +3,7 @@ import { memo } from 'react';
 import { styled } from 'styled-components';
 import { turnsDirection } from '../../../core/received-text';
 import { MivraIcon } from '../../icons';
-import { adjustFontSize } from '../../kit/font-size';
+import { FontSizeChanger } from '../../kit/font-size';
 import { MessageBody } from '../../kit/message-body/MessageBody';
 
 const BASE_SIZE = 14;
@@ -29,7 +29,7 @@ export const MessageText = memo(function MessageText(props: Props) {
     text && (
       <Place
         className={classes.filter(Boolean).join(' ')}
-        style={{ fontSize: adjustFontSize(BASE_SIZE) }}
+        style={{ fontSize: FontSizeChanger(BASE_SIZE) }}
       >
         {isDeleted && <MivraIcon iconType="delete" iconSize="small" />}
         <MessageBody text={text} isGroup={props.isGroup} />

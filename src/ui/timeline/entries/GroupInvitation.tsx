@@ -5,7 +5,7 @@ import { acceptOpenGroupInvitation } from '../../../messaging/actions/accept-inv
 import { findDefaultRoom } from '../../../state/default-rooms';
 import type { PropsForGroupInvitation } from '../../../state/message-props';
 import type { StoreState } from '../../../state/store';
-import { adjustFontSize } from '../../kit/font-size';
+import { FontSizeChanger } from '../../kit/font-size';
 import { MivraJoinableRoomAvatar } from '../../kit/MivraJoinableRoomAvatar';
 import { oneLine } from '../../kit/Text';
 import { VerticalLine } from '../bubble/VerticalLine';
@@ -31,14 +31,14 @@ export function GroupInvitation({
         <Details>
           <VerticalLine $direction={direction} />
           <span>
-            <b dir="auto" style={{ fontSize: adjustFontSize(18) }}>
+            <b dir="auto" style={{ fontSize: FontSizeChanger(18) }}>
               {serverName}
             </b>
-            <span style={{ fontSize: adjustFontSize(14) }}>{i18n('socialGroupInvitation')}</span>
+            <span style={{ fontSize: FontSizeChanger(14) }}>{i18n('socialGroupInvitation')}</span>
           </span>
           <MivraJoinableRoomAvatar room={room} direction={direction} />
         </Details>
-        <Address style={{ fontSize: adjustFontSize(14) }}>{url}</Address>
+        <Address style={{ fontSize: FontSizeChanger(14) }}>{url}</Address>
       </Card>
     </Message>
   );

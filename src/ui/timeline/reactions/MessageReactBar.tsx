@@ -1,7 +1,7 @@
 /** The emoji that the user reacted with last, the latest one nearest to the bubble, and the way to all others. */
 import { useLayoutEffect, useRef, useState } from 'react';
 import { styled } from 'styled-components';
-import { getEmojiName } from '../../../core/emoji';
+import { nativeEmojiData } from '../../../core/emoji';
 import { getRecentReactions } from '../../../data/item-store';
 import { MivraIcon } from '../../icons';
 import { grow } from '../../kit/motion';
@@ -28,7 +28,7 @@ export function MessageReactBar({ isIncoming, action, additionalAction }: Props)
         <button
           key={emoji}
           type="button"
-          aria-label={getEmojiName(emoji)}
+          aria-label={nativeEmojiData?.ariaLabels.get(emoji)}
           onClick={() => action(emoji)}
         >
           {emoji}

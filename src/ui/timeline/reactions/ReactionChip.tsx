@@ -2,7 +2,7 @@
 import type { ComponentPropsWithoutRef } from 'react';
 import { styled } from 'styled-components';
 import { abbreviateNumber } from '../../../core/abbreviate-number';
-import { getEmojiName } from '../../../core/emoji';
+import { nativeEmojiData } from '../../../core/emoji';
 
 interface Props extends ComponentPropsWithoutRef<'button'> {
   readonly emoji: string;
@@ -13,7 +13,7 @@ interface Props extends ComponentPropsWithoutRef<'button'> {
 
 export const ReactionChip = ({ emoji, count, description, ...rest }: Props) => (
   <Chip type="button" aria-description={description} {...rest}>
-    <span role="img" aria-label={getEmojiName(emoji) ?? emoji}>
+    <span role="img" aria-label={nativeEmojiData?.ariaLabels.get(emoji) ?? emoji}>
       {emoji}
     </span>
     {count > 1 && `\u00a0\u00a0${abbreviateNumber(count)}`}

@@ -2,7 +2,7 @@
 import type { MouseEvent, ReactNode } from 'react';
 import { styled } from 'styled-components';
 
-export interface PictureButtonProps {
+export interface CustomIconButtonProps {
   readonly onClick: (event: MouseEvent<HTMLElement>) => void;
   /** The picture says nothing to who only hears the window. */
   readonly 'aria-label': string;
@@ -12,11 +12,11 @@ export interface PictureButtonProps {
   readonly padding?: string;
 }
 
-export const PictureButton = ({
+export const CustomIconButton = ({
   onClick,
   padding,
   ...rest
-}: PictureButtonProps & { readonly children: ReactNode }) => (
+}: CustomIconButtonProps & { readonly children: ReactNode }) => (
   <Button
     type="button"
     style={{ padding }}
