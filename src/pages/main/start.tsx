@@ -130,7 +130,7 @@ function show(view: ReactNode): void {
 
 async function shutdown(): Promise<void> {
   AttachmentDownloads.stop();
-  await endAnyCall();
+  await logFailure(endAnyCall());
   await whenAllIsStored();
   await endDecoding();
   await endFirstMinute();
@@ -143,12 +143,12 @@ async function removeExpiredHashes(): Promise<void> {
   await logFailure(Data.cleanLastHashes());
 }
 
-/** For what the start can do without. */
+/** For what the start, or the end, can do without. */
 async function logFailure<Result>(work: Promise<Result>): Promise<Result | undefined> {
   try {
     return await work;
   } catch (error) {
-    log.error('The start goes on without one of its steps:', error);
+    log.error('The start, or the end, goes on without one of its steps:', error);
     return undefined;
   }
 }
