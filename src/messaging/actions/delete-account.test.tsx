@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { confirm } from '../../../tests/support/screen-store';
 import { createTestStore } from '../../../tests/support/stage';
 import { forceNetworkDeletion } from '../../network/network-deletion';
+import { whenAllIsStored } from '../conversations/being-stored';
 import {
   deleteEverythingAndNetworkData,
   sendConfigMessageAndDeleteEverything,
@@ -42,8 +43,9 @@ beforeEach(() => {
 
 const WIPE = ['logs', 'rows', 'connection', 'database', 'files', 'resetDatabase'];
 
-test('other devices hear of the last changes first', async () => {
-  await sendConfigMessageAndDeleteEverything();
+test('other devices hear of the last changes first, and the program does not end before all is deleted', async () => {
+  sendConfigMessageAndDeleteEverything();
+  await whenAllIsStored();
   expect(done).toEqual(['news', ...WIPE]);
 });
 

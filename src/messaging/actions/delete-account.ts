@@ -9,6 +9,7 @@ import { askToConfirm } from '../../state/confirmation';
 import { MivraButtonColor } from '../../state/look';
 import { updateDeleteAccountModal } from '../../state/modals';
 import { forceSyncConfigurationNowIfNeeded } from '../account/configuration-sync';
+import { keepOpenFor } from '../conversations/being-stored';
 
 type Step = readonly [what: string, run: () => Promise<unknown>];
 
@@ -44,15 +45,19 @@ async function tryEach(steps: readonly Step[]): Promise<Step[]> {
   return failed;
 }
 
-/** Our other devices first hear of what only this one knows. */
-export async function sendConfigMessageAndDeleteEverything(): Promise<void> {
+/** Our other devices first hear of what only this one knows. Whoever closes the window meanwhile trusts that all goes. */
+export const sendConfigMessageAndDeleteEverything = () => keepOpenFor(deleteFromDevice());
+
+/** Deletes nothing here while a node still has something, unless the user wants that. */
+export const deleteEverythingAndNetworkData = () => keepOpenFor(deleteEverywhere());
+
+async function deleteFromDevice(): Promise<void> {
   log.warn('Deleting everything on device but keeping network data');
   await forceSyncConfigurationNowIfNeeded(true);
   await deleteDbLocally();
 }
 
-/** Deletes nothing here while a node still has something, unless the user wants that. */
-export async function deleteEverythingAndNetworkData(): Promise<void> {
+async function deleteEverywhere(): Promise<void> {
   log.warn('Deleting everything including network data');
   const refusing = await forceNetworkDeletion().catch(error => {
     log.warn('The nodes could not be asked to delete our messages:', error);
@@ -76,6 +81,6 @@ export async function deleteEverythingAndNetworkData(): Promise<void> {
       : { message: i18n('dialogClearAllDataDeletionFailedDesc') }),
     okText: i18n('deviceOnly'),
     okTheme: MivraButtonColor.Danger,
-    onClickOk: deleteDbLocally,
+    onClickOk: () => keepOpenFor(deleteDbLocally()),
   });
 }
