@@ -32,7 +32,8 @@ export interface ConfirmModalProps {
   readonly onClickClose?: () => unknown;
   readonly showExitIcon?: boolean;
 
-  /** In the tile before the words. */
+  /** Shows the tile before the words, with what the next ones say. */
+  readonly iconShow?: boolean;
   readonly mivraIcon?: MivraIconType;
   readonly iconSize?: IconSize;
   /** In its place, where no icon will do. */

@@ -18,6 +18,7 @@ export function acceptOpenGroupInvitation(completeUrl: string, roomName: string)
     okText: 'Yes',
     okTheme: MivraButtonColor.Primary,
     cancelText: 'No',
+    iconShow: true,
     mivraIcon: 'peopleGrp',
     onClickOk: () => joinOpenGroupV2WithUIEvents(completeUrl),
   });

@@ -43,6 +43,7 @@ export function showLeaveGroupByConvoId(conversationId: string): void {
     title: i18n('leaveGroup'),
     message: i18n('leaveGroupConfirmation', getSafeName(group)),
     okTheme: MivraButtonColor.Danger,
+    iconShow: true,
     picture: 'leaveGroup',
     onClickOk: () => leaveSecretGroup(conversationId),
   }));

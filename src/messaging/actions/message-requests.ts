@@ -35,6 +35,7 @@ export function declineConversationWithConfirm(conversationId: string): void {
     okText: i18n('decline'),
     okTheme: MivraButtonColor.Red,
     cancelText: i18n('cancel'),
+    iconShow: true,
     picture: 'declineRequest',
     onClickOk: async () => {
       await blockConvoById(conversationId);

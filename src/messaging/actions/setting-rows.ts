@@ -79,6 +79,7 @@ const linkPreviews: ToggleRow = {
       title: i18n('linkPreviewsTitle'),
       message: i18n('linkPreviewsConfirmMessage'),
       okTheme: MivraButtonColor.Primary,
+      iconShow: true,
       mivraIcon: 'linkPreview',
       iconSize: 26,
       onClickOk: () => settings.linkPreviews.set(true),
@@ -115,6 +116,7 @@ const calls: ToggleRow = {
       title: 'Turn on Voice/Video Call',
       message: i18n('callMediaPermissionsDialogContent'),
       okTheme: MivraButtonColor.Primary,
+      iconShow: true,
       mivraIcon: 'videoCall',
       onClickOk: () => toggleCallMediaPermissionsTo(true),
     });

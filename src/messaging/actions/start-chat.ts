@@ -63,6 +63,7 @@ export function startSharedChat(id: string, isIncoming: boolean): void {
     message: 'Do you want to chat with this contact now?',
     okText: 'Start Chatting',
     okTheme: MivraButtonColor.Primary,
+    iconShow: true,
     mivraIcon: 'avatar',
     iconSize: 31,
     onClickOk: () => openChat(id),

@@ -44,6 +44,7 @@ export function submitMessage(
       okTheme: MivraButtonColor.Danger,
       // Who presses the key twice to send has not read this.
       isUnasked: true,
+      iconShow: true,
       mivraIcon: 'warningCircle',
       onClickOk: send,
     });

@@ -30,6 +30,7 @@ export async function fetchFilesOfMessage(messageId: string): Promise<void> {
     message: i18n('trustThisContactDialogDescription', escapeHtml(name)),
     okText: i18n('autoUpdateDownloadButtonLabel'),
     okTheme: MivraButtonColor.Primary,
+    iconShow: true,
     mivraIcon: 'trustDownloadMedia',
     onClickOk: () => trustSender(sender, message),
   });

@@ -121,6 +121,7 @@ function askForPermission(callerName: string): void {
     okTheme: MivraButtonColor.Primary,
     isUnasked: true,
     onClickOk: ToastUtils.openPrivacySettings,
+    iconShow: true,
     mivraIcon: QUESTION_ICON,
   });
 }

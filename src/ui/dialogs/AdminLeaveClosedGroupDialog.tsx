@@ -23,7 +23,8 @@ export function AdminLeaveClosedGroupDialog({
   return (
     <MivraWrapperModal
       title={`${i18n('leaveGroup')} ?`}
-      icon={<MivraIcon iconType="leaveGroup" iconSize={30} iconColor="#FF3E3E" />}
+      iconShow
+      customIcon={<MivraIcon iconType="leaveGroup" iconSize={30} iconColor="#FF3E3E" />}
       isloading={isBusy}
       onClose={onClose}
       okButton={{

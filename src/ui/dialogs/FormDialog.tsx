@@ -35,7 +35,8 @@ export function FormDialog({ title, icon, okText, isEmpty, onAnswer, onClose, ch
   return (
     <MivraWrapperModal
       title={title}
-      icon={icon}
+      iconShow={Boolean(icon)}
+      customIcon={icon}
       isloading={isBusy}
       onClose={onClose}
       okButton={{

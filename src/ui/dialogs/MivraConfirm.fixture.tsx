@@ -14,6 +14,7 @@ export default {
         message="This is your recovery phrase. if you send it to someone they will have full access to your account."
         okText="Send"
         okTheme={MivraButtonColor.Danger}
+        iconShow
         mivraIcon="warningCircle"
       />
     </div>
@@ -28,6 +29,7 @@ export default {
         okText="Decline"
         okTheme={MivraButtonColor.Red}
         showExitIcon
+        iconShow
         picture="declineRequest"
       />
     </div>
@@ -49,6 +51,7 @@ export default {
         message={'Ein recht langer Text, der mehrere Zeilen braucht. '.repeat(20)}
         okText="Für alle Beteiligten unwiderruflich löschen"
         cancelText="Doch lieber nicht löschen"
+        iconShow
         mivraIcon="delete"
       />
     </div>

@@ -36,6 +36,7 @@ export function MivraConfirm({
   onClickCancel,
   onClickClose,
   showExitIcon,
+  iconShow,
   mivraIcon,
   iconSize = 30,
   picture,
@@ -80,7 +81,8 @@ export function MivraConfirm({
       showHeader={Boolean(title)}
       showExitIcon={showExitIcon}
       onClose={onClickClose}
-      icon={
+      iconShow={iconShow || conversationId !== undefined}
+      customIcon={
         mivraIcon ? (
           <MivraIcon
             iconType={mivraIcon}

@@ -23,8 +23,9 @@ interface Props {
   readonly showExitIcon?: boolean;
   /** Of its box: `styled(MivraWrapperModal)` gives a dialog a look of its own. */
   readonly className?: string;
-  /** In a tile before the words. */
-  readonly icon?: ReactNode;
+  /** Shows a tile before the words, which holds `customIcon`. */
+  readonly iconShow?: boolean;
+  readonly customIcon?: ReactNode;
   readonly okButton?: DialogButton & {
     readonly disabled?: boolean;
     readonly onClickOkHandler?: () => unknown;
@@ -45,7 +46,8 @@ export function MivraWrapperModal({
   'aria-label': label,
   showExitIcon,
   className,
-  icon,
+  iconShow = false,
+  customIcon,
   okButton,
   cancelButton,
   isloading = false,
@@ -64,7 +66,7 @@ export function MivraWrapperModal({
     }
   }, [isloading, box]);
 
-  const buttonWidth = { minWidth: icon ? 235 : 200 };
+  const buttonWidth = { minWidth: iconShow ? 235 : 200 };
   return (
     <Layer ref={leaveSlowly}>
       <Box
@@ -81,7 +83,7 @@ export function MivraWrapperModal({
           }}
         >
           <Top>
-            {icon && <IconTile>{icon}</IconTile>}
+            {iconShow && <IconTile>{customIcon}</IconTile>}
             <Column>
               {showHeader && (
                 <Header>

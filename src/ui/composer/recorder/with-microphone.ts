@@ -12,6 +12,7 @@ export function withMicrophone(record: () => void): void {
   askToConfirm({
     title: i18n('audioPermissionNeededTitle'),
     message: i18n('audioPermissionNeeded'),
+    iconShow: true,
     mivraIcon: 'recordMicrophone',
     okText: i18n('allow'),
     okTheme: MivraButtonColor.Primary,

@@ -33,6 +33,7 @@ export function GroupMembers({ group, task, setTask }: Props) {
       message: 'Are you sure you want to remove these users from this group?',
       okText: i18n('remove'),
       okTheme: MivraButtonColor.Danger,
+      iconShow: true,
       mivraIcon: 'deleteContact',
       onClickOk: () => {
         removeMembers(id, removal.removed);

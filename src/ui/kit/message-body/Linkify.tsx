@@ -114,6 +114,7 @@ function askToOpen(url: string): void {
   askToConfirm({
     title: i18n('linkVisitWarningTitle'),
     message: i18n('linkVisitWarningMessage', escapeHtml(url)),
+    iconShow: true,
     mivraIcon: 'openLink',
     showExitIcon: true,
     okText: i18n('openLink'),
