@@ -20,6 +20,7 @@ import { saveMessage } from './save-messages';
 vi.mock('../attachments/stored-files', { spy: true });
 
 const DAY_MS = 86_400_000;
+const [node] = makeSnodes(1) as [Snode];
 
 beforeAll(async () => {
   await openAccount({ id: alice, type: 'private', active_at: 1 });
@@ -93,10 +94,23 @@ test('after a sleep, expired messages go at the next look at the clock', async (
 test('what was read by a clock that was ahead stays no longer than any other message', async () => {
   await addMessage('read ahead', 60);
   vi.setSystemTime(Date.now() - DAY_MS);
+  handleTimestampOffset(Date.now(), node);
   await vi.advanceTimersByTimeAsync(60_000);
   expect(await whichAreLeft('read ahead')).toEqual(['read ahead']);
   await vi.advanceTimersByTimeAsync(12_000);
   expect(await whichAreLeft('read ahead')).toEqual([]);
+  forgetNetwork();
+});
+
+test('a clock that is behind for a while takes no time from a message', async () => {
+  await addMessage('read before', 3600);
+  vi.setSystemTime(Date.now() - DAY_MS);
+  handleTimestampOffset(Date.now() + DAY_MS, node);
+  await vi.advanceTimersByTimeAsync(20_000);
+  vi.setSystemTime(Date.now() + DAY_MS);
+  await vi.advanceTimersByTimeAsync(3_500_000);
+  expect(await whichAreLeft('read before')).toEqual(['read before']);
+  forgetNetwork();
 });
 
 test('a message whose files cannot be deleted keeps nobody busy', async () => {
@@ -114,7 +128,7 @@ test.each([
   ['behind', -2],
 ])('what another device of ours sent goes in time where the clock is %s', (_name, hours) => {
   const networkTime = Date.now() - hours * 3_600_000;
-  handleTimestampOffset(networkTime, makeSnodes(1)[0] as Snode);
+  handleTimestampOffset(networkTime, node);
   const message = { conversationId: alice, messageHash: 'hash', sentAt: networkTime - 5000 };
   const { expirationStartTimestamp } = createSwarmMessageSentFromUs(message).attributes;
   expect(expirationStartTimestamp).toBe(Date.now() - 5000);

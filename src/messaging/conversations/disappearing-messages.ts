@@ -4,6 +4,7 @@ import { log } from '../../core/log';
 import { throttle } from '../../core/rate-limits';
 import { channels } from '../../data/channel';
 import type { MessageAttributes } from '../../data/message-record';
+import { getNowWithNetworkOffset, isNetworkTimeKnown } from '../../network/network-time';
 import { messageExpired } from '../../state/conversations';
 import { removeMessage, removeMessages } from './remove-messages';
 
@@ -23,7 +24,7 @@ export function initExpiringMessageListener(): void {
     throw new Error('expiring messages listener is already init');
   }
   isListening = true;
-  restartCountdowns();
+  setAlarm();
   watchClock();
 }
 
@@ -81,9 +82,12 @@ export async function removeExpiredMessage(id: string, conversationId: string): 
 /** A computer that slept, or whose clock was put forward, is late for its alarms. */
 function watchClock(): void {
   let lastTime = Date.now();
+  let mayHaveBeenAhead = true;
   setInterval(() => {
     const now = Date.now();
-    if (now < lastTime) {
+    mayHaveBeenAhead ||= now < lastTime;
+    if (mayHaveBeenAhead && isClockRight()) {
+      mayHaveBeenAhead = false;
       restartCountdowns();
     } else if (now - lastTime > CLOCK_JUMP_MS) {
       updateExpiringMessagesCheck();
@@ -91,6 +95,10 @@ function watchClock(): void {
     lastTime = now;
   }, CLOCK_INTERVAL_MS);
 }
+
+/** Nodes have told us. While the clock is behind, every countdown would seem to have begun ahead of it. */
+const isClockRight = (): boolean =>
+  isNetworkTimeKnown() && Math.abs(getNowWithNetworkOffset() - Date.now()) < DURATION.MINUTES;
 
 /** What was read while the clock was ahead would stay until that time has come. */
 async function restartCountdowns(): Promise<void> {
