@@ -63,8 +63,10 @@ export async function uploadOurAvatar(newPicture?: Uint8Array): Promise<void> {
     }
     const { path } = await processNewAttachment({ data: picture, contentType: IMAGE_UNKNOWN });
     // Together: a pointer with another picture's key would leave our contacts without any.
-    us.set({ avatarPointer: upload.fileUrl, profileKey: toHex(profileKey) });
-    await us.setMivraProfile({ displayName: us.getProfileName() ?? undefined, avatar: path });
+    const changes = { avatarPointer: upload.fileUrl, profileKey: toHex(profileKey) };
+    await us.setAndStore(changes, () =>
+      us.setMivraProfile({ displayName: us.getProfileName() ?? undefined, avatar: path }),
+    );
     await Storage.put(lastAvatarUploadTimestamp, Date.now());
     await setLastProfileUpdateTimestamp(getNowWithNetworkOffset());
     await forceSyncConfigurationNowIfNeeded(true);

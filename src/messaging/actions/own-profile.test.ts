@@ -54,14 +54,19 @@ test('a removed picture does not come back with a new name from another device',
   expect(conversation.get('avatar')).toBeNull();
 });
 
-test('a picture that could not be removed does not go later by itself', async () => {
+test.each([
+  ['removed', removeOurAvatar],
+  ['replaced', () => changePicture('new')],
+])('a picture that could not be %s stays, also for others', async (_, change) => {
   const conversation = await getConversationController().getOrCreateAndWait(us.id, 'private');
   await conversation.setMivraProfile({ displayName: 'Ana', avatar: 'aa/old' });
+  const present = { avatar: { path: 'aa/old' }, avatarPointer: 'http://files.test/files/1' };
+  conversation.set({ ...present, profileKey: 'ab' });
   vi.spyOn(Data, 'updateConversation').mockRejectedValueOnce(new Error('disk full'));
-  await removeOurAvatar();
+  await change();
   expect(getToasts().at(-1)).toMatchObject({ type: 'error', title: 'disk full' });
   await conversation.commit();
-  expect(await Data.getConversationById(us.id)).toMatchObject({ avatar: { path: 'aa/old' } });
+  expect(await Data.getConversationById(us.id)).toMatchObject({ ...present, profileKey: 'ab' });
 });
 
 test.each([
