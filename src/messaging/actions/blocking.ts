@@ -1,6 +1,7 @@
 /** Blocking contacts and secret groups. Rooms cannot be blocked. */
 import { ToastUtils } from '../../state/toasts';
 import { forceSyncConfigurationNowIfNeeded } from '../account/configuration-sync';
+import { CallManager } from '../calls/call-manager';
 import { BlockedNumberController } from '../conversations/blocked-contacts';
 import { getConversationController } from '../conversations/controller';
 
@@ -16,6 +17,8 @@ export async function blockConvoById(conversationId: string): Promise<void> {
   // Else what our other devices tell next would undo it.
   forceSyncConfigurationNowIfNeeded();
   ToastUtils.pushToastSuccess('blocked', i18n('blocked'));
+  // They would go on hearing us, and we would not learn that they hung up.
+  await CallManager.endAnyCallWith(conversationId);
 }
 
 /** Takes ids without a conversation, too: the list of blocked contacts has some. */

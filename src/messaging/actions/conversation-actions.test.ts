@@ -17,6 +17,7 @@ import { decryptProfile } from '../../core/profile-cipher';
 import { Data } from '../../data/data';
 import { Storage } from '../../data/item-store';
 import { OpenGroupData } from '../../data/open-groups';
+import { incomingCall } from '../../state/calls';
 import { getConversationRequests } from '../../state/conversation-list';
 import { openConversationExternal } from '../../state/conversations';
 import type { MivraStore } from '../../state/store';
@@ -117,6 +118,14 @@ test('who is blocked shows so, though the disk takes nothing more', async () => 
   await expect
     .poll(() => store.getState().conversations.conversationLookup[alice]?.isBlocked)
     .toBe(true);
+});
+
+test('a call with somebody ends as they are blocked', async () => {
+  store.dispatch(incomingCall({ pubkey: alice }));
+  await blockConvoById(bob);
+  expect(store.getState().call.ongoingWith).toBe(alice);
+  await blockConvoById(alice);
+  expect(store.getState().call.ongoingWith).toBeUndefined();
 });
 
 test('a blocked account without a conversation is unblocked', async () => {
