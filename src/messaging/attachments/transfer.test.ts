@@ -1,6 +1,7 @@
 /** Files on their way to a real server and back. */
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { type LocalNetwork, startLocalNetwork } from '../../../localnet';
+import { fillPart } from '../../../tests/support/fill-part';
 import { joinNetwork } from '../../../tests/support/network-client';
 import { makeIdentity } from '../../../tests/support/peer';
 import { fromUInt8ArrayToBase64 } from '../../core/encoding';
@@ -121,6 +122,28 @@ test('a room gets its files as they are', async () => {
   inRoom.set('7', Uint8Array.of(...CONTENT, 0, 0));
   const { data } = await downloadAttachmentOpenGroupV2({ id: '7', size: 28 }, room);
   expect(data).toEqual(CONTENT);
+});
+
+test('the files of a message are not in memory all at once', async () => {
+  files.note = CONTENT;
+  let underWay = 0;
+  let most = 0;
+  const { uploadFileOpenGroupV2: upload } = attachmentsSurroundings.get();
+  const uploadFileOpenGroupV2: typeof upload = async (...file) => {
+    underWay += 1;
+    most = Math.max(most, underWay);
+    await sleepFor(1);
+    underWay -= 1;
+    return upload(...file);
+  };
+  fillPart(attachmentsSurroundings, { uploadFileOpenGroupV2 });
+  const { attachments } = await uploadFiles(
+    { ...noFiles, attachments: Array(32).fill(note) },
+    room,
+  );
+  fillPart(attachmentsSurroundings, { uploadFileOpenGroupV2: upload });
+  expect(attachments).toHaveLength(32);
+  expect(most).toBe(3);
 });
 
 test('the error of an upload, which the log keeps, does not name the file', async () => {

@@ -3,6 +3,7 @@
  * server, encrypted. The message then carries pointers to them.
  */
 import { log } from '../../core/log';
+import { fewAtATime } from '../../core/promises';
 import type { OstrelService } from '../../core/schema';
 import { callUtilsWorker } from '../../core/worker/bridge';
 import { spare } from '../../core/worker/transfer';
@@ -48,15 +49,21 @@ export interface UploadedQuote extends Omit<QuoteRecord, 'attachments' | 'id'> {
   })[];
 }
 
-/** All at once. One that fails fails them all: nobody wants half a message. */
+/** Of each message. Thirty photos together would take more than a gigabyte of memory. */
+const MOST_AT_ONCE = 3;
+
+/** One that fails fails them all: nobody wants half a message. */
 export async function uploadFiles(
   { attachments, preview, quote }: MessageFiles,
   room: RoomLocation | undefined,
 ): Promise<UploadedFiles> {
   const upload = (file: AttachmentWithData, shouldPad = false) =>
     room ? uploadToRoom(file, room) : uploadToFileServer(file, shouldPad);
+  const inTurn = fewAtATime(MOST_AT_ONCE);
   const [pointers, previews, quoted] = await Promise.all([
-    Promise.all(attachments.map(async file => upload(await loadAttachmentData(file), true))),
+    Promise.all(
+      attachments.map(file => inTurn(async () => upload(await loadAttachmentData(file), true))),
+    ),
     Promise.all(
       // Rooms take no preview without a picture.
       preview
