@@ -1,4 +1,5 @@
 /** Deleting our own messages from our swarm. Every member must prove with its signature that it did. */
+import { TaskTimedOutError } from '../core/errors';
 import { log } from '../core/log';
 import {
   type Ed25519KeyPairHex,
@@ -20,6 +21,9 @@ import { ed25519Str, type Snode } from './snode';
 import { getSwarmFor, requestSnodesForPubkey } from './swarms';
 
 const RETRIES = { retries: 3, minTimeoutMs: 500 };
+
+/** The user waits meanwhile. When two members keep silent, it is the network. */
+const MOST_SILENT_MEMBERS = 2;
 
 /** The Ed25519 keys of the swarm members that may still hold messages, or null when nothing could be deleted. */
 type DeletionResult = string[] | null;
@@ -72,8 +76,10 @@ async function deleteFromSwarm(operation: Operation): Promise<DeletionResult> {
     return null;
   }
 
+  const silentMembers = new Set<string>();
   const askOneMember = async () => {
-    const node = pickRandom(await getSwarmFor(pubkey));
+    const swarm = await getSwarmFor(pubkey);
+    const node = pickRandom(swarm.filter(member => !silentMembers.has(member.pubkey_ed25519)));
     if (!node) {
       log.warn(`Cannot ${name}, without a valid swarm node.`);
       return null;
@@ -83,7 +89,14 @@ async function deleteFromSwarm(operation: Operation): Promise<DeletionResult> {
         ...RETRIES,
         onFailedAttempt: logFailedAttempt(`${method} INNER request`),
       }),
-    );
+    ).catch(error => {
+      if (error instanceof TaskTimedOutError) {
+        silentMembers.add(node.pubkey_ed25519);
+      }
+      throw silentMembers.size < MOST_SILENT_MEMBERS
+        ? error
+        : new AbortRetryError('The members of the swarm keep silent');
+    });
   };
   try {
     return await retry(askOneMember, {
