@@ -1,4 +1,5 @@
 /** Keeps what the user is about to send: as files of ours, in the size in which they go out. */
+import { fewAtATime } from '../../core/promises';
 import { OstrelService } from '../../core/schema';
 import type { AttachmentRecord } from '../../data/message-record';
 import type { StagedAttachment } from '../../state/staged-attachments';
@@ -8,8 +9,34 @@ import { IMAGE_UNKNOWN } from './kinds';
 import { writeNewAttachmentData } from './local-files';
 import { storeNewAttachment } from './new-attachment';
 import { autoScaleForThumbnail } from './scaling';
+import { deleteFilesOf } from './stored-files';
 
 const { VOICE_MESSAGE } = OstrelService.AttachmentPointer.Flags;
+
+type OutgoingFile = Pick<
+  StagedAttachment,
+  'file' | 'contentType' | 'fileName' | 'caption' | 'isVoiceMessage'
+>;
+
+/** Thirty photos together would fill the memory. */
+const MOST_AT_ONCE = 3;
+
+/** All or none: on a full disk, what goes nowhere would take the rest. */
+export async function storeOutgoingFiles(
+  files: readonly OutgoingFile[],
+): Promise<AttachmentRecord[]> {
+  const inTurn = fewAtATime(MOST_AT_ONCE);
+  const outcomes = await Promise.allSettled(
+    files.map(file => inTurn(() => getFileAndStoreLocally(file))),
+  );
+  const stored = outcomes.flatMap(it => (it.status === 'fulfilled' ? it.value : []));
+  const failed = outcomes.find(it => it.status === 'rejected');
+  if (failed) {
+    await deleteFilesOf(stored);
+    throw failed.reason;
+  }
+  return stored;
+}
 
 export async function getFileAndStoreLocally({
   file,
@@ -17,10 +44,7 @@ export async function getFileAndStoreLocally({
   fileName,
   caption,
   isVoiceMessage,
-}: Pick<
-  StagedAttachment,
-  'file' | 'contentType' | 'fileName' | 'caption' | 'isVoiceMessage'
->): Promise<AttachmentRecord> {
+}: OutgoingFile): Promise<AttachmentRecord> {
   const { blob, pictures } = await prepareOutgoingFile({ contentType, blob: file });
   const data = await readBytes(blob);
   const stored = await storeNewAttachment({ data, contentType, fileName }, pictures);

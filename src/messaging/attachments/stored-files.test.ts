@@ -17,6 +17,7 @@ import {
   writeNewAttachmentData,
 } from './local-files';
 import { storeNewAttachment } from './new-attachment';
+import { storeOutgoingFiles } from './outgoing-files';
 import { deleteExternalMessageFiles, loadAttachmentData } from './stored-files';
 
 const CONTENT = new TextEncoder().encode('Meet me at the jetty at six.');
@@ -51,18 +52,36 @@ test('a file lies encrypted under a name that tells nothing', async () => {
   expect(userFiles.size).toBe(0);
 });
 
-test('of a file that does not fit on the disk nothing stays', async () => {
+/** Ends with the test. */
+function limitDisk(mostBytes: number): void {
   const write = userFiles.set.bind(userFiles);
   const disk = vi.spyOn(userFiles, 'set').mockImplementation((name, file) => {
-    if (file.length > 50) {
+    if (file.length > mostBytes) {
       throw new Error('ENOSPC');
     }
     return write(name, file);
   });
   onTestFinished(() => disk.mockRestore());
+}
+
+test('of a file that does not fit on the disk nothing stays', async () => {
+  limitDisk(50);
   const pictures = { width: 1, height: 1, thumbnail: new Blob(['t']) };
   await expect(storeNewAttachment({ data: CONTENT }, pictures)).rejects.toThrow('ENOSPC');
   expect(userFiles.size).toBe(0);
+});
+
+test('of files that go out together none stays where one does not fit on the disk', async () => {
+  limitDisk(50);
+  const files = ['short', 'much longer than that'].map(text => ({
+    file: new File([text], 'note.txt'),
+    contentType: 'text/plain',
+    fileName: 'note.txt',
+    isVoiceMessage: false,
+  }));
+  await expect(storeOutgoingFiles(files)).rejects.toThrow('ENOSPC');
+  expect(userFiles.size).toBe(0);
+  expect(await storeOutgoingFiles(files.slice(0, 1))).toMatchObject([{ size: 5 }]);
 });
 
 test.each(['../config.json', 'ab/../../config.json', '..\\config.json', '', '.'])(

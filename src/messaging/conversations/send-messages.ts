@@ -1,10 +1,12 @@
 /** What the user sends into a conversation. */
 import { log } from '../../core/log';
 import { getOurProfile } from '../../core/own-identity';
+import { deleteFilesOf } from '../attachments/stored-files';
 import type { UploadedFiles } from '../attachments/upload';
 import { keepOpenFor } from './being-stored';
 import type { ConversationModel } from './conversation';
 import { getDestination } from './destination';
+import { isDiskFull } from './full-disk';
 import type { MessageModel } from './message';
 import { handleMessageApproval } from './message-requests';
 import type { OutgoingMessageParams } from './outgoing-params';
@@ -37,7 +39,13 @@ export async function storeAndSend(
     sent_at: sentAt,
     expireTimer: conversation.get('expireTimer'),
   });
-  const message = await keepOpenFor(storing);
+  const message = await keepOpenFor(storing).catch(async error => {
+    if (isDiskFull(error)) {
+      // No message names them, and they would keep it full.
+      await deleteFilesOf({ attachments, preview });
+    }
+    throw error;
+  });
   // It is kept. Nobody shall write it anew for what fails or takes long from here on.
   await send(conversation, message, sentAt).catch(error =>
     log.error('A stored message is not on its way yet:', error),

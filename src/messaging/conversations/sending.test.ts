@@ -19,7 +19,11 @@ import type { MessageAttributes } from '../../data/message-record';
 import { forgetNetwork } from '../../network/memory';
 import { handleTimestampOffset } from '../../network/network-time';
 import type { Snode } from '../../network/snode';
-import { deleteExternalMessageFiles, loadAttachmentData } from '../attachments/stored-files';
+import {
+  deleteExternalMessageFiles,
+  deleteFilesOf,
+  loadAttachmentData,
+} from '../attachments/stored-files';
 import { type UploadedFiles, uploadFiles } from '../attachments/upload';
 import { takeOverExpireTimer, updateExpireTimer } from './expire-timer';
 import { getMessageById, getMessagesByConversation } from './load-messages';
@@ -79,12 +83,14 @@ test.each([
   });
 });
 
-test('a message shows before anything is waited for, and goes when it cannot be stored', async () => {
-  vi.spyOn(MessageModel.prototype, 'commit').mockRejectedValueOnce(new Error('disk full'));
-  const sending = get(alice).sendMessage({ body: 'hi' });
+test('a message shows before anything is waited for, and goes with its files when it cannot be stored', async () => {
+  vi.spyOn(MessageModel.prototype, 'commit').mockRejectedValueOnce(new Error('disk is full'));
+  const attachments = [{ path: 'photo' }];
+  const sending = get(alice).sendMessage({ body: 'hi', attachments });
   expect(actions.map(({ type }) => type)).toEqual(['conversations/messagesChanged']);
-  await expect(sending).rejects.toThrow('disk full');
+  await expect(sending).rejects.toThrow('disk is full');
   expect(actions.map(({ type }) => type)).toContain('conversations/messageDeleted');
+  expect(deleteFilesOf).toHaveBeenCalledWith(expect.objectContaining({ attachments }));
 });
 
 test('texts have growing times, though the clock is put right between them', async () => {

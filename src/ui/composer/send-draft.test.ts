@@ -25,10 +25,14 @@ vi.mock('../../messaging/actions/stage-files', () => ({
   stageFiles: vi.fn(),
   whenStaged: vi.fn(),
 }));
-vi.mock('../../messaging/attachments/outgoing-files', () => ({
-  getFileAndStoreLocally: vi.fn(),
-  getFileAndStoreLocallyImageBuffer: async () => ({ path: 'picture' }),
-}));
+vi.mock('../../messaging/attachments/outgoing-files', () => {
+  const store = vi.fn();
+  return {
+    getFileAndStoreLocally: store,
+    storeOutgoingFiles: (files: readonly unknown[]) => Promise.all(files.map(it => store(it))),
+    getFileAndStoreLocallyImageBuffer: async () => ({ path: 'picture' }),
+  };
+});
 
 const conversationKey = 'alice';
 const sendMessage = vi.fn<SendMessage>();

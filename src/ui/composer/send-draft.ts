@@ -5,8 +5,8 @@ import type { LinkPreviewRecord } from '../../data/message-record';
 import { settings } from '../../data/settings';
 import { stageFiles, whenStaged } from '../../messaging/actions/stage-files';
 import {
-  getFileAndStoreLocally,
   getFileAndStoreLocallyImageBuffer,
+  storeOutgoingFiles,
 } from '../../messaging/attachments/outgoing-files';
 import type { OutgoingMessageParams } from '../../messaging/conversations/outgoing-params';
 import type { ConversationModelProps } from '../../state/conversation-props';
@@ -88,7 +88,7 @@ export async function sendDraft(
 
   try {
     const [attachments, preview] = await Promise.all([
-      Promise.all(staged.map(getFileAndStoreLocally)),
+      storeOutgoingFiles(staged),
       storePreview(body, stagedPreview),
     ]);
     send(conversationKey, { body, attachments, quote, preview }, sending => {
