@@ -209,17 +209,23 @@ test('a file that no message names does not stay on a full disk', async () => {
   expect(deleteFilesOf).not.toHaveBeenCalled();
 });
 
-test('a file is not given up for hours without a network', async () => {
-  const message = await receive(['1']);
+test('no file is given up for hours without a network, and none keeps the machine busy', async () => {
+  const message = await receive(['1', '2', '3', '4']);
   const statusView = { isOnline: false } as NetworkStatusView;
   fillPart(networkSurroundings, { statusView });
   for (let hours = 0; hours < 4; hours += 1) {
-    await end('1', 'fail');
+    expect(underWay.size).toBe(3);
+    for (const id of [...underWay.keys()]) {
+      await end(id, 'fail');
+    }
+    expect(underWay.size).toBe(0);
     await wait(DURATION.HOURS);
   }
   fillPart(networkSurroundings, { statusView: { ...statusView, isOnline: true } });
-  await end('1');
-  expect(await readFiles(message)).toEqual(['local 1']);
+  while (underWay.size > 0) {
+    await end([...underWay.keys()][0] ?? '');
+  }
+  expect(await readFiles(message)).toEqual(['local 1', 'local 2', 'local 3', 'local 4']);
 });
 
 test('a file whose message is deleted meanwhile goes again', async () => {

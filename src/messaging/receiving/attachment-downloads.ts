@@ -130,11 +130,18 @@ async function startJobs(): Promise<void> {
         fetched.delete(job.id);
       })
       // As on a full disk, where the next one would fail, too: and at once.
-      .then(startDueJobs, error => {
+      .then(goOn, error => {
         log.error(`The download ${job.id} waits for a minute:`, error);
         return Data.setAttachmentDownloadJobPending(job.id, false);
       })
       .catch(error => log.error(`The download ${job.id} waits for the next start:`, error));
+  }
+}
+
+/** Without a network the next one would fail, too. A few each minute notice that it is back. */
+function goOn(): void {
+  if (isOnline()) {
+    startDueJobs();
   }
 }
 
