@@ -6,6 +6,7 @@ import { createTestStore } from '../../../../tests/support/stage';
 import {
   addStagedAttachmentsInConversation,
   getStagedAttachmentsState,
+  removeStagedAttachmentInConversation,
   type StagedAttachment,
 } from '../../../state/staged-attachments';
 import type { StoreState } from '../../../state/store';
@@ -47,6 +48,28 @@ test('one of several pictures gets a caption', () => {
   fireEvent.change(field, { target: { value: 'The jetty' } });
   click('Save');
   expect(getStaged()?.map(({ caption }) => caption)).toEqual([undefined, 'The jetty']);
+  expect(screen.queryByRole('dialog')).toBeNull();
+});
+
+test('a caption ends with its file, though the next one has the same name', () => {
+  vi.spyOn(URL, 'createObjectURL').mockReturnValue('blob:');
+  vi.spyOn(URL, 'revokeObjectURL').mockReturnValue();
+  const store = createTestStore();
+  const add = (...newAttachments: StagedAttachment[]) =>
+    act(() =>
+      store.dispatch(
+        addStagedAttachmentsInConversation({ conversationKey: 'maren', newAttachments }),
+      ),
+    );
+  render(<Connected />, store);
+  add(stage('image.png'), stage('b.png'));
+  click('Draft image attachment: image.png');
+  act(() =>
+    store.dispatch(
+      removeStagedAttachmentInConversation({ conversationKey: 'maren', filename: 'image.png' }),
+    ),
+  );
+  add(stage('image.png'));
   expect(screen.queryByRole('dialog')).toBeNull();
 });
 

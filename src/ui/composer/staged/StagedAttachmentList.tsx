@@ -46,12 +46,16 @@ export function StagedAttachmentList({ conversationKey, attachments, onAddAttach
     }
     countBefore.current = count;
   }, [count]);
+  const edited = attachments.find(({ fileName }) => fileName === captioned);
+  if (captioned && !edited) {
+    // It was just sent. The next file may have its name, as pasted pictures do.
+    setCaptioned(undefined);
+  }
   if (count === 0) {
     return null;
   }
   const remove = ({ fileName: filename }: StagedAttachment) =>
     dispatch(removeStagedAttachmentInConversation({ conversationKey, filename }));
-  const edited = attachments.find(({ fileName }) => fileName === captioned);
   return (
     <Rail ref={rail}>
       {attachments.map(attachment => {
