@@ -118,14 +118,27 @@ test.each<[string, string, boolean, Partial<StagedLinkPreview>, object[]]>([
   expect(sendMessage.mock.calls[0]?.[1].preview).toEqual(preview);
 });
 
-test('what comes while files are stored stays, and nothing goes twice', async () => {
+test.each([
+  ['Hello and more\n', 'and more\n'],
+  ['Hello\nAnd more\n', 'And more\n'],
+  ['Something else\n', 'Something else\n'],
+])('what comes while files are stored stays, and nothing goes twice: %j', async (written, left) => {
   stage('a.jpg');
   const sending = Promise.all([send(), send()]);
-  write('Hello and more');
+  write(written);
   stage('b.jpg');
   await sending;
   expect(sendMessage).toHaveBeenCalledOnce();
-  expect([read(), getStaged()]).toEqual(['Hello and more', ['b.jpg']]);
+  expect([read(), getStaged()]).toEqual([left, ['b.jpg']]);
+});
+
+test('what is written while files go out without a text stays', async () => {
+  write('\n');
+  stage('a.jpg');
+  const sending = send();
+  write('Hello\n');
+  await sending;
+  expect(read()).toBe('Hello\n');
 });
 
 test('whoever sends while a file is still on its way sends it along', async () => {

@@ -63,9 +63,12 @@ export async function sendDraft(
   }
 
   function clear() {
-    // What was written or staged since then stays.
-    if (getDraftForConversation(conversationKey) === draft) {
-      updateDraftForConversation({ conversationKey, draft: '' });
+    // What was written or staged since then stays, but not what it was added to: that would go out twice.
+    const sent = draft.trimEnd() || draft;
+    const written = getDraftForConversation(conversationKey);
+    if (written.startsWith(sent)) {
+      const rest = written.slice(sent.length).trimStart();
+      updateDraftForConversation({ conversationKey, draft: rest });
     }
     for (const { fileName: filename } of staged) {
       dispatch(removeStagedAttachmentInConversation({ conversationKey, filename }));
