@@ -9,6 +9,7 @@ import { askToConfirm, closeConfirmation } from '../../state/confirmation';
 import { resetSelectedMessageIds } from '../../state/conversations';
 import { MivraButtonColor } from '../../state/look';
 import { ToastUtils } from '../../state/toasts';
+import { keepOpenToSend } from '../conversations/being-stored';
 import {
   deleteAllMessagesByConvoIdNoConfirmation,
   getConversationController,
@@ -28,7 +29,7 @@ import { UnsendMessage } from '../sending/messages/control-messages';
 /** What the user deleted must not seem gone while it is here, as on a full disk. */
 export async function tellUnlessDeleted(deletion: Promise<void>): Promise<void> {
   try {
-    await deletion;
+    await keepOpenToSend(deletion);
   } catch (error) {
     ToastUtils.pushNotDeleted();
     throw error;

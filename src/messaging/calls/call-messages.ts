@@ -9,7 +9,7 @@ import { sleepFor } from '../../core/promises';
 import { PubKey } from '../../core/pubkey';
 import { OstrelService } from '../../core/schema';
 import { getSwarmPollingInstance } from '../../network/polling';
-import { keepOpenFor } from '../conversations/being-stored';
+import { keepOpenToSend } from '../conversations/being-stored';
 import { conversationsSurroundings } from '../conversations/surroundings';
 import { getMessageQueue } from '../sending/message-queue';
 import { CallMessage, type CallMessageParams } from '../sending/messages/control-messages';
@@ -113,14 +113,10 @@ export async function sendCallMessageAndSync(peer: string, content: Content): Pr
   await queue.sendToPubKeyNonDurably(getOurPubKeyFromCache(), message);
 }
 
-/** So long the end of the program waits for it. */
-const FAREWELL_MS = 3000;
-
 /** Our other devices ring until they hear of an answer or an end. */
 export function sendEndOfCall(peer: string, uuid: string, isRingingElsewhere: boolean): void {
   const send = isRingingElsewhere ? sendCallMessageAndSync : sendCallMessage;
-  const sending = send(peer, { type: END_CALL, uuid });
-  keepOpenFor(Promise.race([sending, sleepFor(FAREWELL_MS)])).catch(error =>
+  keepOpenToSend<unknown>(send(peer, { type: END_CALL, uuid })).catch(error =>
     log.warn('The other side is not told that the call has ended:', error),
   );
 }

@@ -31,6 +31,7 @@ import { type RetrievedMessage, storeOnNode } from '../../network/storage-calls'
 import { getSwarmFor } from '../../network/swarms';
 import { httpClient } from '../../shell/http';
 import { nodeHttpClient } from '../../shell/main/http-client';
+import { whenAllIsStored } from '../conversations/being-stored';
 import {
   deleteAllMessagesByConvoIdNoConfirmation,
   getConversationController,
@@ -163,6 +164,17 @@ test('a text reaches its contact, our own devices and the push server', async ()
     { senderId: us.id, timestamp, dataMessage: { body: 'Hello', timestamp, syncTarget: peer.id } },
   ]);
   await expect.poll(() => network.notifications).toMatchObject([{ sendTo: peer.id }]);
+});
+
+test('what was written and taken back right before the program ends does not wait for the next start', async () => {
+  const { peer } = await meet();
+  const author = us.id;
+  await getMessageQueue().sendToPubKey(
+    new PubKey(peer.id),
+    new UnsendMessage({ timestamp: 5, author }),
+  );
+  await whenAllIsStored();
+  expect(await readMailbox(peer)).toMatchObject([{ unsendMessage: { timestamp: 5, author } }]);
 });
 
 test('a node that only claims to have a message keeps it from nobody', async () => {
