@@ -3,12 +3,12 @@ import { Fragment, type ReactNode } from 'react';
 import { formatText } from './inline-markup';
 
 export const FENCE = '```';
-/** The rest of a line ends at a line break of any kind. */
-const BULLET_LINE = /^[-*]\s+(.*)/;
-const NUMBERED_LINE = /^(\d+)\.\s+(.*)/;
-const QUOTE_LINE = /^>\s+(.*)/;
+/** Texts from other programs hold line breaks of other kinds. What follows them belongs to the line. */
+const BULLET_LINE = /^[-*]\s+(.*)/s;
+const NUMBERED_LINE = /^(\d+)\.\s+(.*)/s;
+const QUOTE_LINE = /^>\s+(.*)/s;
 /** A whole block of code. */
-const CODE_LINE = /^\s*```(.+)```\s*$/;
+const CODE_LINE = /^\s*```(.+)```\s*$/s;
 
 export const isListLine = (line = '') => /^([-*]|\d+\.)\s/.test(line);
 
