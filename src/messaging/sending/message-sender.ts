@@ -96,4 +96,4 @@ async function sendToOpenGroupV2(
   });
 }
 
-export const MessageSender = { getMinRetryTimeout, send, sendToOpenGroupV2 };
+export const MessageSender = { send, sendToOpenGroupV2 };
