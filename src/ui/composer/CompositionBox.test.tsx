@@ -6,7 +6,11 @@ import { render } from '../../../tests/support/render';
 import { createTestStore } from '../../../tests/support/stage';
 import { getConversationToCome } from '../../messaging/conversations/open-conversation';
 import type { ConversationModelProps } from '../../state/conversation-props';
-import { conversationAdded, openConversationExternal } from '../../state/conversations';
+import {
+  conversationAdded,
+  openConversationExternal,
+  quoteMessage,
+} from '../../state/conversations';
 import { updateDraftForConversation } from '../../state/drafts';
 import { getToasts } from '../../state/toasts';
 import { CompositionBox } from './CompositionBox';
@@ -20,6 +24,7 @@ const onChoseAttachments = vi.fn();
 function open(props: Partial<ConversationModelProps> = {}) {
   const id = 'alice';
   const store = createTestStore();
+  globalThis.inboxStore = store;
   store.dispatch(conversationAdded({ id, data: makeConversation({ id, ...props }) }));
   store.dispatch(
     openConversationExternal({
@@ -47,6 +52,19 @@ test.each<[string, Partial<ConversationModelProps>, string, string[]]>([
   expect(screen.queryAllByRole('button').map(button => button.getAttribute('aria-label'))).toEqual(
     buttons,
   );
+});
+
+test.each<[ConversationModelProps['type'], string]>([
+  ['group', 'Ask (...ababab) at once'],
+  ['private', `Ask @c7${'ab'.repeat(32)} at once`],
+])('who is mentioned in the answered message has a name: %s', (type, shown) => {
+  open({ type });
+  const text = `Ask @c7${'ab'.repeat(32)} *at once*`;
+  const quote = { id: '1', author: 'bob', text, attachments: [], convoId: 'alice' };
+  act(
+    () => void globalThis.inboxStore?.dispatch(quoteMessage({ ...quote, direction: 'incoming' })),
+  );
+  expect(screen.getByText('at once').parentElement?.textContent).toBe(shown);
 });
 
 test('blanks alone cannot be sent', () => {

@@ -1,12 +1,15 @@
 /** The message that the user answers, above the answer. */
+import { Fragment } from 'react';
 import { useDispatch, useSelector } from 'react-redux';
 import { styled } from 'styled-components';
-import type { QuoteRecord } from '../../../data/message-record';
 import { readQuotedKind } from '../../../messaging/conversations/quote-kinds';
+import { isGroupConversation } from '../../../state/conversation-list';
 import { quoteMessage } from '../../../state/conversations';
 import { getQuotedMessage } from '../../../state/timeline';
 import { MivraIcon, MivraIconButton } from '../../icons';
+import { AddMentions } from '../../kit/message-body/AddMentions';
 import { formatText } from '../../kit/message-body/inline-markup';
+import { renderTextDefault, type TextRenderer } from '../../kit/message-body/text-renderer';
 import { twoLines } from '../../kit/Text';
 import { aboveText } from '../layout';
 import { QuotedFile } from './QuotedFile';
@@ -33,7 +36,7 @@ export function MivraQuotedMessageComposition() {
         <QuotedKindCard kind={kind} isIncoming={quote.direction === 'incoming'} />
       ) : (
         <span className="text" dir="auto">
-          {file ? i18n('mediaMessage') : drawText(quote)}
+          {file ? i18n('mediaMessage') : <QuotedText text={quote.text ?? ''} />}
         </span>
       )}
       {file && <QuotedFile file={file} />}
@@ -48,8 +51,21 @@ export function MivraQuotedMessageComposition() {
   );
 }
 
-function drawText({ text }: QuoteRecord) {
-  return text?.startsWith('> ') ? text.slice(2) : formatText(text ?? '');
+const renderFormatted: TextRenderer = ({ text, key }) => (
+  <Fragment key={key}>{formatText(text)}</Fragment>
+);
+
+/** As in the messages, "@" and an account id are a name in groups only. */
+function QuotedText({ text }: { readonly text: string }) {
+  const isGroup = useSelector(isGroupConversation);
+  const isQuote = text.startsWith('> ');
+  const shown = isQuote ? text.slice(2) : text;
+  const renderText = isQuote ? renderTextDefault : renderFormatted;
+  return isGroup ? (
+    <AddMentions text={shown} renderOther={renderText} />
+  ) : (
+    renderText({ text: shown })
+  );
 }
 
 const Row = styled.div`
