@@ -149,6 +149,18 @@ test('whoever sends while a file is still on its way sends it along', async () =
   expect(getStaged()).toEqual([]);
 });
 
+test('a text does not go without the file that was refused meanwhile', async () => {
+  store.dispatch(changeFilesOnTheirWay({ conversationKey, by: 1 }));
+  vi.mocked(whenStaged).mockResolvedValue();
+  await send();
+  expect(sendMessage).not.toHaveBeenCalled();
+  expect(read()).toBe('Hello\n');
+  // The next try means it.
+  store.dispatch(changeFilesOnTheirWay({ conversationKey, by: -1 }));
+  await send();
+  expect(sendMessage).toHaveBeenCalledOnce();
+});
+
 test('a message that could not be kept comes back, before what was written since', async () => {
   stage('a.jpg');
   store.dispatch(caption('a.jpg', 'A whale'));

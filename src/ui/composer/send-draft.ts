@@ -44,20 +44,25 @@ export async function sendDraft(
   send: SendMessage,
   stagedPreview?: StagedLinkPreview,
 ): Promise<void> {
-  const state = getState();
-  const draft = getDraftForConversation(conversationKey);
-  const body = cleanMentions(draft).trim();
-  const quote = getOutgoingQuote(state);
-  const conversation = getConversationLookup(state)[conversationKey];
-  if (!conversation || beingSent.has(conversationKey)) {
+  if (beingSent.has(conversationKey)) {
     return;
   }
   beingSent.add(conversationKey);
-  if (countFilesOnTheirWay(state, conversationKey) > 0) {
+  const draft = getDraftForConversation(conversationKey);
+  const body = cleanMentions(draft).trim();
+  const quote = getOutgoingQuote(getState());
+  const getStaged = () =>
+    getStagedAttachmentsState(getState()).stagedAttachments[conversationKey] ?? [];
+  const onTheirWay = countFilesOnTheirWay(getState(), conversationKey);
+  const fileCount = getStaged().length + onTheirWay;
+  if (onTheirWay > 0) {
     await whenStaged();
   }
-  const staged = getStagedAttachmentsState(getState()).stagedAttachments[conversationKey] ?? [];
-  if (!canBeSent(conversation, body !== '' || staged.length > 0)) {
+  const staged = getStaged();
+  const conversation = getConversationLookup(getState())[conversationKey];
+  // The user has just heard why a file cannot go, and the text may speak of it.
+  const isIncomplete = staged.length < fileCount;
+  if (!conversation || isIncomplete || !canBeSent(conversation, body !== '' || staged.length > 0)) {
     beingSent.delete(conversationKey);
     return;
   }
