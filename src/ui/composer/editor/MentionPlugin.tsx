@@ -23,7 +23,8 @@ interface Props {
   readonly findUsers: (query: string) => readonly Mention[];
 }
 
-const TRIGGER = /@(\w*)$/;
+/** Names are written in all scripts. */
+const TRIGGER = /@([\p{L}\p{M}\p{N}_]*)$/u;
 
 const ROW_HEIGHT = 40;
 const PADDING = 8;

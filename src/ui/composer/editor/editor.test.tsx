@@ -251,6 +251,14 @@ test('who is picked takes the place of what was written of the name', async () =
   expect(getRows()).toBe(0);
 });
 
+test.each(['Jürgen', 'Анна', 'प्रिया'])('%s is found by name', async name => {
+  users.push({ id: 'c7friend', display: name });
+  act(() => type(`@${name}`));
+  await userEvent.click(screen.getByTestId('mentions-popup-row'));
+  expect(cleanMentions(read())).toBe('@c7friend \n');
+  users.pop();
+});
+
 test('Escape leaves the caret in the text', () => {
   const text = screen.getByRole('textbox');
   // Here it would take no focus without.
