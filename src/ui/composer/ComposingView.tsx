@@ -161,6 +161,7 @@ export function ComposingView({
             conversationKey={id}
             isEditable={isTypingEnabled}
             placeholder={i18n(isTypingEnabled ? 'sendMessage' : 'youGotKickedFromGroup')}
+            hasMentions={!isPrivate}
             findUsers={query => findUsersOfGroup(conversation, membersOfRoom, query)}
           />
         </Row>

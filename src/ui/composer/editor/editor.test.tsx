@@ -42,7 +42,7 @@ beforeEach(() => {
   open('');
 });
 
-function open(draft: string): void {
+function open(draft: string, hasMentions = true): void {
   updateDraftForConversation({ conversationKey: 'alice', draft });
   editor = createChatEditor();
   render(
@@ -51,6 +51,7 @@ function open(draft: string): void {
       conversationKey="alice"
       isEditable
       placeholder=""
+      hasMentions={hasMentions}
       findUsers={query => users.filter(({ display }) => display.includes(query))}
     />,
   );
@@ -171,6 +172,23 @@ test.each([
   const event = Object.assign(new InputEvent('beforeinput'), { [field]: data });
   change(() => editor.dispatchCommand(command as LexicalCommand<InputEvent>, event));
   expect(getOutline()).toBe(`paragraph(a b${'🏽'.repeat(30)})`);
+});
+
+test.each([
+  ['a group', true, '@c7bob!\n'],
+  ['a contact, who would learn the id', false, '@Bob!\n'],
+])('a mention is pasted into a text to %s', (_title, hasMentions, sent) => {
+  open('', hasMentions);
+  const nodes = [{ type: 'mention', id: 'c7bob', display: 'Bob', version: 1 }];
+  const content: Record<string, string> = {
+    'text/plain': '@Bob',
+    'application/x-lexical-editor': JSON.stringify({ namespace: 'ChatEditor', nodes }),
+  };
+  const clipboardData = { getData: (type: string) => content[type] ?? '', types: [], files: [] };
+  const event = Object.assign(new ClipboardEvent('paste'), { clipboardData });
+  change(() => editor.dispatchCommand(PASTE_COMMAND, event as unknown as ClipboardEvent));
+  type('!');
+  expect(cleanMentions(read())).toBe(sent);
 });
 
 describe('a draft', () => {
