@@ -85,6 +85,8 @@ test('what is in view keeps its place while older and newer messages are loaded'
       `msg-${id}`,
       step,
     );
+  // Until somebody does something, what the chat opened at comes back into view.
+  await page.keyboard.press('Shift');
   expect(await scrollUntilThere('m150', -700)).toBeLessThan(1);
   expect(await scrollUntilThere(`m${COUNT - 1}`, 700)).toBeLessThan(1);
   expect(await scrollUntilThere('m0', -2000)).toBeLessThan(1);
