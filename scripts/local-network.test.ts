@@ -57,11 +57,11 @@ function join(hours = 0) {
   });
 }
 
-test('two starts share a network, however long it takes and whoever was killed while it started one', async () => {
+test('several starts share a network, however long it takes and whoever was killed while it started one', async () => {
   writeFileSync(path.join(folder, 'scripts/run.mjs'), NETWORK);
   const { pid } = spawnSync(process.execPath, ['--version']);
   writeFileSync(path.join(folder, 'build/localnet.starter'), String(pid));
-  const joined = Promise.all([join(1), join(1)]);
+  const joined = Promise.all(Array.from({ length: 6 }, () => join(1)));
   const starts = path.join(folder, 'starts');
   await expect.poll(() => existsSync(starts)).toBe(true);
   writeFileSync(path.join(folder, 'go'), '');

@@ -84,8 +84,13 @@ function claimInstallation() {
 /** For work that only one process may do at a time. Answers whether it is ours, until we remove the file. */
 export function claim(file) {
   const owner = read(file);
-  if (owner && !isRunning(Number(owner))) {
-    rmSync(file, { force: true });
+  const left = `${file}.left`;
+  // Of all who see that the owner is gone only one clears up: the next would take away the claim of the first.
+  if (owner && !isRunning(Number(owner)) && claim(left)) {
+    if (read(file) === owner) {
+      rmSync(file);
+    }
+    rmSync(left);
   }
   return writeNew(file, String(process.pid));
 }
