@@ -317,6 +317,7 @@ test('a chat goes on with what arrives, but takes nothing away that the user rea
   await user.program.run(page, ({ chats }, id) => chats.fill(id, 1, { from: 4000 }), chat);
   const tall = await receive('and so on '.repeat(800));
   await open(chat);
+  await expect.poll(findShown).toMatchObject({ [tall]: 'begins' });
   await page.waitForFunction(
     id => !globalThis.inboxStore?.getState().conversations.conversationLookup[id]?.unreadCount,
     {},
@@ -341,6 +342,8 @@ test('a chat goes on with what arrives, but takes nothing away that the user rea
 
 test('what came while the user was away stays unread once others have moved it out of view', async () => {
   const chat = await openNew(7000);
+  await whenReadingAlong();
+  await expect.poll(isAtEnd).toBe(true);
   await page.evaluate(() => Object.assign(document, { hasFocus: () => false }));
   const ids = await user.program.run(
     page,
