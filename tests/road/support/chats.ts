@@ -97,8 +97,8 @@ export async function watchScrolling(): Promise<number[]> {
   while (isScrolling || framesAtRest < 20) {
     const before = findInView();
     await nextFrame();
-    // The store never lets go of all that was in view.
-    const { row, box } = before.find(({ row }) => row.isConnected) as (typeof before)[0];
+    // The highest one: a picture in view that gets its height moves those below it. The store never lets go of all.
+    const { row, box } = before.findLast(({ row }) => row.isConnected) as (typeof before)[0];
     const step = topOf(row) - box.top;
     framesAtRest = step === 0 ? framesAtRest + 1 : 0;
     steps.push(step);
