@@ -357,19 +357,23 @@ test('what came while the user was away stays unread once others have moved it o
     chat,
   );
   await page.waitForSelector(`#msg-${ids.at(-1)}`);
-  const findMissed = async () => {
+  const findShown = async () => {
     const shown = await user.program.run(page, ({ chats }) => chats.findShown());
     expect(shown).toMatchObject({ [ids.at(-1) as string]: 'whole' });
-    return ids.filter(id => shown[id] !== 'whole');
+    return shown;
   };
-  const missed = await findMissed();
+  // One that shows in part may count as seen.
+  const shownBefore = await findShown();
+  const missed = ids.filter(id => !shownBefore[id]);
+  expect(missed).not.toEqual([]);
   await page.evaluate(() => {
     Reflect.deleteProperty(document, 'hasFocus');
     dispatchEvent(new Event('focus'));
   });
   await page.waitForSelector('#unread-indicator');
   // The line takes some room itself: what it moves out of view may have been read before.
-  const missedBelowLine = await findMissed();
+  const shownBelowLine = await findShown();
+  const missedBelowLine = ids.filter(id => shownBelowLine[id] !== 'whole');
   const findUnread = () =>
     user.program.run(
       page,
