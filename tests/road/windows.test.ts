@@ -201,6 +201,8 @@ test.each(['normal', 'maximized'] as const)(
     await window.hide();
     // Where no frames are drawn, the page itself waits for nothing.
     await eventually(async () => expect(await page.evaluate(() => document.hidden)).toBe(true));
+    // Nor may late news of having been shown before make a difference.
+    (window as BrowserAppWindow).setVisible(true);
     // As from the task bar.
     await session.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'normal' } });
     await expectState(windowState);

@@ -109,9 +109,9 @@ export class BrowserAppWindow implements AppWindow, PageClient {
 
   /** What the page says of itself; the user can also hide and show a window by the system's own means. */
   setVisible(visible: boolean): void {
-    const isBack = visible && !this.visible;
     this.visible = visible;
-    if (isBack) {
+    if (visible) {
+      // Nothing is left to do where the program itself has shown the window.
       this.inTurn(() => this.takeFormerState());
     }
   }
