@@ -111,8 +111,19 @@ export class BrowserAppWindow implements AppWindow, PageClient {
   setVisible(visible: boolean): void {
     this.visible = visible;
     if (visible) {
-      // Nothing is left to do where the program itself has shown the window.
-      this.inTurn(() => this.takeFormerState());
+      this.comeBack();
+    }
+  }
+
+  /** The page tells of it before the desktop does. Where the program itself showed the window, nothing is left to do. */
+  private async comeBack(): Promise<void> {
+    const end = performance.now() + NEW_STATE_MS;
+    while (
+      this.visible &&
+      !(await this.inTurn(() => this.takeFormerState())) &&
+      performance.now() < end
+    ) {
+      await sleepFor(10);
     }
   }
 
@@ -141,14 +152,19 @@ export class BrowserAppWindow implements AppWindow, PageClient {
     });
   }
 
-  private async takeFormerState(): Promise<void> {
+  /** Tells whether the window has it. One that is still minimized takes none. */
+  private async takeFormerState(): Promise<boolean> {
     const state = this.stateBeforeHiding;
-    if (state === 'normal' || (await this.readState()) === 'minimized') {
-      return;
+    if (state === 'normal') {
+      return true;
+    }
+    if ((await this.readState()) === 'minimized') {
+      return false;
     }
     // The next time it may be the user who minimizes it.
     this.stateBeforeHiding = 'normal';
     await this.setState(state);
+    return true;
   }
 
   async hide(): Promise<void> {
