@@ -6,6 +6,7 @@ import type {
   QuotedAttachmentRecord,
   QuoteRecord,
 } from '../../data/message-record';
+import { isVoiceMessage } from '../attachments/kinds';
 import { getAbsoluteAttachmentPath } from '../attachments/local-files';
 import { loadAttachmentData } from '../attachments/stored-files';
 import type { MessageModel } from './message';
@@ -44,7 +45,8 @@ async function getQuoteAttachment({ attributes }: MessageModel): Promise<QuotedA
       ? [
           {
             contentType: file.contentType,
-            fileName: file.fileName || null,
+            // A quote has no flags: it is by the missing name that others know a voice message.
+            fileName: isVoiceMessage(file) ? null : file.fileName || null,
             thumbnail: file.thumbnail ? await toQuoteThumbnail(file.thumbnail) : null,
           },
         ]

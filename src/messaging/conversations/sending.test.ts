@@ -318,6 +318,13 @@ describe('quotes', () => {
     expect([quoted?.text, quoted?.attachments?.length]).toEqual([text, files]);
   });
 
+  test('leave out the name of a voice message: others know it by that', async () => {
+    const file = { contentType: 'audio/mp3', fileName: 'a.mp3' };
+    const nameOf = async (flags: number) =>
+      (await quote({ sent_at: 5, attachments: [{ ...file, flags }] }))?.attachments?.[0]?.fileName;
+    expect([await nameOf(0), await nameOf(1)]).toEqual(['a.mp3', null]);
+  });
+
   test('need a message with a time, but not its files', async () => {
     expect(await quote({ body: 'never sent' })).toBeNull();
     vi.mocked(loadAttachmentData).mockRejectedValueOnce(new Error('gone'));
