@@ -7,10 +7,13 @@ const ODT = 'application/vnd.oasis.opendocument.spreadsheet';
 test.each([
   ['funny-cat.mov', 'image/gif', MIDNIGHT, 'funny-cat.mov'],
   ['a.b', 'application/pdf', undefined, 'mivra-attachment.b'],
+  ['mivra-audio-message', 'audio/mp3', MIDNIGHT, 'mivra-audio-message.mp3'],
+  ['Makefile', 'text/plain', undefined, 'Makefile'],
   [null, 'image/png', undefined, 'mivra-attachment.png'],
   ['', 'video/quicktime', MIDNIGHT, 'mivra-attachment-1970-01-02-000000.mov'],
   ['abc', 'text/plain', undefined, 'mivra-attachment'],
   [undefined, undefined, undefined, 'mivra-attachment'],
+  [null, 'image/\u202Egpj.exe', undefined, 'mivra-attachment.\uFFFDgpj.exe'],
 ])('%j of type %s is saved as %s %s', (fileName, contentType, time, name) =>
   expect(getSuggestedFilename({ fileName, contentType }, time)).toBe(name),
 );

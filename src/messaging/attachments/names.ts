@@ -7,12 +7,14 @@ type Named = Pick<AttachmentRecord, 'fileName' | 'contentType'>;
 /** What a file is called when the user saves it. The name may be a sender's: whoever writes the file must not trust it. */
 export function getSuggestedFilename(attachment: Named, timestamp?: number): string {
   const { fileName } = attachment;
+  const extension = getFileExtension(attachment);
+  const ending = extension ? `.${replaceUnicodeV2(extension)}` : '';
   if (fileName && fileName.length > 3) {
-    return fileName;
+    // Recordings are sent without an ending, and few systems would open such a file.
+    return fileName.includes('.') ? fileName : fileName + ending;
   }
   const time = timestamp ? format(timestamp, '-yyyy-MM-dd-HHmmss') : '';
-  const extension = getFileExtension(attachment);
-  return `mivra-attachment${time}${extension ? `.${extension}` : ''}`;
+  return `mivra-attachment${time}${ending}`;
 }
 
 function getFileExtension({ fileName, contentType }: Named): string | undefined {
