@@ -93,6 +93,12 @@ const readWords = ({ childNodes }: Node): string =>
     .filter(Boolean)
     .join(' ');
 
+test('a click on any file tells which one it is: the menu saves that', () => {
+  show([photo, { ...pdf, url: 'plan' }, { contentType: 'audio/mp3', url: 'blob:a' }]);
+  const places = document.querySelectorAll<HTMLElement>('[data-attachmentindex]');
+  expect([...places].map(({ dataset }) => dataset.attachmentindex)).toEqual(['0', '1', '2']);
+});
+
 test('a picture opens over the window, with all others of its message', () => {
   show([photo, { ...photo, path: 'second' }]);
   fireEvent.click(screen.getAllByRole('button')[1] as HTMLElement);

@@ -78,6 +78,7 @@ export function MessageAttachment({ message }: { readonly message: MessageRow })
               // The message itself is played when its turn comes.
               playId={index === 0 ? messageId : `${messageId} ${index}`}
               attachment={attachment}
+              index={index}
               instead={row}
             />
           ) : (

@@ -48,7 +48,7 @@ const draw = (count: number) => (
     {Array.from({ length: count }, (_, index) => (
       // biome-ignore lint/suspicious/noArrayIndexKey: they stay where they are
       <div key={index} data-testid={`m${index}`}>
-        <VoicePlayer playId={`m${index}`} attachment={recording} />
+        <VoicePlayer playId={`m${index}`} attachment={recording} index={0} />
       </div>
     ))}
   </AudioPlayerProvider>

@@ -13,6 +13,8 @@ interface Props {
   /** The message, with a blank and a number behind it for each further recording. */
   readonly playId: string;
   readonly attachment: PropsForAttachment;
+  /** Its place in the message. */
+  readonly index: number;
   /** For one that cannot be played, or must not. */
   readonly instead?: ReactNode;
 }
@@ -37,7 +39,7 @@ interface PlayerProps extends Omit<Props, 'instead'>, Waveform {
   readonly hasPeaks: boolean;
 }
 
-function Player({ playId, attachment, peaks, duration, hasPeaks }: PlayerProps) {
+function Player({ playId, attachment, index, peaks, duration, hasPeaks }: PlayerProps) {
   const { isCurrent, isPlaying, position, speed, play, pause, seek, setSpeed } = usePlayback(
     playId,
     attachment,
@@ -62,7 +64,7 @@ function Player({ playId, attachment, peaks, duration, hasPeaks }: PlayerProps) 
   }
 
   return (
-    <Row>
+    <Row data-attachmentindex={index}>
       <button
         type="button"
         className="play"
