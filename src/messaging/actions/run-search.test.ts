@@ -22,6 +22,7 @@ beforeEach(async () => {
   await saveMessages([
     { id: 'm1', conversationId: alice, body: 'I took a note at the quay', sent_at: 1 },
     { id: 'm2', conversationId: alice, body: 'nothing', sent_at: 2 },
+    { id: 'm3', conversationId: alice, body: 'A message was deleted', sent_at: 3, isDeleted: 1 },
   ]);
 });
 afterEach(closeAccount);
@@ -37,6 +38,7 @@ test.each([
   ['takers', [group], []],
   // No query at all for the messages: the conversations are found nevertheless.
   ['and', [], []],
+  ['deleted', [], []],
 ])('%j finds the conversations %j and the messages %j', async (query, conversations, messages) => {
   await search(query);
   const result = actions[0]?.payload as SearchResult;

@@ -55,7 +55,9 @@ async function findConversations(text: string): Promise<string[]> {
 async function findMessages(text: string): Promise<SearchHit[]> {
   const limit = Math.min(HITS_PER_LETTER * text.length, MAX_HITS);
   try {
-    return await Data.searchMessages(cleanSearchTerm(text), limit);
+    const found = await Data.searchMessages(cleanSearchTerm(text), limit);
+    // Of a deleted message only the words are left that say so.
+    return found.filter(({ isDeleted }) => !isDeleted);
   } catch (error) {
     log.warn('queryMessages failed with', (error as Error).message);
     return [];
