@@ -38,9 +38,11 @@ test('pictures and documents are listed with the newest first, without what cann
     share('sound', 4, [{ contentType: 'audio/aiff', fileName: 'sound.aiff' }]),
     share('plan', 5, [{ contentType: 'application/pdf', fileName: 'plan.pdf' }]),
     share('voice', 6, [{ contentType: 'audio/mp3', flags: 1 }]),
+    share('scan', 7, [{ contentType: 'image/tiff', fileName: 'scan.tiff', path: 'scan' }, photo]),
   ]);
   const { media, documents } = await getMediaGalleryProps(alice);
   expect(media).toMatchObject([
+    { messageId: 'scan', index: 0 },
     { messageId: 'ours', index: 0, messageSender: us, messageTimestamp: 7 },
     { messageId: 'photos', index: 0, messageSender: alice, messageTimestamp: 1 },
     {
@@ -51,6 +53,7 @@ test('pictures and documents are listed with the newest first, without what cann
     },
   ]);
   expect(documents.map(({ attachment }) => attachment.fileName)).toEqual([
+    'scan.tiff',
     'plan.pdf',
     'sound.aiff',
   ]);

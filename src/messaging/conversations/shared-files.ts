@@ -3,7 +3,7 @@ import { CONVERSATION } from '../../core/constants';
 import { channels } from '../../data/channel';
 import type { AttachmentRecord, MessageAttributes } from '../../data/message-record';
 import type { MediaItem } from '../../state/conversations';
-import { isAudio, isFile } from '../attachments/kinds';
+import { isAudio, isFile, isVisualMedia } from '../attachments/kinds';
 import { getPropsForAttachment } from './describe-message';
 import { MessageModel } from './message';
 
@@ -22,14 +22,24 @@ export async function getMediaGalleryProps(conversationId: string): Promise<Shar
   ]);
   return {
     media: withMedia.flatMap(message => toMediaItems(message, hasPicture)),
-    documents: withFiles.flatMap(message => toMediaItems(message, isDocument)),
+    documents: newestFirst([...withFiles, ...withMedia]).flatMap(message =>
+      toMediaItems(message, isDocument),
+    ),
   };
 }
 
+/** Each message once. */
+const newestFirst = (messages: readonly MessageAttributes[]): MessageAttributes[] =>
+  [...new Map(messages.map(message => [message.id, message])).values()].sort(
+    (one, other) => (other.received_at ?? 0) - (one.received_at ?? 0),
+  );
+
 const hasPicture = ({ thumbnail, pending, error }: AttachmentRecord) =>
   Boolean(thumbnail && !pending && !error);
+/** Of some pictures and films only the name shows, in the chat as well. */
 const isDocument = (attachment: AttachmentRecord) =>
-  isFile(attachment) && !isAudio(attachment.contentType);
+  (isFile(attachment) && !isAudio(attachment.contentType)) ||
+  (isVisualMedia(attachment) && Boolean(attachment.path && !attachment.thumbnail));
 
 function toMediaItems(
   record: MessageAttributes,
