@@ -21,11 +21,18 @@ export function updateLRUCache({ key, value }: { key: string; value: unknown }):
 }
 
 export function getLRUCache(key: string): unknown {
-  const value = prepare<string | number>(
-    'UPDATE lru_cache SET accessed_at = ? WHERE key = ? RETURNING value',
-  )
+  const value = prepare<string | number>('SELECT value FROM lru_cache WHERE key = ?')
     .pluck()
-    .get(Date.now(), key);
+    .get(key);
+  if (value === undefined) {
+    return null;
+  }
+  try {
+    prepare('UPDATE lru_cache SET accessed_at = ? WHERE key = ?').run(Date.now(), key);
+  } catch (error) {
+    // Recordings can be heard on a full disk, too.
+    console.warn('A computed value may be forgotten too soon:', error);
+  }
   // The column turns the text of a number into a number.
-  return value === undefined ? null : readRecord(String(value));
+  return readRecord(String(value));
 }

@@ -270,6 +270,16 @@ test('the cache drops what was used longest ago', () => {
   expect(getLRUCache('one more')).toBe(5);
 });
 
+test('what is in the cache can be read on a full disk', () => {
+  updateLRUCache({ key: 'song', value: 5 });
+  database.connection.exec(`
+    CREATE TEMP TRIGGER full BEFORE UPDATE ON lru_cache BEGIN SELECT RAISE(FAIL, 'full'); END;
+  `);
+  const value = getLRUCache('song');
+  database.connection.exec('DROP TRIGGER full');
+  expect(value).toBe(5);
+});
+
 test('a transaction has an address or the empty list', () => {
   saveRecipientAddress({ tx_hash: 'tx', address: 'zq1' });
   expect(getRecipientAddress('tx')).toEqual({ tx_hash: 'tx', address: 'zq1' });
