@@ -32,6 +32,8 @@ export function ConversationHeaderWithDetails() {
   return (
     <Header>
       <Avatar
+        // It shows its last picture until the next one is decrypted: that must not be of somebody else.
+        key={id}
         size={AvatarSize.L}
         pubkey={id}
         isVynHolder={isVynHolder}
