@@ -3,7 +3,7 @@ import { openTestAccount, type TestAccount } from '../../../tests/support/accoun
 import { userFiles } from '../../../tests/support/page-connection';
 import { DURATION } from '../../core/constants';
 import { Data } from '../../data/data';
-import type { MessageAttributes } from '../../data/message-record';
+import type { AttachmentRecord, MessageAttributes } from '../../data/message-record';
 import {
   cleanUpOldDecryptedMedias,
   getAlreadyDecryptedMediaUrl,
@@ -130,25 +130,22 @@ test('a file that does not decrypt comes back as it is, and is tried again', asy
   expect(await getDecryptedMediaUrl('images/x.png', 'image/png')).toBe('images/x.png');
 });
 
-test.each([
-  ['incoming', false, []],
-  ['incoming', true, ['quoted']],
-  ['outgoing', false, ['quoted']],
-] as const)(
-  'with an %s message go its files; what it quotes is copied: %s',
-  async (type, copied, left) => {
-    const files = ['file', 'thumbnail', 'screenshot', 'link', 'small link', 'quoted'];
-    for (const name of files) {
-      userFiles.set(onDisk(name), CONTENT);
-    }
-    await deleteExternalMessageFiles({
-      type,
-      attachments: [
-        { path: 'file', thumbnail: { path: 'thumbnail' }, screenshot: { path: 'screenshot' } },
-      ],
-      preview: [{ image: { path: 'link', thumbnail: { path: 'small link' } } }, {}],
-      quote: { attachments: [{ thumbnail: { path: 'quoted', copied } }, {}] },
-    } as MessageAttributes);
-    expect([...userFiles.keys()]).toEqual(left.map(onDisk));
-  },
-);
+test.each<[string, AttachmentRecord, string[]]>([
+  ['that came by itself', {}, []],
+  ['of the quoted message', { copied: true }, ['quoted']],
+  ['of an older reply of ours', { objectUrl: `${ROOT}/quoted` }, ['quoted']],
+])('with a message go its files; a quoted picture %s: %j', async (_whose, thumbnail, left) => {
+  const files = ['file', 'thumbnail', 'screenshot', 'link', 'small link', 'quoted'];
+  for (const name of files) {
+    userFiles.set(onDisk(name), CONTENT);
+  }
+  await deleteExternalMessageFiles({
+    type: 'outgoing',
+    attachments: [
+      { path: 'file', thumbnail: { path: 'thumbnail' }, screenshot: { path: 'screenshot' } },
+    ],
+    preview: [{ image: { path: 'link', thumbnail: { path: 'small link' } } }, {}],
+    quote: { attachments: [{ thumbnail: { path: 'quoted', ...thumbnail } }, {}] },
+  } as MessageAttributes);
+  expect([...userFiles.keys()]).toEqual(left.map(onDisk));
+});

@@ -20,15 +20,14 @@ export async function loadAttachmentData(
 }
 
 export async function deleteExternalMessageFiles({
-  type,
   attachments,
   quote,
   contact,
   preview,
 }: MessageAttributes): Promise<void> {
-  // What a reply shows of the quoted message belongs to that one. Our own replies did not always say so.
+  // What a reply shows of the quoted message belongs to that one. Of older replies only the URL tells it.
   const thumbnails = (quote?.attachments ?? []).filter(
-    ({ thumbnail }) => !thumbnail?.copied && type !== 'outgoing',
+    ({ thumbnail }) => !(thumbnail?.copied || thumbnail?.objectUrl),
   );
   await deleteFilesOf({ attachments, thumbnails, contact, preview });
 }
