@@ -1,8 +1,19 @@
 import { expect, test, vi } from 'vitest';
 import { Data } from '../../data/data';
+import { develop } from './darkroom/darkroom';
 import { computePeaks } from './waveforms';
 
 vi.mock('../../data/data');
+vi.mock('./darkroom/darkroom');
+
+test('a new recording can be heard on a full disk, which keeps no waveform', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  vi.mocked(Data.getLRUCache).mockResolvedValue(null);
+  vi.mocked(Data.setLRUCache).mockRejectedValue(new Error('database or disk is full'));
+  const waveform = { peaks: [1], duration: 7 };
+  vi.mocked(develop).mockResolvedValue(waveform);
+  expect(await computePeaks('data:,', 1, 'file')).toEqual(waveform);
+});
 
 test('a chat full of recordings is measured a few at a time, each of them once', async () => {
   const lookUps: ((waveform: object) => void)[] = [];

@@ -1,5 +1,6 @@
 /** The shape of a recording: how loud each part of it is. Made once for each file. */
 import PQueue from 'p-queue';
+import { log } from '../../core/log';
 import { Data } from '../../data/data';
 import type { Waveform } from '../../state/surroundings';
 import { develop } from './darkroom/darkroom';
@@ -28,6 +29,9 @@ async function findOrCompute(url: string, barCount: number, key: string): Promis
   }
   const response = await fetch(url);
   const waveform = await develop('describeSound', await response.blob(), barCount);
-  await Data.setLRUCache({ key, value: waveform });
+  // New recordings can be heard on a full disk, too.
+  await Data.setLRUCache({ key, value: waveform }).catch(error =>
+    log.warn('A waveform has to be made again next time:', error),
+  );
   return waveform;
 }
