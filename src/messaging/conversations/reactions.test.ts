@@ -57,6 +57,14 @@ test('an emoji picked twice goes again; another one takes its place', async () =
   expect(getRecentReactions()).toEqual(['😡', '😂', '🥰', '😢', '😮', '😈']);
 });
 
+test.each([
+  ['two emoji at once', ['😂', '😡'], ['😡']],
+  ['the same one twice', ['😂', '😂'], []],
+])('whoever picks %s has at most one', async (_name, picked, left) => {
+  await Promise.all(picked.map(emoji => sendMessageReaction(messageId, emoji)));
+  expect(Object.keys((await readReacts()) ?? {})).toEqual(left);
+});
+
 test('emoji on a message of ours show at once, and leave after it', async () => {
   const ours = await get(alice).addSingleOutgoingMessage({ body: 'hi', sent_at: SENT_AT + 1 });
   messageId = ours.id;

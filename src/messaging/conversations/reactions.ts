@@ -2,6 +2,7 @@
 import { DURATION } from '../../core/constants';
 import { log } from '../../core/log';
 import { getOurProfile, getOurPubKeyStrFromCache } from '../../core/own-identity';
+import { oneAfterAnother } from '../../core/promises';
 import { getRecentReactions, saveRecentReations } from '../../data/item-store';
 import type { Reaction } from '../../data/message-record';
 import { mayWriteIn } from '../../state/may-write-in';
@@ -9,8 +10,7 @@ import type { ConversationModel } from './conversation';
 import { getDestination } from './destination';
 import { getMessageById, getMessagesBySentAt } from './load-messages';
 import type { MessageModel } from './message';
-import { handleMessageApproval } from './message-requests';
-import { conversationsSurroundings } from './surroundings';
+import { conversationsSurroundings, type Destination } from './surroundings';
 
 const ADD = 0;
 const REMOVE = 1;
@@ -24,15 +24,28 @@ const RATE_PERIOD_MS = DURATION.MINUTES;
 /** When the latest reactions were asked for, oldest first. */
 let latestRequests: number[] = [];
 
+/** Whether an emoji comes or goes depends on the choice before, which may still be under way. */
+const inTurn = oneAfterAnother();
+
 /** The user picked an emoji on a message: one that is there already goes again. Gives nothing when that was refused. */
 export async function sendMessageReaction(
   messageId: string,
   emoji: string,
 ): Promise<Reaction | undefined> {
+  const chosen = await inTurn(() => react(messageId, emoji));
+  await chosen?.send();
+  return chosen?.reaction;
+}
+
+/** It shows at once, before it is sent. */
+async function react(
+  messageId: string,
+  emoji: string,
+): Promise<{ reaction: Reaction; send: () => Promise<unknown> } | undefined> {
   const message = await getMessageById(messageId);
   const conversation = message?.getConversation();
   const sentAt = message?.get('sent_at');
-  if (!conversation?.hasReactions() || !sentAt) {
+  if (!message || !conversation?.hasReactions() || !sentAt) {
     log.warn(`Message ${messageId} takes no reaction`);
     return undefined;
   }
@@ -40,47 +53,45 @@ export async function sendMessageReaction(
     return undefined;
   }
   const us = getOurPubKeyStrFromCache();
-  const ours = Object.entries(message?.get('reacts') ?? {})
+  const ours = Object.entries(message.get('reacts') ?? {})
     .filter(([, { senders }]) => Object.hasOwn(senders, us))
     .map(([reacted]) => reacted);
   const isTakenBack = ours.includes(emoji);
   const [other] = ours;
   const reaction = { id: sentAt, author: us, emoji, action: isTakenBack ? REMOVE : ADD };
   const replaced = !isTakenBack && other ? [{ ...reaction, emoji: other, action: REMOVE }] : [];
+  const changes = [...replaced, reaction];
+  // Fails where nobody can write, before anything is stored.
+  const destination = getDestination(conversation);
   await rememberReaction(emoji);
-  await Promise.all(
-    [...replaced, reaction].map(change => sendReaction(conversation, messageId, change)),
-  );
-  return reaction;
+  for (const change of changes) {
+    await handleMessageReaction(change, { sender: us, conversationId: conversation.id });
+  }
+  return {
+    reaction,
+    send: () =>
+      Promise.all(changes.map(change => sendReaction(conversation, destination, message, change))),
+  };
 }
 
-/** It shows at once. One for a message whose files are still on their way leaves after that. */
+/** One for a message whose files are still on their way leaves after that. */
 async function sendReaction(
   conversation: ConversationModel,
-  sourceId: string,
+  destination: Destination,
+  source: MessageModel,
   reaction: Reaction,
 ): Promise<void> {
-  const source = await getMessageById(sourceId);
-  const timestamp = source?.get('sent_at');
-  if (!source || !timestamp) {
-    return;
-  }
+  const { sendChatMessage } = conversationsSurroundings.get();
+  const timestamp = Number(source.get('sent_at'));
+  const message = { timestamp, body: '', reaction, zefuProfile: getOurProfile() };
+  const send = async () => {
+    if (destination.to === 'contact') {
+      await sendChatMessage(message, { ...destination, to: 'ourDevices' });
+    }
+    await sendChatMessage(message, destination);
+  };
+  const isOnItsWay = source.getMessagePropStatus() === 'sending';
   try {
-    const destination = getDestination(conversation);
-    await handleMessageApproval(conversation);
-    await handleMessageReaction(reaction, {
-      sender: getOurPubKeyStrFromCache(),
-      conversationId: conversation.id,
-    });
-    const { sendChatMessage } = conversationsSurroundings.get();
-    const message = { timestamp, body: '', reaction, zefuProfile: getOurProfile() };
-    const send = async () => {
-      if (destination.to === 'contact') {
-        await sendChatMessage(message, { ...destination, to: 'ourDevices' });
-      }
-      await sendChatMessage(message, destination);
-    };
-    const isOnItsWay = source.getMessagePropStatus() === 'sending';
     await (isOnItsWay ? conversation.queueSend(send) : conversation.queueJob(send));
   } catch (error) {
     log.error(`The reaction ${reaction.id} is not on its way yet:`, error);
