@@ -7,11 +7,12 @@ import {
   openAccount,
 } from '../../../tests/support/conversations';
 import { makeSnodes } from '../../../tests/support/network';
+import { channels } from '../../data/channel';
 import { forgetNetwork } from '../../network/memory';
 import { handleTimestampOffset } from '../../network/network-time';
 import type { Snode } from '../../network/snode';
 import { deleteExternalMessageFiles } from '../attachments/stored-files';
-import { initExpiringMessageListener } from './disappearing-messages';
+import { initExpiringMessageListener, removeExpiredMessage } from './disappearing-messages';
 import { getMessageById } from './load-messages';
 import { MessageModel } from './message';
 import { createSwarmMessageSentFromUs } from './message-factory';
@@ -89,6 +90,14 @@ test('after a sleep, expired messages go at the next look at the clock', async (
   vi.setSystemTime(Date.now() + 7_200_000);
   await vi.advanceTimersByTimeAsync(10_000);
   expect(await whichAreLeft('slept through')).toEqual([]);
+});
+
+test('a message that a full disk keeps leaves the screen in time', async () => {
+  await saveMessage({ id: 'kept', conversationId: alice });
+  vi.spyOn(channels, 'discardMessages').mockRejectedValueOnce(new Error('disk is full'));
+  await expect(removeExpiredMessage('kept', alice)).rejects.toThrow('disk is full');
+  const payload = { conversationKey: alice, messageId: 'kept' };
+  expect(actions).toContainEqual({ type: 'conversations/messageExpired', payload });
 });
 
 test('what was read by a clock that was ahead stays no longer than any other message', async () => {

@@ -75,8 +75,9 @@ function showWithout({
 
 /** For a message on screen that outlived its countdown, as after the computer slept. */
 export async function removeExpiredMessage(id: string, conversationId: string): Promise<void> {
-  await removeMessage(id);
+  // First: a full disk keeps it until there is room.
   showWithout({ id, conversationId });
+  await removeMessage(id);
 }
 
 /** A computer that slept, or whose clock was put forward, is late for its alarms. */
