@@ -19,15 +19,18 @@ function Conversation({ list }: { readonly list: ReturnType<typeof makeList> }) 
     <>
       <header>Maren</header>
       <aside>Media</aside>
+      <input type="range" />
     </>
   );
 }
 
-test('keys scroll the messages from everywhere but the panel beside them', () => {
-  const list = makeList();
+test('keys scroll the messages from everywhere but the panel beside them and sliders', () => {
+  const list = { ...makeList(), contains: () => true };
   render(<Conversation list={list} />);
   fireEvent.keyDown(screen.getByText('Media'), { key: 'End' });
   expect(list.scrollTop).toBe(0);
+  // What takes the key leaves it to the browser.
+  expect(fireEvent.keyDown(screen.getByRole('slider'), { key: 'ArrowUp' })).toBe(true);
   fireEvent.keyDown(screen.getByText('Maren'), { key: 'End' });
   expect(list.scrollTop).toBe(900);
 });

@@ -28,10 +28,10 @@ export function useScrollKeys(container: RefObject<HTMLElement | null>, glide: G
     const isCaretMoved = goToEnd !== undefined && 'type' in focused;
     // Elsewhere it writes, or presses a button.
     const isTyped = isSpace && !focused.matches(`body, article, #${list?.id}`);
-    // Another list was moved in, the panel beside the messages, or something that lies over them.
+    // Another list was moved in, the panel beside the messages, a slider, or something that lies over them.
     const isUsed =
       event.defaultPrevented ||
-      focused.closest('aside') !== null ||
+      focused.closest('aside, [type="range"]') !== null ||
       document.querySelector('[role="menu"], [role="dialog"]') !== null;
     if (!list || !(distance || goToEnd) || isCaretMoved || isTyped || isUsed) {
       return;
