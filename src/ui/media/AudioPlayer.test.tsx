@@ -43,6 +43,23 @@ test('another item resets the one before; the same one goes on where it was', ()
   expect([resets, player.currentPlayingId]).toEqual([['a', 'b'], 'b']);
 });
 
+test('an item whose address has changed goes on where it was, another one begins anew', () => {
+  // As browsers do.
+  vi.spyOn(audio(), 'src', 'set').mockImplementation(function load(this: HTMLAudioElement, src) {
+    this.setAttribute('src', src);
+    this.currentTime = 0;
+    this.playbackRate = this.defaultPlaybackRate;
+  });
+  const play = (id: string, src: string) => act(() => player.playAudio(id, src, () => {}));
+  play('a', 'blob:old');
+  audio().playbackRate = 2;
+  act(() => player.seekTo(3));
+  play('a', 'blob:new');
+  expect([audio().currentTime, audio().playbackRate]).toEqual([3, 2]);
+  play('b', 'blob:b');
+  expect([audio().currentTime, audio().playbackRate]).toEqual([0, 1]);
+});
+
 test('a refused start is no error for who asked for it', async () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
   vi.mocked(audio().play).mockRejectedValue(new Error('not allowed'));

@@ -51,7 +51,13 @@ export function AudioPlayerProvider({ children }: { readonly children: ReactNode
         // The attribute: the property is the complete address.
         if (audio.getAttribute('src') !== src) {
           onResetCurrentAudio?.();
+          const { currentTime, playbackRate } = audio;
           audio.src = src;
+          // The address of a file changes when nobody has asked for it for a while.
+          if (id === currentPlayingId) {
+            audio.currentTime = currentTime;
+            audio.playbackRate = playbackRate;
+          }
         }
         onResetCurrentAudio = resetCurrentAudio;
         setCurrentPlayingId(id);

@@ -53,8 +53,6 @@ export function usePlayback(
   useEffect(() => {
     if (isCurrent && audio) {
       audio.playbackRate = speed;
-      // A new source would take this one.
-      audio.defaultPlaybackRate = speed;
     }
   }, [isCurrent, audio, speed]);
 
