@@ -52,12 +52,14 @@ const copy: MessageOperation = {
 const getTextToCopy = ({ text, acceptUrl, txnId }: MessageSubject) =>
   text || acceptUrl || txnId || '';
 
-const isSent = ({ status }: MessageSubject) => status === 'sent' || status === 'read';
+/** The others must have it to know what the reply is about. */
+export const takesReply = ({ direction, status, isDeleted }: MessageRow): boolean =>
+  (direction === 'incoming' || status === 'sent' || status === 'read') && !isDeleted;
 
 const reply: MessageOperation = {
   getLabel: () => i18n('replyToMessage'),
   icon: 'reply',
-  isOffered: subject => (subject.direction === 'incoming' || isSent(subject)) && !subject.isDeleted,
+  isOffered: takesReply,
   run: ({ id, isBlocked }) => (isBlocked ? ToastUtils.pushUnblockToSend() : replyToMessage(id)),
 };
 

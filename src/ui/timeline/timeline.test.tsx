@@ -294,6 +294,16 @@ test('a double-click replies, unless the user has marked several words or clicks
   expect(replyToMessage).toHaveBeenCalledExactlyOnceWith('1');
 });
 
+test('a double-click replies to nothing that the others lack', () => {
+  openTimeline([
+    { id: '1', isDeleted: true },
+    { id: '2', text: 'failed', status: 'error', direction: 'outgoing', sender: OUR_ID },
+  ]);
+  fireEvent.doubleClick(screen.getByText(/deleted/));
+  fireEvent.doubleClick(screen.getByText('failed'));
+  expect(replyToMessage).not.toHaveBeenCalled();
+});
+
 test('a deleted message leaves a placeholder, but none of our own', () => {
   const { container } = openTimeline([
     { id: '1', isDeleted: true, text: 'secret' },
@@ -315,6 +325,15 @@ test('the countdown of the last minute is in seconds', () => {
   expect(screen.queryByText('61')).toBeNull();
   act(() => vi.advanceTimersByTime(1000));
   expect(screen.getByText('60')).toBeTruthy();
+});
+
+test('a countdown of a year keeps the window no busier than others', () => {
+  const setTimer = vi.spyOn(globalThis, 'setInterval');
+  const expirationLength = 365 * DAY;
+  openTimeline([{ id: '1', expirationLength, expirationTimestamp: NOW + expirationLength }]);
+  // Browsers take what is longer for no time at all.
+  const longest = Math.max(...setTimer.mock.calls.map(([, ms = 0]) => ms));
+  expect(longest).toBeLessThan(2 ** 31);
 });
 
 test.each<[string, Partial<PropsForQuotedAttachment>, string]>([

@@ -1,6 +1,7 @@
 /** A bubble with what stands around it: the sender, the status or the countdown, the hover buttons, and the reactions. */
 import type { MouseEvent, ReactNode } from 'react';
 import { keyframes, styled } from 'styled-components';
+import { takesReply } from '../../../messaging/actions/message-operations';
 import { replyToMessage } from '../../../messaging/actions/reply';
 import type { MessageRow } from '../../../state/timeline';
 import { MessageReactions } from '../reactions/MessageReactions';
@@ -39,7 +40,7 @@ export function MessageContentWithStatuses(props: Props) {
         <div
           id={isDetailView ? undefined : `content-${message.id}`}
           className={isGlowing ? 'place glowing' : 'place'}
-          onDoubleClickCapture={event => replyOnDoubleClick(event, message.id)}
+          onDoubleClickCapture={event => replyOnDoubleClick(event, message)}
         >
           {cardDesignTag && !message.isDeleted ? (
             <MessageCard message={message} isDetailView={isDetailView}>
@@ -77,13 +78,13 @@ function drawState(message: MessageRow, isDetailView = false): ReactNode {
 const TAKERS = 'button, input, [role="link"]';
 
 /** A double-click marks a word; who marks several wants to copy them. */
-function replyOnDoubleClick(event: MouseEvent, messageId: string): void {
+function replyOnDoubleClick(event: MouseEvent, message: MessageRow): void {
   const selection = getSelection();
   const isTaken = (event.target as Element).closest(TAKERS);
-  if (!isTaken && !/\S\s+\S/.test(selection?.toString() ?? '')) {
+  if (takesReply(message) && !isTaken && !/\S\s+\S/.test(selection?.toString() ?? '')) {
     event.preventDefault();
     selection?.removeAllRanges();
-    replyToMessage(messageId);
+    replyToMessage(message.id);
   }
 }
 
