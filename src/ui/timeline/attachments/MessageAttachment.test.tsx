@@ -125,6 +125,12 @@ test.each([
   expect(pictures.at(-1)?.getAttribute('src')).toBe(source);
 });
 
+test('a recording whose file is lost becomes a file, and a click tells', () => {
+  show([{ contentType: 'audio/mp3', fileName: 'a.mp3', url: 'lost' }]);
+  fireEvent.click(screen.getByText('a.mp3'));
+  expect(showOrSaveAttachment).toHaveBeenCalled();
+});
+
 test('a recording that cannot be read becomes a file, which is not played', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   fillPart(stateSurroundings, {

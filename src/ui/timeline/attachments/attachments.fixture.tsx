@@ -109,7 +109,7 @@ export default {
       })),
     ),
   recordings: store => {
-    const recording = makeAttachment({ contentType: 'audio/mp3', url: 'note', size: 9000 });
+    const recording = makeAttachment({ contentType: 'audio/mp3', url: 'blob:note', size: 9000 });
     return (
       <AudioPlayerProvider>
         {show(store, [
