@@ -9,6 +9,7 @@ import { Data } from '../../data/data';
 import { getNowWithNetworkOffset } from '../../network/network-time';
 import { askToConfirm, closeConfirmation } from '../../state/confirmation';
 import { MivraButtonColor } from '../../state/look';
+import { getFocusedSection, SectionType } from '../../state/section';
 import { closeToast, ToastUtils } from '../../state/toasts';
 import { getConversationController } from '../conversations/controller';
 import { openCallHistory } from './open-call-history';
@@ -126,7 +127,13 @@ function askForPermission(callerName: string): void {
   });
 }
 
-/** It reads the notices of every contact, and anybody can call us a hundred times at once. */
+/**
+ * It reads the notices of every contact, and anybody can call us a hundred times at once. Whoever opens the list has it made
+ * anew: until then nothing shall hold up the call.
+ */
 const showInHistory = throttle(() => {
-  openCallHistory().catch(error => log.error('The list of calls is not up to date:', error));
+  const state = globalThis.inboxStore?.getState();
+  if (state && getFocusedSection(state) === SectionType.CallHistory) {
+    openCallHistory().catch(error => log.error('The list of calls is not up to date:', error));
+  }
 }, DURATION.SECONDS);
