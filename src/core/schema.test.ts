@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { fromHexToArray, toHex } from './encoding';
 import { OstrelService } from './schema';
 
-const { DataMessage, Envelope, ReceiptMessage, Unsend } = OstrelService;
+const { ConfigurationMessage, DataMessage, Envelope, ReceiptMessage, Unsend } = OstrelService;
 
 test('a field without a value is absent, one with a zero value is not', () => {
   const type = Envelope.Type.MIVRA_MESSAGE;
@@ -30,4 +30,11 @@ test('a message without a required field fails, one with an unknown field does n
   expect(() => Unsend.decode(fromHexToArray('0801'))).toThrow();
   const { Payment } = DataMessage;
   expect(Payment.decode(fromHexToArray('0a01351201781a0161'))).toEqual({ amount: '5', txnId: 'a' });
+});
+
+test('millions of empty fields are no message', () => {
+  const fillWith = (count: number) =>
+    Uint8Array.from({ length: 2 * count }, (_, i) => (i % 2 ? 0 : 0x0a));
+  expect(ConfigurationMessage.decode(fillWith(10_000)).closedGroups).toHaveLength(10_000);
+  expect(() => ConfigurationMessage.decode(fillWith(1_000_000))).toThrow('fields');
 });
