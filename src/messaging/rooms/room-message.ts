@@ -30,12 +30,11 @@ export async function parseMessages(
   entries: readonly MessageJson[],
 ): Promise<readonly OpenGroupMessageV2[]> {
   const signed = entries.map(readMessage).filter(message => message !== undefined);
-  if (signed.length === 0) {
-    return [];
+  if (signed.length < entries.length) {
+    log.warn(`${entries.length - signed.length} invalid Social group messages received`);
   }
-  const isVerified = await verify(signed);
-  return signed
-    .filter(message => isVerified(message) && !BlockedNumberController.isBlocked(message.sender))
+  return (await keepVerified(signed))
+    .filter(({ sender }) => !BlockedNumberController.isBlocked(sender))
     .sort((one, other) => one.serverId - other.serverId);
 }
 
@@ -49,42 +48,37 @@ function readMessage(entry: MessageJson): SignedMessage | undefined {
     PubKey.isAccountId(sender) &&
     typeof data === 'string' &&
     typeof signature === 'string';
-  if (!isWhole) {
-    log.warn('invalid Social group message received');
-    return undefined;
-  }
-  return { serverId, sender, sentTimestamp, base64EncodedData: data, signature };
+  return isWhole
+    ? { serverId, sender, sentTimestamp, base64EncodedData: data, signature }
+    : undefined;
 }
 
 export const isPositive = (value: unknown): value is number =>
   Number.isSafeInteger(value) && Number(value) > 0;
 
-/** The worker answers with the data that holds, so no two messages with the same data may share a job. */
-async function verify(
-  messages: readonly SignedMessage[],
-): Promise<(message: SignedMessage) => boolean> {
-  const start = Date.now();
-  const jobs: SignedMessage[][] = [];
-  const repeats = new Map<string, number>();
+/** The worker seals and opens whatever else comes and goes meanwhile. That shall not wait for thousands of signatures. */
+const MOST_IN_JOB = 100;
+
+async function keepVerified(messages: readonly SignedMessage[]): Promise<SignedMessage[]> {
+  const verified: SignedMessage[] = [];
+  // The worker answers with the data that holds, so no two messages with the same data may share a job.
+  let job = new Map<string, SignedMessage>();
+  const verify = async () => {
+    const signed = [...job.values()];
+    job = new Map();
+    const valid = new Set(await callUtilsWorker('verifyAllSignatures', signed.map(toSignedData)));
+    verified.push(...signed.filter(message => valid.has(message.base64EncodedData)));
+  };
   for (const message of messages) {
-    const repeat = repeats.get(message.base64EncodedData) ?? 0;
-    repeats.set(message.base64EncodedData, repeat + 1);
-    jobs[repeat] ??= [];
-    jobs[repeat].push(message);
+    if (job.size === MOST_IN_JOB || job.has(message.base64EncodedData)) {
+      await verify();
+    }
+    job.set(message.base64EncodedData, message);
   }
-  const verified = new Set<SignedMessage>();
-  await Promise.all(
-    jobs.map(async job => {
-      const valid = new Set(await callUtilsWorker('verifyAllSignatures', job.map(toSignedData)));
-      for (const message of job) {
-        if (valid.has(message.base64EncodedData)) {
-          verified.add(message);
-        }
-      }
-    }),
-  );
-  log.info(`[perf] verifyAllSignatures took ${Date.now() - start}ms.`);
-  return message => verified.has(message);
+  if (job.size > 0) {
+    await verify();
+  }
+  return verified;
 }
 
 const toSignedData = ({ sender, signature, base64EncodedData }: SignedMessage): SignedData => ({
