@@ -86,6 +86,10 @@ export async function isSealedToNewest(
   { sealedTo }: ReceivedEnvelope,
   group: ConversationModel,
 ): Promise<boolean> {
+  // Once we are out of the group it has no pair either.
+  if (!sealedTo) {
+    return false;
+  }
   // In this order: a pair is stored before it is due no more.
   return !group.get('keyRotationDueFor')?.length && (await isNewest(group.id, sealedTo));
 }

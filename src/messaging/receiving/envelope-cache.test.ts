@@ -226,6 +226,25 @@ test('a group message waits for its key, and for its sender to be let in again',
   expect(await Data.getUnprocessedCount()).toBe(0);
 });
 
+test('what a stranger wrote to a group does not show once we are out of it, and have no key', async () => {
+  const groupId = await generateClosedGroupPublicKey();
+  const group = await getConversationController().getOrCreateAndWait(groupId, 'group');
+  group.set({ is_medium_group: true });
+  const content = { dataMessage: { body: 'Psst', group: groupContext(new PubKey(groupId)) } };
+  const type = OstrelService.Envelope.Type.CLOSED_GROUP_MESSAGE;
+  const envelope = await writeEnvelope(peer, (await makeGroupKey()).publicKeyData, content, {
+    type,
+  });
+  const row = { id: 'e', timestamp: 1, version: 2, attempts: 1 };
+  await channels.saveNewUnprocessed([{ ...row, envelope: fromUInt8ArrayToBase64(envelope) }]);
+  const decrypted = fromUInt8ArrayToBase64(OstrelService.Content.encode(content).finish());
+  const opened = { source: groupId, senderIdentity: peer.id, decrypted };
+  await channels.updateUnprocessedWithData(row.id, opened);
+  await queueAllCached();
+  await whenHandled();
+  expect(await readTexts(groupId)).toEqual([]);
+});
+
 async function makeGroupKey(): Promise<ECKeyPair> {
   const keyPair = await generateCurve25519KeyPairWithoutPrefix();
   if (!keyPair) {
