@@ -1,7 +1,6 @@
 /** The small kinds of content, which concern messages and people that we know already. */
 import { log } from '../../core/log';
 import { isUsFromCache } from '../../core/own-identity';
-import type { MessageName } from '../../core/removed-message';
 import { OstrelService } from '../../core/schema';
 import { settings } from '../../data/settings';
 import { getConversationController } from '../conversations/controller';
@@ -69,8 +68,7 @@ export async function handleUnsendMessage(
   } else if (timestamp) {
     // The message itself may have come just before.
     await whenStored();
-    const conversationId = isFromUs ? author : envelope.source;
-    await unsend({ conversationId, source: author, sent_at: timestamp }, isFromUs);
+    await unsend(author, timestamp, isFromUs);
   } else {
     log.error('handleUnsendMessage: Invalid timestamp -- dropping message');
   }
@@ -78,14 +76,13 @@ export async function handleUnsendMessage(
 }
 
 /** What we delete disappears; of what others take back a placeholder stays. */
-async function unsend(name: Required<MessageName>, isFromUs: boolean): Promise<void> {
-  const { source: author, sent_at: timestamp } = name;
+async function unsend(author: string, timestamp: number, isFromUs: boolean): Promise<void> {
   const message = await getMessageBySenderAndTimestamp({ source: author, timestamp });
   const conversation = message?.getConversation();
   if (!message?.get('messageHash') || !conversation) {
     log.info('handleUnsendMessage: got a request to delete an unknown message', author, timestamp);
     if (!message) {
-      await keepAway(name);
+      await keepAway(author, timestamp);
     }
     return;
   }

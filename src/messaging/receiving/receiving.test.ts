@@ -246,6 +246,15 @@ test('a message that its author took back before it came does not show', async (
   expect(await readTexts()).toEqual([]);
 });
 
+test('nor does one of ours, when another device deleted it before its copy came here', async () => {
+  const timestamp = Date.now();
+  await receive({ unsendMessage: { author: us.id, timestamp } }, {}, us);
+  await expect.poll(() => Data.getUnprocessedCount()).toBe(0);
+  const copy = { dataMessage: { body: 'Oops', timestamp, syncTarget: peer.id } };
+  await receive(copy, { timestamp }, us);
+  expect(await readTexts()).toEqual([]);
+});
+
 test('a message of ours that we deleted while it left does not come back as its copy', async () => {
   const sent_at = Date.now();
   const ours = { conversationId: peer.id, source: us.id, type: 'outgoing' as const, sent_at };
