@@ -244,8 +244,8 @@ function show(conversation: ConversationModel, messages: readonly ReceivedMessag
   for (const { model, message, sender, envelope } of messages) {
     model.dispatchMessageUpdate();
     if (!envelope && model.isIncoming() && message.profile) {
-      const { profile, profileKey } = message;
-      appendFetchAvatarAndProfileJob(sender, profile, profileKey, model.get('sent_at') ?? 0);
+      const { profile, profileKey, writtenAt = model.get('sent_at') ?? 0 } = message;
+      appendFetchAvatarAndProfileJob(sender, profile, profileKey, writtenAt);
     }
   }
   conversation.triggerUIRefresh();

@@ -5,7 +5,7 @@ import { fillPart } from '../../../tests/support/fill-part';
 import { jobs } from '../../../tests/support/page-connection';
 import { createPeer, type Peer, writeEnvelope } from '../../../tests/support/peer';
 import { DURATION } from '../../core/constants';
-import { deferred, sleepFor } from '../../core/promises';
+import { deferred, hasAlreadyOneAtaTimeMatching, sleepFor } from '../../core/promises';
 import { OstrelService } from '../../core/schema';
 import { channels } from '../../data/channel';
 import { Data } from '../../data/data';
@@ -307,26 +307,41 @@ test('what another device of ours writes does not part our picture from its key'
   expect(ourselves.get('profileKey')).toBe('new');
 });
 
-test('a picture that a contact took away goes, also when a room brings the news', async () => {
-  const contact = await getConversationController().getOrCreateAndWait(peer.id, 'private');
-  contact.set({ avatar: { path: 'old' }, profileKey: 'old' });
-  const room = await getConversationController().getOrCreateAndWait(
+/** Its server says that it is of this moment. */
+async function receiveInRoom(content: OstrelService.DataMessage.Properties): Promise<void> {
+  const conversations = getConversationController();
+  const room = await conversations.getOrCreateAndWait(
     'publicChat:lobby@http://rooms.test',
     'group',
   );
-  const message = toRegularMessage(
-    OstrelService.DataMessage.decode(
-      OstrelService.DataMessage.encode({
-        body: 'Hello',
-        profile: { displayName: 'Ann' },
-        profileKey: new Uint8Array(32),
-      }).finish(),
-    ),
-  );
+  const { decode, encode } = OstrelService.DataMessage;
   const origin = { conversationId: room.id, serverId: 1, serverTimestamp: Date.now() };
-  const model = createPublicMessageSentFromNotUs({ ...origin, sender: peer.id });
-  queueReceivedMessage(room, { model, message, sender: contact });
+  queueReceivedMessage(room, {
+    model: createPublicMessageSentFromNotUs({ ...origin, sender: peer.id }),
+    message: toRegularMessage(decode(encode(content).finish())),
+    sender: conversations.getOrThrow(peer.id),
+  });
+  await whenHandled();
+}
+
+test('a picture that a contact took away goes, also when a room brings the news', async () => {
+  const contact = await getConversationController().getOrCreateAndWait(peer.id, 'private');
+  contact.set({ avatar: { path: 'old' }, profileKey: 'old' });
+  const profileKey = new Uint8Array(32);
+  await receiveInRoom({ body: 'Hello', profile: { displayName: 'Ann' }, profileKey });
   await expect.poll(() => contact.get('avatar')).toBe(null);
+});
+
+test('a room that shows an old message anew gives nobody their former name', async () => {
+  const timestamp = Date.now() - DURATION.HOURS;
+  await receive({ dataMessage: { body: 'Hi', timestamp, profile: { displayName: 'Anna' } } });
+  const contact = getConversationController().getOrThrow(peer.id);
+  await expect.poll(() => contact.getProfileName()).toBe('Anna');
+  const profile = { displayName: 'Eve' };
+  await receiveInRoom({ body: 'Hello', timestamp: timestamp - 1, profile });
+  const job = `appendFetchAvatarAndProfileJob:${peer.id}`;
+  await expect.poll(() => hasAlreadyOneAtaTimeMatching(job)).toBe(false);
+  expect(contact.getProfileName()).toBe('Anna');
 });
 
 /** What no honest program sends. */

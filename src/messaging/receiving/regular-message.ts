@@ -34,6 +34,8 @@ export interface RegularMessage {
   readonly flags: number;
   /** Seconds. */
   readonly expireTimer: number;
+  /** By its author's clock, and signed: no node or server can change it. */
+  readonly writtenAt: number | undefined;
   readonly profile: OstrelService.DataMessage.ZefuProfile | undefined;
   readonly profileKey: Uint8Array | undefined;
   readonly reaction: OstrelService.DataMessage.Reaction | undefined;
@@ -54,6 +56,7 @@ export function toRegularMessage(message: OstrelService.DataMessage): RegularMes
     quote: quote && cleanQuote(quote),
     flags: flags ?? 0,
     expireTimer: expireTimer ?? 0,
+    writtenAt: message.timestamp,
     profile,
     profileKey: profileKey?.length ? profileKey : undefined,
     reaction: message.reaction,
