@@ -87,9 +87,9 @@ async function meetSender(envelope: ReceivedEnvelope): Promise<ConversationModel
   return sender;
 }
 
-/** We hold a name only while this device knows which. */
+/** Whether we hold a name this device alone knows: on our others it may not be linked. */
 function vynVerificationConvo(sender: ConversationModel, { isVynHolder }: ReceivedEnvelope): void {
-  const isHolder = isVynHolder && (!sender.isMe() || Boolean(Storage.get('ourVynName')));
+  const isHolder = sender.isMe() ? Boolean(Storage.get('ourVynName')) : isVynHolder;
   if (isHolder !== sender.vynHolder()) {
     sender
       .setIsVynHolder(isHolder)

@@ -505,6 +505,21 @@ test('a copy of our own message goes where we sent it, and leaves the rest alone
   expect(getConversationController().get(friend.id)?.isApproved()).toBe(true);
 });
 
+test('whether contacts hold a name they tell, and of ourselves this device knows', async () => {
+  const ourselves = await getConversationController().getOrCreateAndWait(us.id, 'private');
+  const copy = { dataMessage: { body: 'Yes', syncTarget: peer.id } };
+  await receive(text('Hello'), { isVynHolder: true });
+  await receive(copy, { isVynHolder: true }, us);
+  const contact = getConversationController().getOrThrow(peer.id);
+  expect([contact.vynHolder(), ourselves.vynHolder()]).toEqual([true, false]);
+
+  await Storage.put('ourVynName', 'jonas.zqv');
+  await ourselves.setIsVynHolder(true);
+  await receive(text('Still there?'));
+  await receive(copy, {}, us);
+  expect([contact.vynHolder(), ourselves.vynHolder()]).toEqual([false, true]);
+});
+
 test('a changed timer is a notice, and counts for what follows', async () => {
   const change = { dataMessage: { body: 'Dropped', flags: 2, expireTimer: 60 } };
   await receive(change);
