@@ -5,15 +5,17 @@ import { Spinner } from '../kit/Spinner';
 
 interface Props {
   readonly extension: string | undefined;
-  readonly state?: 'pending' | 'missing';
+  readonly isMissing?: boolean;
+  /** A missing one that is on its way. */
+  readonly isPending?: boolean;
 }
 
-export function FileIcon({ extension, state }: Props) {
+export function FileIcon({ extension, isMissing, isPending }: Props) {
   return (
     <Square>
-      {state === 'pending' ? (
+      {isPending ? (
         <Spinner size="small" />
-      ) : state === 'missing' ? (
+      ) : isMissing ? (
         <MivraIcon iconType="downloadAttachment" iconSize={22} />
       ) : extension ? (
         <span>{extension}</span>

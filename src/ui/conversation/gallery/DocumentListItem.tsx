@@ -11,7 +11,7 @@ import { FileIcon } from '../../media/FileIcon';
 export function DocumentListItem({ mediaItem }: { readonly mediaItem: MediaItem }) {
   const convoId = useSelector(getSelectedConversationKey) ?? '';
   const { attachment, messageId, messageSender: sender, messageTimestamp: timestamp } = mediaItem;
-  const { fileName, fileSize, url } = attachment;
+  const { fileName, fileSize, url, pending } = attachment;
   return (
     <Row
       type="button"
@@ -24,7 +24,8 @@ export function DocumentListItem({ mediaItem }: { readonly mediaItem: MediaItem 
     >
       <FileIcon
         extension={getExtensionForDisplay(attachment)}
-        state={url ? undefined : 'missing'}
+        isMissing={!url}
+        isPending={pending}
       />
       <span className="words">
         <b dir="auto">{fileName || i18n('unnamedFile')}</b>

@@ -50,6 +50,7 @@ export default {
           { fileName: 'plan.pdf', fileSize: '1.5 KB', url: 'plan' },
           { fileName: 'The ladder, the gutter and the birch that grows in it.docx', url: 'ladder' },
           { fileName: null, contentType: 'application/zip', fileSize: null },
+          { fileName: 'tides.csv', fileSize: '2 KB', pending: true },
         ].map((file, index) => (
           <DocumentListItem key={file.fileName ?? ''} mediaItem={makeItem(index, file)} />
         ))}

@@ -16,7 +16,6 @@ interface Props {
 
 export function FileRow({ attachment, index, message }: Props) {
   const { fileName, fileSize, url, pending, error } = attachment;
-  const isMissing = !url && !pending;
   return (
     <Row
       data-attachmentindex={index}
@@ -27,7 +26,8 @@ export function FileRow({ attachment, index, message }: Props) {
     >
       <FileIcon
         extension={getExtensionForDisplay(attachment)}
-        state={pending ? 'pending' : isMissing ? 'missing' : undefined}
+        isMissing={!url}
+        isPending={pending}
       />
       <span className="words">
         <span className="name" dir="auto">
