@@ -79,9 +79,13 @@ export default {
       { attachments: photos(1), text: 'Look what was in the shed.' },
       { attachments: photos(3), text: 'The jetty at six.', direction: 'outgoing' },
     ]),
-  'a lone GIF': store =>
+  'a lone GIF, and a lost one': store =>
     show(store, [
       { attachments: [makeAttachment({ url: drawPicture(3), contentType: 'image/gif' })] },
+      {
+        attachments: [makeAttachment({ contentType: 'image/gif', error: true })],
+        direction: 'outgoing',
+      },
     ]),
   files: store =>
     show(store, [

@@ -99,7 +99,8 @@ const Place = styled.div`
     max-width: 100%;
     width: 370px;
   }
-  &.lone-gif {
+  /* One that is missing is a file like any other. */
+  &.lone-gif:has(.pictures) {
     > .bubble {
       background: none;
     }
