@@ -1,10 +1,18 @@
 import { act, fireEvent, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 import { makeAttachment } from '../../../tests/support/pictures';
+import { makeConversation } from '../../../tests/support/props';
 import { render } from '../../../tests/support/render';
 import { createTestStore } from '../../../tests/support/stage';
 import { saveAttachmentToDisk } from '../../messaging/actions/save-attachment';
-import { messageExpired, openConversationExternal, showLightBox } from '../../state/conversations';
+import { startingCallWith } from '../../state/calls';
+import { getLightBoxOptions } from '../../state/conversation-list';
+import {
+  conversationAdded,
+  messageExpired,
+  openConversationExternal,
+  showLightBox,
+} from '../../state/conversations';
 import { LightBox } from './LightBox';
 
 vi.mock('../../messaging/actions/save-attachment');
@@ -57,6 +65,18 @@ test('a picture whose message disappears is not shown any longer, others stay', 
   expect(readShown()).toBe('picture 1');
   expire('m1');
   expect(screen.queryByRole('dialog')).toBeNull();
+});
+
+test('it gives way to a call that begins, and can be opened while we talk', () => {
+  const store = open(1, 0);
+  const options = getLightBoxOptions(store.getState());
+  act(() => {
+    store.dispatch(conversationAdded({ id: 'maren', data: makeConversation({ id: 'maren' }) }));
+    store.dispatch(startingCallWith({ pubkey: 'maren' }));
+  });
+  expect(screen.queryByRole('dialog')).toBeNull();
+  act(() => void store.dispatch(showLightBox(options)));
+  expect(screen.getByRole('dialog')).toBeTruthy();
 });
 
 test('it closes on Escape and on a click beside the picture, not on the picture', () => {

@@ -3,6 +3,7 @@ import { type ReactNode, useEffect, useState } from 'react';
 import { useDispatch, useSelector } from 'react-redux';
 import { styled } from 'styled-components';
 import { saveAttachmentToDisk } from '../../messaging/actions/save-attachment';
+import { getHasOngoingCall } from '../../state/calls';
 import { getLightBoxOptions } from '../../state/conversation-list';
 import {
   getSelectedConversationKey,
@@ -30,17 +31,19 @@ function OpenLightBox({ media, attachment }: LightBoxOptions) {
   const last = media.length - 1;
   const step = (by: number) => setItem(media[Math.min(Math.max(index + by, 0), last)]);
   const close = () => dispatch(showLightBox(undefined));
-  // Its message may be taken back, or disappear.
-  const isGone = index < 0;
+  const isInCall = useSelector(getHasOngoingCall);
+  const [beganInCall] = useState(isInCall);
+  // Its message may be taken back, or disappear. A call would be covered, and would hear a film.
+  const isOver = index < 0 || (isInCall && !beganInCall);
   useEffect(() => {
-    if (isGone) {
+    if (isOver) {
       dispatch(showLightBox(undefined));
     }
-  }, [isGone, dispatch]);
+  }, [isOver, dispatch]);
   const dialog = useDialog(close);
   useWindowKey(event => step(findStep(event.key)));
 
-  if (!item || isGone) {
+  if (!item || isOver) {
     return null;
   }
   const { caption } = item.attachment;
@@ -131,21 +134,28 @@ const Layer = styled.div`
   }
 
   > figure {
+    align-items: center;
+    align-self: stretch;
     display: flex;
+    flex: 1;
+    justify-content: center;
     margin: 0;
     min-width: 0;
     position: relative;
   }
+  /* In the room below the picture: a film has its controls at its lower edge. */
   figcaption {
     background: #f0f0f0cc;
+    border-radius: 12px 12px 0 0;
     bottom: 0;
     color: #1a1a1a;
     font-size: 14px;
-    inset-inline-start: 0;
+    inset-inline: 0;
+    max-height: 10cqh;
     overflow-wrap: anywhere;
-    padding: 10px 15px;
+    overflow-y: auto;
+    padding: 8px 15px;
     position: absolute;
-    inset-inline-end: 0;
     text-align: center;
   }
 `;
