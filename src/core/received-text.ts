@@ -21,6 +21,6 @@ export const cleanName = (name: string): string => cleanText(name.replace(DIRECT
 /** Neither a blank, nor an accent alone, nor what is never drawn. */
 const VISIBLE = /[^\p{Cc}\p{Cf}\p{Cs}\p{M}\p{Z}\p{Default_Ignorable_Code_Point}\u2800]/u;
 
-/** As people call themselves. Who has a name that nobody sees has none, and is shown by their id. */
-export const cleanPersonalName = (name: string): string =>
+/** The same, for where something else can stand in. A name that nobody sees is none. */
+export const cleanVisibleName = (name: string): string =>
   VISIBLE.test(name) ? cleanName(name) : '';

@@ -1,5 +1,5 @@
 /** The contacts in a message: two texts, each the JSON of a list. Anybody can send them, so they may hold anything. */
-import { cleanPersonalName } from '../../core/received-text';
+import { cleanVisibleName } from '../../core/received-text';
 import { isolateDirection } from '../../core/text-direction';
 import type { MessageAttributes } from '../../data/message-record';
 
@@ -25,7 +25,7 @@ export function readSharedContacts({
   return {
     addresses,
     names: [...names, ...addresses.slice(names.length)].map(
-      (each, place) => cleanPersonalName(each) || (addresses[place] ?? ''),
+      (each, place) => cleanVisibleName(each) || (addresses[place] ?? ''),
     ),
   };
 }

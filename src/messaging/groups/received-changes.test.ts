@@ -292,6 +292,7 @@ const REFUSED: readonly [string, () => Promise<void>][] = [
     () => change(member, { type: Type.NAME_CHANGE, name: 'Old' }, joinedAt),
   ],
   ['a name of a megabyte', () => change(member, { type: Type.NAME_CHANGE, name: 'x'.repeat(1e6) })],
+  ['a name that nobody sees', () => change(member, { type: Type.NAME_CHANGE, name: ' \u3164' })],
   [
     'a farewell of the creator to another group with the same keys',
     async () => {
@@ -529,6 +530,11 @@ const UNUSABLE: readonly [string, () => Partial<Update>][] = [
 test.each(UNUSABLE)('an invitation with %s makes no group', async (_what, getChanges) => {
   await tellUs(creator, invitation(getChanges()));
   expect(getConversationController().get(groupId)).toBeUndefined();
+});
+
+test('a group whose name nobody sees has one all the same', async () => {
+  await tellUs(creator, invitation({ name: '\u200B' }));
+  expect((await readState()).name).toBe('unknown');
 });
 
 test('an invitation brings us in without the members that are none', async () => {

@@ -5,7 +5,7 @@ import { toHex } from '../../core/encoding';
 import { log } from '../../core/log';
 import { getOurPubKeyStrFromCache, isUsFromCache } from '../../core/own-identity';
 import { PubKey } from '../../core/pubkey';
-import { cleanName } from '../../core/received-text';
+import { cleanVisibleName } from '../../core/received-text';
 import { OstrelService } from '../../core/schema';
 import { getNowWithNetworkOffset } from '../../network/network-time';
 import { BlockedNumberController } from '../conversations/blocked-contacts';
@@ -196,7 +196,7 @@ async function handleChange(envelope: ReceivedEnvelope, update: GroupUpdate): Pr
   const members = [...new Set(update.members.map(toHex).filter(PubKey.isAccountId))];
   switch (update.type) {
     case Type.NAME_CHANGE:
-      return handleClosedGroupNameChanged(change, cleanName(update.name ?? ''));
+      return handleClosedGroupNameChanged(change, cleanVisibleName(update.name ?? ''));
     case Type.MEMBERS_ADDED:
       return handleClosedGroupMembersAdded(change, members);
     case Type.MEMBERS_REMOVED:

@@ -6,7 +6,7 @@ import { toHex } from '../../core/encoding';
 import { log } from '../../core/log';
 import { getOurPubKeyStrFromCache, isUsFromCache } from '../../core/own-identity';
 import { PubKey } from '../../core/pubkey';
-import { cleanName } from '../../core/received-text';
+import { cleanVisibleName } from '../../core/received-text';
 import type { OstrelService } from '../../core/schema';
 import { getSwarmPollingInstance } from '../../network/polling';
 import { getConversationController } from '../conversations/controller';
@@ -222,7 +222,8 @@ async function readNewGroup({
   expireTimer,
 }: NewGroupMessage): Promise<NewGroup | undefined> {
   const id = toHex(publicKey ?? new Uint8Array());
-  const name = cleanName(sentName ?? '');
+  // Nobody is kept out by a name that cannot be seen.
+  const name = sentName ? cleanVisibleName(sentName) || i18n('unknown') : '';
   const [members, admins] = [readIds(sentMembers), readIds(sentAdmins)];
   const faults: Readonly<Record<string, boolean>> = {
     'name is empty': !name,

@@ -1,5 +1,6 @@
 /** Gives a secret group another name. */
 import { useState } from 'react';
+import { cleanVisibleName } from '../../core/received-text';
 import { renameSecretGroup } from '../../messaging/actions/secret-groups';
 import { useConversationPropsById } from '../../state/hooks';
 import type { Closable, OfConversation } from '../../state/modals';
@@ -12,7 +13,7 @@ export function UpdateGroupNameDialog({ conversationId, onClose }: OfConversatio
   const [name, setName] = useState(oldName);
 
   function save(): boolean {
-    const newName = name.trim();
+    const newName = cleanVisibleName(name).trim();
     if (!newName) {
       ToastUtils.pushToastError('emptyGroupName', i18n('emptyGroupNameError'));
       return false;

@@ -2,6 +2,7 @@
 import { useState } from 'react';
 import { useSelector } from 'react-redux';
 import { styled } from 'styled-components';
+import { cleanVisibleName } from '../../core/received-text';
 import { createSecretGroup } from '../../messaging/actions/secret-groups';
 import { getPrivateContactsPubkeys } from '../../state/conversation-list';
 import { useNamed } from '../../state/hooks';
@@ -19,7 +20,8 @@ export function OverlayClosedGroup() {
   const close = useOverlayEnd();
   const contacts = useSelector(getPrivateContactsPubkeys);
   const hasContacts = contacts.length > 0;
-  const [name, setName] = useState('');
+  const [typedName, setTypedName] = useState('');
+  const name = cleanVisibleName(typedName).trim();
   const [searchText, setSearchText] = useState('');
   const foundContacts = useNamed(contacts, searchText);
   const chosen = useSet();
@@ -29,7 +31,7 @@ export function OverlayClosedGroup() {
     setIsBusy(true);
     // One whom another device has blocked meanwhile has no box any more to take the tick out.
     const members = chosen.uniqueValues.filter(id => contacts.includes(id));
-    if (await createSecretGroup(name.trim(), members)) {
+    if (await createSecretGroup(name, members)) {
       close();
     }
     setIsBusy(false);
@@ -42,13 +44,13 @@ export function OverlayClosedGroup() {
         {hasContacts ? (
           <>
             <MivraIdEditable
-              value={name}
+              value={typedName}
               placeholder={i18n('createSecretGroupPlaceholder')}
               aria-label={i18n('createSecretGroupNamePrompt')}
               editable={!isBusy}
               isGroup
               maxLength={32}
-              onChange={setName}
+              onChange={setTypedName}
               onPressEnter={create}
             />
             <h4>Select Contacts</h4>
@@ -61,9 +63,7 @@ export function OverlayClosedGroup() {
           <EmptyList $picture="EmptyContact">{i18n('noContactsYet')}</EmptyList>
         )}
       </Content>
-      {hasContacts && (
-        <PanelButton text="Create" disabled={isBusy || !name.trim()} onClick={create} />
-      )}
+      {hasContacts && <PanelButton text="Create" disabled={isBusy || !name} onClick={create} />}
       {isBusy && (
         <Loader>
           <MivraSpinner loading />

@@ -1,6 +1,7 @@
 /** Gives a secret group another name, in the place of the old one. */
 import { useEffect, useState } from 'react';
 import { styled } from 'styled-components';
+import { cleanVisibleName } from '../../../core/received-text';
 import { renameSecretGroup } from '../../../messaging/actions/secret-groups';
 import { MivraIconButton } from '../../icons';
 import { MivraInput } from '../../kit/MivraInput';
@@ -28,7 +29,7 @@ export function GroupNameField({ conversationId, grpName, onCloseEdit }: Props) 
   }, [isRefused]);
 
   function save() {
-    const name = typed.trim();
+    const name = cleanVisibleName(typed).trim();
     if (!name) {
       setIsRefused(true);
       return;

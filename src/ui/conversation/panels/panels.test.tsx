@@ -173,7 +173,7 @@ test('a group gets no empty name', () => {
     press('Save');
   };
   press('Edit Group');
-  save('  ');
+  save(' \u3164 ');
   screen.getByText('Please enter a group name');
   expect(renameSecretGroup).not.toHaveBeenCalled();
   save(' Boat House ');
