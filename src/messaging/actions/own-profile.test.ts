@@ -45,6 +45,13 @@ test('a clock that is ahead keeps later names on our other devices from nobody',
   expect(getLastProfileUpdateTimestamp()).toBeLessThan(networkTime + DURATION.MINUTES);
 });
 
+test('a new name is there while the picture that was chosen with it is on its way', async () => {
+  await getConversationController().getOrCreateAndWait(us.id, 'private');
+  vi.mocked(uploadFileToFsV2).mockReturnValueOnce(new Promise(() => {}));
+  commitProfileEdits('Ana', 'Anne', 'data:image/png,first');
+  await expect.poll(() => Data.getConversationById(us.id)).toMatchObject({ profileName: 'Anne' });
+});
+
 test('a removed picture does not come back with a new name from another device', async () => {
   const conversation = await getConversationController().getOrCreateAndWait(us.id, 'private');
   await conversation.setMivraProfile({ displayName: 'Ana', avatar: 'aa/old' });

@@ -18,11 +18,7 @@ export async function commitProfileEdits(
   newName: string,
   scaledAvatarUrl: string | undefined,
 ): Promise<boolean> {
-  const isPictureSaved = await tellOfFailure(async () => {
-    if (scaledAvatarUrl) {
-      await uploadOurAvatar(await readPicture(scaledAvatarUrl));
-    }
-  });
+  // The name first: the window may close while the picture is on its way.
   await tellOfFailure(async () => {
     if (newName !== oldName) {
       const us = await getUs();
@@ -30,7 +26,11 @@ export async function commitProfileEdits(
       await tellOtherDevices();
     }
   });
-  return isPictureSaved;
+  return tellOfFailure(async () => {
+    if (scaledAvatarUrl) {
+      await uploadOurAvatar(await readPicture(scaledAvatarUrl));
+    }
+  });
 }
 
 async function readPicture(url: string): Promise<Uint8Array> {
