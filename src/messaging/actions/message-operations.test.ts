@@ -67,11 +67,21 @@ test('a quote leads to the message of its author, also in another conversation',
   const store = openScreenStore();
   await saveMessages([write('by us', alice, us), write('by Alice', alice), write('by Bob', bob)]);
   const quote = { messageId: '5', authorName: 'Bob', sender: bob };
-  await openQuotedMessage(quote);
+  await openQuotedMessage(quote, alice);
   expect(getQuotedMessageToAnimate(store.getState())).toBe('by Bob');
-  await openQuotedMessage({ ...quote, messageId: '6' });
+  await openQuotedMessage({ ...quote, messageId: '6' }, alice);
   expect(getToastIds()).toEqual(['originalMessageNotFound']);
 });
+
+test.each([alice, bob])(
+  'of what was sent to several at once, a quote leads to its own in %s',
+  async id => {
+    const store = openScreenStore();
+    await saveMessages([write(alice, alice, us), write(bob, bob, us)]);
+    await openQuotedMessage({ messageId: '5', authorName: 'You', sender: us }, id);
+    expect(getQuotedMessageToAnimate(store.getState())).toBe(id);
+  },
+);
 
 test('the copied text is the one that was written', async () => {
   await saveMessages([{ ...write('m', alice), body: 'see you' }]);

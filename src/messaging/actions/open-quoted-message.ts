@@ -4,13 +4,16 @@ import { ToastUtils } from '../../state/toasts';
 import { getMessagesBySentAt } from '../conversations/load-messages';
 import { openConversationToSpecificMessage } from '../conversations/open-conversation';
 
-export async function openQuotedMessage({
-  messageId: sentAt,
-  sender,
-  referencedMessageNotFound,
-}: PropsForQuote): Promise<void> {
-  const candidates = referencedMessageNotFound ? [] : await getMessagesBySentAt(Number(sentAt));
-  const quoted = candidates.find(message => message.getSource() === sender);
+/** The answer stands in the given conversation. */
+export async function openQuotedMessage(
+  { messageId: sentAt, sender, referencedMessageNotFound }: PropsForQuote,
+  conversationId: string,
+): Promise<void> {
+  const sent = referencedMessageNotFound ? [] : await getMessagesBySentAt(Number(sentAt));
+  const candidates = sent.filter(message => message.getSource() === sender);
+  // What somebody sends into several chats at once may have the same time in each.
+  const quoted =
+    candidates.find(message => message.get('conversationId') === conversationId) ?? candidates[0];
   if (!quoted) {
     ToastUtils.pushOriginalNotFound();
     return;

@@ -16,13 +16,7 @@ export const MessageCard = ({ message, isDetailView, children }: Props) => (
     hasTail={message.lastMessageOfSeries && !isDetailView}
     className={message.reacts && !isDetailView ? 'with-reactions' : undefined}
   >
-    {message.quote && (
-      <MessageQuote
-        quote={message.quote}
-        isIncoming={message.direction === 'incoming'}
-        isDetailView={isDetailView}
-      />
-    )}
+    <MessageQuote message={message} isDetailView={isDetailView} />
     {children}
     {!isDetailView && <BubbleTime timestamp={message.timestamp} />}
   </Bubble>

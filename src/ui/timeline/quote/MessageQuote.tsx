@@ -1,21 +1,20 @@
 /** The quote in a bubble. A click leads to the quoted message. */
 import { openQuotedMessage } from '../../../messaging/actions/open-quoted-message';
-import type { PropsForQuote } from '../../../state/message-props';
+import type { MessageRow } from '../../../state/timeline';
 import { Quote } from './Quote';
 
 interface Props {
-  readonly quote: PropsForQuote;
-  /** The message that answers. */
-  readonly isIncoming: boolean;
+  /** The one that answers. */
+  readonly message: MessageRow;
   /** The dialog with the details would stay above the quoted message. */
   readonly isDetailView?: boolean;
 }
 
-export const MessageQuote = ({ quote, isIncoming, isDetailView }: Props) =>
-  quote.sender && quote.messageId ? (
+export const MessageQuote = ({ message: { quote, direction, convoId }, isDetailView }: Props) =>
+  quote?.sender && quote.messageId ? (
     <Quote
       {...quote}
-      isIncoming={isIncoming}
-      onClick={isDetailView ? undefined : () => openQuotedMessage(quote)}
+      isIncoming={direction === 'incoming'}
+      onClick={isDetailView ? undefined : () => openQuotedMessage(quote, convoId)}
     />
   ) : null;
