@@ -191,10 +191,9 @@ test('whoever was accepted elsewhere before the user declined all requests stays
   ]);
 });
 
-test('a sixth conversation cannot be pinned, and the others can be unpinned', async () => {
+test('a sixth conversation cannot be pinned, however soon, and the others can be unpinned', async () => {
   for (const id of [us, alice, bob, group, room, stranger]) {
     await togglePinByConvoId(id);
-    await vi.runOnlyPendingTimersAsync();
   }
   expect([get(stranger).isPinned(), getToastIds()]).toEqual([false, ['pinConversationLimitToast']]);
   await togglePinByConvoId(us);

@@ -3,6 +3,7 @@ import type { ConversationNotificationSetting } from '../../data/conversation-re
 import { getNumberOfPinnedConversations } from '../../state/conversation-list';
 import { ToastUtils } from '../../state/toasts';
 import { getConversationController } from '../conversations/controller';
+import { changedConversations } from '../conversations/conversation';
 import { updateExpireTimer } from '../conversations/expire-timer';
 
 const getConversation = (id: string) => getConversationController().get(id);
@@ -11,6 +12,7 @@ const maxNumberOfPinnedConversations = 5;
 
 export async function togglePinByConvoId(conversationId: string): Promise<void> {
   const conversation = getConversation(conversationId);
+  changedConversations.flush();
   const state = globalThis.inboxStore?.getState();
   const pinnedCount = state ? getNumberOfPinnedConversations(state) : 0;
   if (conversation?.isPinned() || pinnedCount < maxNumberOfPinnedConversations) {

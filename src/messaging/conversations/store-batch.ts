@@ -6,6 +6,8 @@ const MAX_WAIT_MS = 1000;
 
 interface StoreBatch<Props> {
   readonly add: (id: string, props: Props) => void;
+  /** For whoever asks the store, and must not miss what changed right before. */
+  readonly flush: () => void;
   /** For a record that was deleted, or went to the screens in a newer form: else the old one would come back there. */
   readonly drop: (id: string) => void;
   /** The same for many. */
@@ -20,20 +22,18 @@ export function createStoreBatch<Props>(
   dispatchAll: (changed: Props[]) => void,
 ): StoreBatch<Props> {
   const changed = new Map<string, Props>();
-  const flush = debounce(
-    () => {
-      const records = [...changed.values()];
-      changed.clear();
-      dispatchAll(records);
-    },
-    WAIT_MS,
-    { leading: true, maxWaitMs: MAX_WAIT_MS },
-  );
+  function flush() {
+    const records = [...changed.values()];
+    changed.clear();
+    dispatchAll(records);
+  }
+  const flushSoon = debounce(flush, WAIT_MS, { leading: true, maxWaitMs: MAX_WAIT_MS });
   return {
     add(id, props) {
       changed.set(id, props);
-      flush();
+      flushSoon();
     },
+    flush,
     drop: id => changed.delete(id),
     dropWhere(isGone) {
       for (const [id, props] of changed) {
