@@ -24,11 +24,16 @@ export async function getWalletAddress(
   recoveryPhrase: string,
   network: NetworkType,
 ): Promise<string> {
+  return addressOfSeed(readSeed(recoveryPhrase), network);
+}
+
+/** Fails in the same way. */
+export function readSeed(recoveryPhrase: string): Uint8Array<ArrayBuffer> {
   const seed = fromHexToArray(mnDecode(recoveryPhrase));
   if (seed.length !== SEED_LENGTH) {
     throw new MnemonicError("You've entered too many words, please try again");
   }
-  return addressOfSeed(seed, network);
+  return seed;
 }
 
 async function addressOfSeed(seed: Uint8Array<ArrayBuffer>, network: NetworkType): Promise<string> {

@@ -1,5 +1,6 @@
 /** Asks for the recovery phrase of an account. */
-import { mnDecode, normalizePhrase } from '../../core/recovery-phrase';
+import { normalizePhrase } from '../../core/recovery-phrase';
+import { readSeed } from '../../core/wallet';
 import { pushRegistrationError } from '../../messaging/account/registration';
 import { clipboard } from '../../shell/page/clipboard';
 import { ToastUtils } from '../../state/toasts';
@@ -22,7 +23,7 @@ export function DisplaySeed({ phrase, onChange, onBack, onNext }: Props) {
     }
     const normalized = normalizePhrase(phrase);
     try {
-      mnDecode(normalized);
+      readSeed(normalized);
     } catch (error) {
       pushRegistrationError(error);
       return;

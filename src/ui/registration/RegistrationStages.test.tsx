@@ -43,6 +43,16 @@ test('without a wallet there is a sentence and a way back, and the phrase must b
   );
 });
 
+test('a phrase of too many words is refused where it is typed', async () => {
+  render(<RegistrationStages termsUrl="" />);
+  await press('Restore Account');
+  const value = `${'abbey '.repeat(27)}abbey`;
+  fireEvent.change(screen.getByRole('textbox'), { target: { value } });
+  await press('Next');
+  expect(getToasts().at(-1)?.title).toContain('too many words');
+  expect(screen.getByRole('textbox')).toHaveProperty('value', value);
+});
+
 test('Enter twice starts one restoration, however the phrase was typed', async () => {
   signInWithRecovery.mockReturnValue(new Promise(() => {}));
   render(<RegistrationStages termsUrl="" />);
