@@ -85,7 +85,7 @@ test.each([
   expect(screen.queryByRole('button')).toBeNull();
 });
 
-test('what was added last is in view, and stays where it is when another one goes', () => {
+test('what was added last is in view, and the wheel leads to the others, which stay there when one goes', () => {
   vi.spyOn(Element.prototype, 'scrollWidth', 'get').mockReturnValue(700);
   const store = createTestStore();
   const add = (...newAttachments: StagedAttachment[]) =>
@@ -98,7 +98,8 @@ test('what was added last is in view, and stays where it is when another one goe
   add(stage('a.png'), stage('b.png'));
   const rail = screen.getByRole('button', { name: 'Add' }).parentElement as HTMLElement;
   expect(rail.scrollLeft).toBe(700);
-  rail.scrollLeft = 0;
+  fireEvent.wheel(rail, { deltaY: -700 });
+  expect(rail.scrollLeft).toBe(0);
   fireEvent.click(screen.getAllByRole('button', { name: 'Remove' })[0] as HTMLElement);
   expect(rail.scrollLeft).toBe(0);
 });

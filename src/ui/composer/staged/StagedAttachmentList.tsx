@@ -57,37 +57,44 @@ export function StagedAttachmentList({ conversationKey, attachments, onAddAttach
   const remove = ({ fileName: filename }: StagedAttachment) =>
     dispatch(removeStagedAttachmentInConversation({ conversationKey, filename }));
   return (
-    <Rail ref={rail}>
-      {attachments.map(attachment => {
-        const { fileName, contentType, url } = attachment;
-        const isVideo = isVideoTypeSupported(contentType);
-        // Some videos have no frame to show.
-        return url && (isVideo || isImageTypeSupported(contentType)) ? (
-          <Image
-            key={fileName}
-            attachment={attachment}
-            url={url}
-            alt={i18n('stagedImageAttachment', fileName)}
-            width={IMAGE_WIDTH}
-            height={IMAGE_HEIGHT}
-            forceSquare
-            playIconOverlay={isVideo}
-            onClick={attachments.length > 1 ? () => setCaptioned(fileName) : undefined}
-            onClickClose={remove}
-          />
-        ) : (
-          <StagedGenericAttachment key={fileName} attachment={attachment} onClose={remove} />
-        );
-      })}
-      {Array.from({ length: onTheirWay }, (_, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: they are all alike
-        <Image key={index} attachment={{}} alt="" width={IMAGE_WIDTH} height={IMAGE_HEIGHT} />
-      ))}
-      {attachments.length > 0 && areAllAttachmentsVisual(attachments) && (
-        <button type="button" aria-label={i18n('add')} onClick={onAddAttachment}>
-          <MivraIcon iconType="circlePlus" iconSize={30} />
-        </button>
-      )}
+    <>
+      <Rail
+        ref={rail}
+        onWheel={({ currentTarget, deltaY }) => {
+          currentTarget.scrollLeft += isMirrored() ? -deltaY : deltaY;
+        }}
+      >
+        {attachments.map(attachment => {
+          const { fileName, contentType, url } = attachment;
+          const isVideo = isVideoTypeSupported(contentType);
+          // Some videos have no frame to show.
+          return url && (isVideo || isImageTypeSupported(contentType)) ? (
+            <Image
+              key={fileName}
+              attachment={attachment}
+              url={url}
+              alt={i18n('stagedImageAttachment', fileName)}
+              width={IMAGE_WIDTH}
+              height={IMAGE_HEIGHT}
+              forceSquare
+              playIconOverlay={isVideo}
+              onClick={attachments.length > 1 ? () => setCaptioned(fileName) : undefined}
+              onClickClose={remove}
+            />
+          ) : (
+            <StagedGenericAttachment key={fileName} attachment={attachment} onClose={remove} />
+          );
+        })}
+        {Array.from({ length: onTheirWay }, (_, index) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: they are all alike
+          <Image key={index} attachment={{}} alt="" width={IMAGE_WIDTH} height={IMAGE_HEIGHT} />
+        ))}
+        {attachments.length > 0 && areAllAttachmentsVisual(attachments) && (
+          <button type="button" aria-label={i18n('add')} onClick={onAddAttachment}>
+            <MivraIcon iconType="circlePlus" iconSize={30} />
+          </button>
+        )}
+      </Rail>
       {edited && (
         <CaptionEditor
           conversationKey={conversationKey}
@@ -95,7 +102,7 @@ export function StagedAttachmentList({ conversationKey, attachments, onAddAttach
           onClose={() => setCaptioned(undefined)}
         />
       )}
-    </Rail>
+    </>
   );
 }
 
