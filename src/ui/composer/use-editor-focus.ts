@@ -4,6 +4,7 @@ import { useEffect } from 'react';
 import { useSelector } from 'react-redux';
 import { getConversationToCome } from '../../messaging/conversations/open-conversation';
 import { getHasOngoingCallWithFocusedConvo } from '../../state/calls';
+import { isEngaged } from '../kit/is-engaged';
 import { useWindowKey } from '../kit/use-window-key';
 
 interface Occasions {
@@ -20,11 +21,8 @@ export function useEditorFocus(
   // Whoever opens a conversation, quotes or stages something wants to write, and whoever has recorded something.
   // biome-ignore lint/correctness/useExhaustiveDependencies: they call for the focus
   useEffect(() => {
-    // Files may take a while, and the user may write elsewhere by then, or answer a dialog.
-    if (
-      !isRecording &&
-      !document.activeElement?.matches('input, textarea, [aria-modal], [aria-modal] *')
-    ) {
+    // Files may take a while.
+    if (!isRecording && !isEngaged()) {
       editor.focus();
     }
   }, [editor, quotedId, stagedCount, isRecording]);

@@ -3,6 +3,7 @@ import { useEffect, useRef } from 'react';
 import { styled } from 'styled-components';
 import { useFocusMount } from '../../state/view-hooks';
 import { fieldLook } from './field-look';
+import { isEngaged } from './is-engaged';
 import { putText } from './put-text';
 
 interface Props {
@@ -18,8 +19,6 @@ interface Props {
   readonly 'aria-label'?: string;
 }
 
-const ENGAGED = 'input, textarea, [contenteditable="true"], [aria-modal], [aria-modal] *';
-
 export function MivraIdEditable({
   value,
   placeholder,
@@ -34,8 +33,8 @@ export function MivraIdEditable({
   const area = useRef<HTMLTextAreaElement>(null);
   useFocusMount(area, Boolean(editable));
   useEffect(() => {
-    // It may take a while to find out, and the user may write elsewhere by then, or answer a dialog.
-    if (isWrong && !document.activeElement?.matches(ENGAGED)) {
+    // It may take a while to find out.
+    if (isWrong && !isEngaged()) {
       area.current?.focus();
     }
   }, [isWrong]);
