@@ -322,6 +322,22 @@ describe('search', () => {
     expect(ids(searchMessagesInConversation(query, ALICE))).toEqual(expected);
   });
 
+  test.each([
+    ['会議*', ['m1'], '明日の<<left>>会議<<right>>は3時から。Tシャツで'],
+    ['議は3* tシャツ*', ['m1'], '明日の会<<left>>議は3<<right>>時から。Tシャツで'],
+    ['กิน*', ['m2'], 'ไป<<left>>กิน<<right>>ข้าวกันไหม'],
+    ['会議* 京都*', [], undefined],
+  ])('where no blank is between words %j finds %j', (query, expected, snippet) => {
+    save('m1', { body: '明日の会議は3時から。Tシャツで' });
+    save('m2', { body: 'ไปกินข้าวกันไหม', conversationId: BOB });
+    const hits = searchMessages(query, 10);
+    expect(ids(hits)).toEqual(expected);
+    expect(hits[0]?.snippet).toBe(snippet);
+    expect(ids(searchMessagesInConversation(query, BOB))).toEqual(
+      expected.filter(id => id === 'm2'),
+    );
+  });
+
   test('fails when the engine cannot read the query', () => {
     save('m1');
     expect(() => searchMessages('"', 10)).toThrow('unterminated string');
