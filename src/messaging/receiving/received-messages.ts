@@ -75,7 +75,7 @@ async function handleMessages(
   };
   for (const received of messages) {
     const { envelope, message } = received;
-    // In rooms a reaction is a message like others.
+    // In rooms there are none.
     if (message.reaction && envelope) {
       // It may be for one of those before it.
       await storeTogether();

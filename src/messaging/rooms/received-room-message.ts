@@ -45,8 +45,12 @@ export async function handleOpenGroupV2Message(
   if (isUsFromCache(sender) && (await completePost(origin, dataMessage?.timestamp))) {
     return undefined;
   }
-  // What else a flag says is for chats: in a room, anybody could set the timer for all.
-  const message = dataMessage && { ...toRegularMessage(dataMessage), flags: 0 };
+  // Flags and reactions are for chats: anybody could set a room's timer for all, and a reaction alone would show nothing.
+  const message = dataMessage && {
+    ...toRegularMessage(dataMessage),
+    flags: 0,
+    reaction: undefined,
+  };
   if (!message || isMessageEmpty(message) || countFiles(message) > MAX_ATTACHMENTS) {
     log.warn('A message of a room is ignored: there is nothing in it, or too much');
     return undefined;

@@ -291,6 +291,7 @@ test('shows nothing that its sender did not sign or that would keep us busy, and
     { ...other, public_key: 'nobody' },
     { ...(await write('noise')), data: 'AAAA' },
     await write('from a blocked account', blocked),
+    await write('', peer, { reaction: { id: 1, author: peer.id, emoji: '👍', action: 0 } }),
     await write('files', peer, { attachments: Array(33).fill({ id: '1' }) }),
     // It would stand below all that follows.
     { ...(await write('from the future')), timestamp: Date.UTC(2100, 0) },
