@@ -16,6 +16,7 @@ import {
 } from './control-content';
 import { handleSwarmDataMessage } from './data-message';
 import { getEnvelopeId, getSender, type ReceivedEnvelope } from './envelope';
+import { removeFromCache } from './envelope-cache';
 import { meetAccount } from './meet-account';
 import { receivingSurroundings } from './surroundings';
 
@@ -62,6 +63,10 @@ async function isRefused(
   const isBlocked = await BlockedNumberController.isBlockedAsync(envelope.source);
   if (isBlocked) {
     log.info('Dropping blocked user message');
+    if (content.typingMessage || content.callMessage) {
+      // Late it means nothing. Hundreds of them would push out what waits for better reasons.
+      await removeFromCache(envelope);
+    }
   }
   return isBlocked;
 }

@@ -757,6 +757,10 @@ test('somebody types until their message comes', async () => {
 
 test('a blocked contact is not heard, and what still waits comes when they are unblocked', async () => {
   await BlockedNumberController.block(peer.id);
+  const timestamp = Date.now();
+  await receive({ typingMessage: { action: 0, timestamp } }, { timestamp });
+  await receive({ callMessage: { type: 4, uuid: 'call' } });
+  expect(await Data.getUnprocessedCount()).toBe(0);
   await receive(text('Let me in'));
   // As if it were about a conversation that is not blocked.
   await getConversationController().getOrCreateAndWait(us.id, 'private');
