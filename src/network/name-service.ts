@@ -7,11 +7,11 @@ import { fromHexToArray, fromUInt8ArrayToBase64, toHex } from '../core/encoding'
 import { TaskTimedOutError } from '../core/errors';
 import { log } from '../core/log';
 import { doWithin } from '../core/promises';
+import { readJson } from '../core/read-json';
 import { getSodiumRenderer, type Sodium } from '../core/sodium';
 import { callWorkerOnce } from '../core/worker/bridge';
 import { handleTimestampOffset } from './network-time';
 import { getRandomSnode } from './pool';
-import { readJson } from './read-json';
 import { snodeRpc } from './rpc';
 import type { Snode } from './snode';
 

@@ -7,9 +7,9 @@ import {
   getUserED25519KeyPair,
 } from '../core/own-identity';
 import { doWithin } from '../core/promises';
+import { readJson } from '../core/read-json';
 import { AbortRetryError, logFailedAttempt, retry } from '../core/retry';
 import { pickRandom } from './random';
-import { readJson } from './read-json';
 import { NODE_PATIENCE_MS, snodeRpc } from './rpc';
 import {
   type Deletion,

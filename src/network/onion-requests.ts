@@ -1,5 +1,6 @@
 /** Onion requests: the layers go to the guard, the destination's sealed reply comes back. */
 import { log } from '../core/log';
+import { readJson } from '../core/read-json';
 import { AbortRetryError, logFailedAttempt, retry } from '../core/retry';
 import type { HttpResponse } from '../shell/http';
 import { postToNode } from './direct-requests';
@@ -16,7 +17,6 @@ import { memory } from './memory';
 import { getSteadyTime } from './network-time';
 import { buildOnionGuardNodePayload, type OnionDestination, openOnionReply } from './onion-layers';
 import { getOnionPath } from './paths';
-import { readJson } from './read-json';
 import type { OnionPath, Snode } from './snode';
 import { showIsOnline } from './status-view';
 

@@ -5,11 +5,11 @@
 import { PROTOCOLS } from '../core/constants';
 import { log } from '../core/log';
 import { allowOnlyOneAtATime } from '../core/promises';
+import { readJson } from '../core/read-json';
 import { AbortRetryError, logFailedAttempt, retry } from '../core/retry';
 import { httpClient, type PinnedCertificate } from '../shell/http';
 import { encodeCall, REQUEST_HEADERS } from './direct-requests';
 import { pickRandom, shuffled } from './random';
-import { readJson } from './read-json';
 import { NODE_LIST_PARAMS, type Snode, snodesFromNodeList } from './snode';
 import { networkSurroundings } from './surroundings';
 

@@ -1,9 +1,9 @@
 /** Storing messages on a swarm and fetching them from it. */
 import { log } from '../core/log';
 import { getOurPubKeyStrFromCache, getUserED25519KeyPair } from '../core/own-identity';
+import { readJson } from '../core/read-json';
 import { handleHardforkResult } from './hard-forks';
 import { getNowWithNetworkOffset, handleTimestampOffset } from './network-time';
-import { readJson } from './read-json';
 import { snodeRpc } from './rpc';
 import { type RetrieveParams, signRetrieve } from './signed-requests';
 import type { Snode } from './snode';

@@ -2,6 +2,7 @@
 import { DURATION } from '../core/constants';
 import { log } from '../core/log';
 import { timeout } from '../core/promises';
+import { readJson } from '../core/read-json';
 import { AbortRetryError, logFailedAttempt, retry } from '../core/retry';
 import { isLineSilent } from './failures';
 import { ERROR_CODE_NO_CONNECT } from './guards';
@@ -9,7 +10,6 @@ import { handleTimestampOffset } from './network-time';
 import { getRandomSnodePool } from './pool';
 import { intersectNodeLists } from './pool-refresh';
 import { shuffled } from './random';
-import { readJson } from './read-json';
 import { snodeRpc } from './rpc';
 import { isUsableSnode, type Snode } from './snode';
 import { getSwarmFromCacheOrDb, updateSwarmFor } from './swarm-cache';

@@ -48,3 +48,9 @@ test('a failure without words still reads as one', async () => {
     undefined,
   ]);
 });
+
+test('a node that answers with a million values keeps the worker from nobody', async () => {
+  const reply = new TextEncoder().encode(`{"result":"","more":[${'{},'.repeat(1e6)}0]}`);
+  const opening = jobs.openOnionReply(new Uint8Array(32), reply);
+  await expect(opening).rejects.toThrow('too many values');
+});

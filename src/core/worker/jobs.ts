@@ -1,5 +1,6 @@
 /** What the utility worker does for the page. Plain functions: they run in any thread. */
 import { fromBase64ToArray, fromHexToArray, fromUInt8ArrayToBase64 } from '../encoding';
+import { readJson } from '../read-json';
 import { sealPayload } from '../sealed-payload';
 import { decryptAttachment, sealAttachment } from '../transport-cipher';
 import { decryptAttachmentBuffer, encryptAttachmentBuffer } from './file-at-rest';
@@ -39,7 +40,7 @@ async function verifyAllSignatures(signed: readonly SignedData[]): Promise<strin
  */
 async function openOnionReply(replyKey: Uint8Array, reply: Uint8Array): Promise<string> {
   const text = new TextDecoder().decode(reply);
-  const base64 = /^\s*{/.test(text) ? String(JSON.parse(text).result) : text;
+  const base64 = /^\s*{/.test(text) ? String(readJson<{ result?: unknown }>(text).result) : text;
   return new TextDecoder().decode(await decryptAesGcm(replyKey, fromBase64ToArray(base64)));
 }
 

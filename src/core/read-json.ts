@@ -1,6 +1,6 @@
 /** Reads the JSON of replies, which nodes, servers and whoever controls the line may fill as they like. */
 
-/** Far more than honest replies hold. With millions, the window would stand still for half a minute. */
+/** Far more than honest replies hold. With millions, the window or its worker would stand still for half a minute. */
 const MOST_VALUES = 300_000;
 
 const [COMMA, BRACKET, BRACE] = Array.from(',[{', character => character.charCodeAt(0));
