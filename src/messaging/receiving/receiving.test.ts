@@ -426,6 +426,13 @@ const BAD_INPUT: [string, () => Promise<unknown>][] = [
     () => receive({ dataMessage: { sharedContact: { address: '{"length":1}', name: '["A"]' } } }),
   ],
   [
+    'half a million shared contacts',
+    () => {
+      const list = `[${'"",'.repeat(5e5)}""]`;
+      return receive({ dataMessage: { sharedContact: { address: list, name: list } } });
+    },
+  ],
+  [
     'an invitation without a name',
     () => receive({ dataMessage: { openGroupInvitation: { url: 'http://a.test', name: '' } } }),
   ],

@@ -44,6 +44,12 @@ export interface RegularMessage {
   readonly sharedContact: MessageAttributes['sharedContact'];
 }
 
+/**
+ * In characters. No chat takes as much; a room's server does, and to look for links or contacts in it would hold up the
+ * window.
+ */
+const LONGEST_SEARCHED = 100_000;
+
 export function toRegularMessage(message: OstrelService.DataMessage): RegularMessage {
   const { attachments, preview, quote, flags, expireTimer, profile, profileKey } = message;
   const { openGroupInvitation: invitation, payment, sharedContact } = message;
@@ -69,22 +75,20 @@ export function toRegularMessage(message: OstrelService.DataMessage): RegularMes
       payment && amount && amount.length <= MAX_RECEIVED_NAME_LENGTH
         ? { amount, txnId: payment.txnId }
         : undefined,
-    sharedContact:
-      sharedContact && readSharedContacts(sharedContact).addresses.length > 0
-        ? sharedContact
-        : undefined,
+    sharedContact: sharedContact && holdsContacts(sharedContact) ? sharedContact : undefined,
   };
 }
 
-/** In characters. No chat takes as much; a room's server does, and the search for links in it would hold up the window. */
-const LONGEST_WITH_PREVIEW = 100_000;
+const holdsContacts = (record: OstrelService.DataMessage.SharedContact): boolean =>
+  record.address.length + record.name.length <= LONGEST_SEARCHED &&
+  readSharedContacts(record).addresses.length > 0;
 
 /** A preview must show a link that the reader sees, too. */
 function cleanPreviews(
   previews: OstrelService.DataMessage.Preview[],
   body: string,
 ): LinkPreviewRecord[] {
-  const mayHaveOne = previews.length > 0 && body.length <= LONGEST_WITH_PREVIEW;
+  const mayHaveOne = previews.length > 0 && body.length <= LONGEST_SEARCHED;
   const links = new Set(mayHaveOne ? findLinks(body) : []);
   return previews
     .filter(({ url, title, image }) => links.has(url) && (title || image))
@@ -99,7 +103,8 @@ function cleanQuote({ id, author, text, attachments }: OstrelService.DataMessage
   return {
     id: String(id),
     author,
-    ...(text && { text: cleanText(text) }),
+    // Little of it shows.
+    ...(text && { text: cleanText(text.slice(0, LONGEST_SEARCHED)) }),
     attachments: attachments.map(({ contentType, fileName, thumbnail }) => ({
       ...(contentType && { contentType }),
       ...(fileName && { fileName: cleanName(fileName) }),
