@@ -17,11 +17,11 @@ import { LightBox } from './LightBox';
 
 vi.mock('../../messaging/actions/save-attachment');
 
-function open(count: number, first: number) {
+function open(count: number, first: number, contentType = 'image/png') {
   const media = Array.from({ length: count }, (_, index) => ({
     index,
     objectURL: `picture ${index}`,
-    contentType: 'image/png',
+    contentType,
     messageTimestamp: 5,
     messageSender: 'maren',
     messageId: `m${index}`,
@@ -65,6 +65,13 @@ test('a picture whose message disappears is not shown any longer, others stay', 
   expect(readShown()).toBe('picture 1');
   expire('m1');
   expect(screen.queryByRole('dialog')).toBeNull();
+});
+
+test('a film that is clicked leaves the keys to the viewer', () => {
+  open(1, 0, 'video/webm');
+  screen.getByRole('button', { name: 'Save' }).focus();
+  fireEvent.focusIn(document.querySelector('video') as HTMLElement);
+  expect(document.activeElement).toBe(screen.getByRole('dialog'));
 });
 
 test('it gives way to a call that begins, and can be opened while we talk', () => {

@@ -1,4 +1,5 @@
 /** What the light box shows: the picture, the video, or a sign of what cannot be shown. */
+import type { FocusEvent } from 'react';
 import { styled } from 'styled-components';
 import {
   isImage,
@@ -36,7 +37,15 @@ export const videoControls = {
   controls: true,
   controlsList: 'nodownload',
   disablePictureInPicture: true,
+  onFocus: leaveKeysToDialog,
 } as const;
+
+/** The browser's controls keep every key to themselves once they are clicked, also the one that closes the dialog. */
+function leaveKeysToDialog({ currentTarget: film }: FocusEvent<HTMLElement>): void {
+  if (!film.matches(':focus-visible')) {
+    film.closest<HTMLElement>('[role="dialog"]')?.focus();
+  }
+}
 
 function getSign(contentType: string, objectURL: string): string {
   if (!objectURL) {
