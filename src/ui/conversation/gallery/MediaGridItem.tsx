@@ -25,7 +25,8 @@ export function MediaGridItem({ mediaItem, mediaItems }: Props) {
   if (thumbnailObjectUrl && !hasFailed && (isVideo || isImageTypeSupported(contentType))) {
     return (
       <Image
-        attachment={attachment}
+        // Without its caption, whose sign has no room beside that of a film.
+        attachment={{ contentType }}
         url={thumbnailObjectUrl}
         alt={label}
         width={1}
