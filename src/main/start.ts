@@ -35,6 +35,7 @@ import {
   closeMainWindowAtOnce,
   eraseUserData,
   isAboutToEnd,
+  isBeingErased,
   mainWindowGone,
   quit,
   windowComesBack,
@@ -111,7 +112,7 @@ async function openMainWindow(shell: Shell, locale: Locale): Promise<void> {
   const window = await openWindow(shell, 'main', name, {
     async onCloseRequest(main) {
       const mayHide = process.platform === 'darwin' || (await hidesInTray(shell, messages));
-      if (mayHide) {
+      if (mayHide && !isBeingErased()) {
         main.push('closed');
         await main.hide();
       } else {

@@ -23,6 +23,8 @@ export interface Sends {
   openAbout(): void;
   closeAbout(): void;
   resetDatabase(): void;
+  /** Whether the account goes with the program, should that end before the page has deleted it. */
+  eraseAtEnd(isWanted: boolean): void;
   drawAttention(): void;
   closeNotification(id: number): void;
   showWindow(): void;

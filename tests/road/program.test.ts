@@ -1,10 +1,11 @@
 /** The program as its user starts and ends it. */
 import { existsSync, mkdirSync, readdirSync } from 'node:fs';
 import path from 'node:path';
+import type { Page } from 'puppeteer-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { version } from '../../package.json';
 import type { PageGlobals } from '../../src/pages/globals';
-import { createAccount } from './support/accounts';
+import { createAccount, startUser } from './support/accounts';
 import {
   clickCloseButton,
   createInspectableBrowser,
@@ -12,7 +13,7 @@ import {
   findPage,
   inspectBrowser,
 } from './support/inspector';
-import { endPrograms, Program } from './support/program';
+import { endPrograms, Program, startNetwork } from './support/program';
 import { findOwnId, press } from './support/sign-up';
 
 let home: string;
@@ -75,12 +76,33 @@ test('the close button ends the program in order, and the theme comes back with 
   );
 });
 
+async function deleteAccount(page: Page, way: string): Promise<void> {
+  for (const button of ['Settings', 'Clear Data', way, 'I am sure']) {
+    await press(page, button);
+  }
+}
+
 test('whoever closes the window as soon as they have deleted the account leaves nothing behind', async () => {
   const program = await start();
   const page = await program.page('main');
-  for (const button of ['Settings', 'Clear Data', 'Device Only', 'I am sure']) {
-    await press(page, button);
+  await deleteAccount(page, 'Device Only');
+  await clickCloseButton(page);
+  expect(await program.ended).toBe(0);
+  expect(existsSync(program.userDataPath)).toBe(false);
+});
+
+test('nor does whoever is gone by the time when a node turns out to keep something', async () => {
+  const network = await startNetwork();
+  const alice = await createAccount('Alice', network);
+  const swarm = network.swarmOf(alice.id).map(({ pubkey_ed25519 }) => pubkey_ed25519);
+  const { program, page } = await startUser(alice);
+  for (const [index, member] of swarm.entries()) {
+    network.setFaults(member, {
+      delay: 1000,
+      ...(index === 0 && { storageAnswer: { status: 500 } }),
+    });
   }
+  await deleteAccount(page, 'Entire Account');
   await clickCloseButton(page);
   expect(await program.ended).toBe(0);
   expect(existsSync(program.userDataPath)).toBe(false);

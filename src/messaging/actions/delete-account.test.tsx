@@ -33,7 +33,9 @@ vi.mock('../../data/data', () => ({
 vi.mock('../account/configuration-sync', () => ({
   forceSyncConfigurationNowIfNeeded: step('news'),
 }));
-vi.mock('../../shell/page/connection', () => ({ send: (name: string) => done.push(name) }));
+vi.mock('../../shell/page/connection', () => ({
+  send: (...message: unknown[]) => done.push(message.join(' ')),
+}));
 vi.mock('../../network/network-deletion', () => ({ forceNetworkDeletion: vi.fn() }));
 
 beforeEach(() => {
@@ -41,19 +43,20 @@ beforeEach(() => {
   done.length = 0;
 });
 
+const BEGIN = 'eraseAtEnd true';
 const WIPE = ['logs', 'rows', 'connection', 'database', 'files', 'resetDatabase'];
 
 test('other devices hear of the last changes first, and the program does not end before all is deleted', async () => {
   sendConfigMessageAndDeleteEverything();
   await whenAllIsStored();
-  expect(done).toEqual(['news', ...WIPE]);
+  expect(done).toEqual([BEGIN, 'news', ...WIPE]);
 });
 
 test('a step that fails keeps none from its work, and is tried once more', async () => {
   Object.assign(failures, { logs: 1, database: 2 });
   vi.mocked(forceNetworkDeletion).mockResolvedValue([]);
   await deleteEverythingAndNetworkData();
-  expect(done).toEqual(['rows', 'connection', 'files', 'logs', 'resetDatabase']);
+  expect(done).toEqual([BEGIN, 'rows', 'connection', 'files', 'logs', 'resetDatabase']);
 });
 
 test.each([
@@ -64,7 +67,7 @@ test.each([
   vi.mocked(forceNetworkDeletion).mockImplementation(deletion);
   await deleteEverythingAndNetworkData();
   expect(globalThis.inboxStore?.getState().modals.confirmModal?.message).toContain(message);
-  expect(done).toEqual([]);
+  expect(done.splice(0)).toEqual([BEGIN, 'eraseAtEnd false']);
   await confirm();
-  expect(done).toEqual(WIPE);
+  expect(done).toEqual([BEGIN, ...WIPE]);
 });

@@ -45,11 +45,17 @@ async function tryEach(steps: readonly Step[]): Promise<Step[]> {
   return failed;
 }
 
-/** Our other devices first hear of what only this one knows. Whoever closes the window meanwhile trusts that all goes. */
-export const sendConfigMessageAndDeleteEverything = () => keepOpenFor(deleteFromDevice());
+/** Our other devices first hear of what only this one knows. */
+export const sendConfigMessageAndDeleteEverything = () => carryOut(deleteFromDevice);
 
-/** Deletes nothing here while a node still has something, unless the user wants that. */
-export const deleteEverythingAndNetworkData = () => keepOpenFor(deleteEverywhere());
+/** Deletes nothing here while a node still has something, unless the user wants that, or is no longer there to be asked. */
+export const deleteEverythingAndNetworkData = () => carryOut(deleteEverywhere);
+
+/** Whoever closes the window meanwhile trusts that all goes. */
+function carryOut(deletion: () => Promise<void>): Promise<void> {
+  send('eraseAtEnd', true);
+  return keepOpenFor(deletion());
+}
 
 async function deleteFromDevice(): Promise<void> {
   log.warn('Deleting everything on device but keeping network data');
@@ -67,6 +73,7 @@ async function deleteEverywhere(): Promise<void> {
     await deleteDbLocally();
     return;
   }
+  send('eraseAtEnd', false);
   globalThis.inboxStore?.dispatch(updateDeleteAccountModal(null));
   askToConfirm({
     title: i18n('dialogClearAllDataDeletionFailedTitle'),
@@ -81,6 +88,6 @@ async function deleteEverywhere(): Promise<void> {
       : { message: i18n('dialogClearAllDataDeletionFailedDesc') }),
     okText: i18n('deviceOnly'),
     okTheme: MivraButtonColor.Danger,
-    onClickOk: () => keepOpenFor(deleteDbLocally()),
+    onClickOk: () => carryOut(deleteDbLocally),
   });
 }
