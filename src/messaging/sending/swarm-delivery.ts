@@ -46,13 +46,11 @@ export class SwarmDelivery {
   private readonly asked = new Set<string>();
   private readonly refusing = new Set<string>();
   private readonly blamingOurClock = new Set<string>();
-  private noteTaken!: (result: string | true) => void;
   /** Ends what is still under way once a member took the message. */
   private end = new AbortController();
   /** The first positive answer, also that of a member for whom nobody waits any more: on a slow line all come late. */
-  private readonly taken = new Promise<string | true>(resolve => {
-    this.noteTaken = resolve;
-  });
+  private taken: string | true | undefined;
+  private endWait: (taken: string | true) => void = () => {};
 
   constructor(
     private readonly message: RawMessage,
@@ -142,14 +140,26 @@ export class SwarmDelivery {
   }
 
   private async ask(node: Snode, storedAt: number): Promise<string | boolean> {
+    if (this.taken) {
+      return this.taken;
+    }
     const patienceMs = PATIENCE_MS + this.data.length / SLOWEST_BYTES_PER_MS;
     const answer = this.store(node, storedAt, this.end.signal);
     answer.then(
-      result => result && this.noteTaken(result),
+      result => {
+        if (result) {
+          this.taken = result;
+          this.endWait(result);
+        }
+      },
       () => {},
     );
+    // One promise for all attempts would keep something of each, for as long as the message waits.
+    const taken = new Promise<string | true>(resolve => {
+      this.endWait = resolve;
+    });
     try {
-      return await timeout(Promise.race([this.taken, answer]), patienceMs);
+      return await timeout(Promise.race([taken, answer]), patienceMs);
     } catch (error) {
       const { message } = error as Error;
       if (message !== CLOCK_OUT_OF_SYNC_MESSAGE_ERROR) {
