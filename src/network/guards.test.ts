@@ -26,6 +26,7 @@ import { forceRefreshRandomSnodePool } from './pool-refresh';
 import { pickRandom } from './random';
 import { sendViaOnionToNonSnode } from './server-requests';
 import { storeOnNode } from './storage-calls';
+import { networkSurroundings } from './surroundings';
 import { getSwarmFor } from './swarms';
 
 const SEEDS = Number(process.env.SEEDS ?? 1);
@@ -212,4 +213,36 @@ describe.each(Array.from({ length: SEEDS }, (_, index) => index + 1))('month %i'
       expect(minutesOffline).toBeLessThanOrEqual(MOST_MINUTES_OFFLINE);
     }
   });
+});
+
+test('whoever blocks all candidates for good leads us on slowly, and not far', async () => {
+  const clock = new SimulatedClock();
+  clock.install();
+  const random = seededRandom(1);
+  network = new SimulatedNetwork(clock, random, fail, {});
+  joinSimulatedNetwork(network, random);
+  forgetNetwork();
+  const { store } = networkSurroundings.get();
+  let reachedAt = clock.now;
+  let longestPause = 0;
+  network.onRetrieve = () => {
+    longestPause = Math.max(longestPause, clock.now - reachedAt);
+    reachedAt = clock.now;
+  };
+  const live = async (days: number, mostBlocked: number) => {
+    const polling = new SwarmPolling();
+    for (let minute = 0; minute < days * 24 * 60; minute += 1) {
+      for (const { ed25519PubKey } of (await store.getGuardNodes()).slice(0, mostBlocked)) {
+        Object.assign(network.find(ed25519PubKey) ?? {}, { state: 'blocked' });
+      }
+      await polling.pollForAllKeys().catch(() => undefined);
+      await clock.wait(DURATION.MINUTES);
+    }
+  };
+
+  await clock.run(live(1, 9));
+  expect(longestPause).toBeGreaterThan(DURATION.HOURS);
+  expect(clock.now - reachedAt).toBeLessThan(LONGEST_PAUSE);
+  await clock.run(live(2, Number.POSITIVE_INFINITY));
+  expect(await store.getGuardNodes()).toHaveLength(15);
 });

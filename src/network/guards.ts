@@ -46,6 +46,13 @@ const LEAST_PATIENCE_MS = 2000;
  */
 const MOST_CANDIDATES = 9;
 
+/**
+ * A firewall may block all of them for good. So another one joins them whenever we have waited for so long though the seeds are
+ * within reach. Whoever blocks them to lead us on has to keep us offline all that time, and gets no further than this.
+ */
+const MOST_WITH_LATECOMERS = 15;
+const WAIT_FOR_LATECOMER_MS = 4 * DURATION.HOURS;
+
 const LINE_PATIENCE = {
   retries: 20,
   minTimeoutMs: DURATION.SECONDS,
@@ -139,13 +146,13 @@ function getFirstCandidates(): Snode[] {
   return [...memory.firstCandidates];
 }
 
-async function getCandidates(): Promise<Snode[]> {
+async function getCandidates(count = MOST_CANDIDATES): Promise<Snode[]> {
   const known = await getKnownGuards();
-  if (known.length >= MOST_CANDIDATES) {
+  if (known.length >= count) {
     return known;
   }
   const others = memory.snodePool.filter(snode => !known.includes(snode));
-  const candidates = [...known, ...shuffled(others)].slice(0, MOST_CANDIDATES);
+  const candidates = [...known, ...shuffled(others)].slice(0, count);
   await storeGuards(candidates);
   return candidates;
 }
@@ -185,7 +192,28 @@ async function waitForLine(): Promise<number> {
       void fetchFromSeedWithRetriesAndWriteToDb();
     }
   };
-  return retry(attempt, { ...LINE_PATIENCE, onFailedAttempt });
+  const { snodePool } = memory;
+  const start = performance.now();
+  try {
+    const answerMs = await retry(attempt, { ...LINE_PATIENCE, onFailedAttempt });
+    memory.waitedInVainMs = 0;
+    return answerMs;
+  } catch (error) {
+    const haveSeedsAnswered = memory.snodePool !== snodePool;
+    if (haveSeedsAnswered) {
+      await noteWaitInVain(performance.now() - start);
+    }
+    throw error;
+  }
+}
+
+async function noteWaitInVain(ms: number): Promise<void> {
+  memory.waitedInVainMs += ms;
+  if (memory.waitedInVainMs >= WAIT_FOR_LATECOMER_MS) {
+    memory.waitedInVainMs = 0;
+    const { length } = await getKnownGuards();
+    await getCandidates(Math.min(length + 1, MOST_WITH_LATECOMERS));
+  }
 }
 
 /** How long the first answer took. Nothing when none came, nor one of the `other` node. */
