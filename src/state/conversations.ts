@@ -12,7 +12,7 @@ export interface MediaItem {
   readonly thumbnailObjectUrl?: string;
   /** Empty when the attachment has none. */
   readonly contentType: string;
-  /** The attachment's place in its message. */
+  /** Tells the attachments of one message apart. */
   readonly index: number;
   /** 0 when nobody knows. */
   readonly messageTimestamp: number;
