@@ -58,7 +58,7 @@ export function MessageBody({
   if (isTooMuchToFormat(text)) {
     return (
       <Body
-        className="text-selectable unformatted"
+        className="text-selectable"
         dir="auto"
         onDragStart={disableDrag}
         style={layOutLate(text)}
@@ -101,10 +101,8 @@ export function MessageBody({
 const Body = styled.div`
   overflow-wrap: anywhere;
   user-select: text;
-
-  &.unformatted {
-    white-space: pre-wrap;
-  }
+  /* Whoever writes a table or a poem sees its blanks in the editor, too. */
+  white-space: pre-wrap;
 
   .code-block {
     ${codeBlockLook}
