@@ -125,6 +125,7 @@ test.each([
 
 test('what is typed while another chat opens is not meant for this one', async () => {
   open();
+  await act(async () => {});
   const button = screen.getByLabelText('Emoji');
   act(() => button.focus());
   vi.mocked(getConversationToCome).mockReturnValueOnce('bob');

@@ -31,8 +31,7 @@ export function registerDraft(editor: LexicalEditor, conversationKey: string): (
       updateEditorFromDraft(editor, draft);
     }
   }
-  show();
-  return mergeRegister(
+  const unregister = mergeRegister(
     subscribeToDrafts(show),
     editor.registerUpdateListener(({ editorState, tags }) => {
       const draft = editorState.read(serializeEditor);
@@ -46,10 +45,13 @@ export function registerDraft(editor: LexicalEditor, conversationKey: string): (
       }
     }),
   );
+  show();
+  return unregister;
 }
 
 /** Lists and blocks come back as the text that they are sent as. */
 function updateEditorFromDraft(editor: LexicalEditor, draft: string): void {
+  editor.dispatchCommand(CLEAR_HISTORY_COMMAND, undefined);
   editor.update(
     () => {
       // The old selection would give its formats on to what is typed next.
@@ -68,7 +70,7 @@ function updateEditorFromDraft(editor: LexicalEditor, draft: string): void {
         $setSelection(null);
       }
     },
-    { tag: RESTORED },
+    // At once: a moment later it would take the focus from a field that opens beside the conversation.
+    { tag: RESTORED, discrete: true },
   );
-  editor.dispatchCommand(CLEAR_HISTORY_COMMAND, undefined);
 }

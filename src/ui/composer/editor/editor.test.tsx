@@ -285,3 +285,11 @@ test('Escape leaves the caret in the text', () => {
   editor.dispatchCommand(KEY_ESCAPE_COMMAND, new KeyboardEvent('keydown'));
   expect(document.activeElement).toBe(text);
 });
+
+test('a field that opens beside the conversation keeps the focus', async () => {
+  open('');
+  // In a browser the caret goes with the focus.
+  getSelection()?.removeAllRanges();
+  await act(async () => {});
+  expect(getSelection()?.rangeCount).toBe(0);
+});
