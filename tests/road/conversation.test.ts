@@ -1,5 +1,5 @@
 /** A long chat in a real window: what is in view stays where it is, and what is sought comes there. */
-import type { Page } from 'puppeteer-core';
+import type { ElementHandle, Page } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { createAccount, startUser, type User } from './support/accounts';
 import { openDetails } from './support/chat-screens';
@@ -455,7 +455,7 @@ test('whoever is at the end stays there when the window becomes narrower and low
   expect(await isAtEnd()).toBe(true);
 });
 
-test('who reacted can be read, however little room there is', async () => {
+test('who reacted can be read, and what the user reacted with last, however little room there is', async () => {
   await page.setViewport({ width: 700, height: 500 });
   await user.program.run(
     page,
@@ -478,19 +478,25 @@ test('who reacted can be read, however little room there is', async () => {
     },
     `c7${'c'.repeat(64)}`,
   );
+  const isWhole = (element: ElementHandle | null | undefined) =>
+    element?.evaluate(element => {
+      const list = document.getElementById('messages-container')?.getBoundingClientRect();
+      const { left, right, top } = (element as Element).getBoundingClientRect();
+      return list && left >= list.left && right <= list.right && top >= list.top;
+    });
   const row = await page.waitForSelector('#msg-liked');
   for (const block of ['start', 'end'] as const) {
     await row?.evaluate((row, block) => row.scrollIntoView({ block }), block);
     for (const chip of (await row?.$$('[aria-description]')) ?? []) {
       await chip.hover();
       const balloon = await chip.waitForSelector('xpath/..//*[contains(., "reacted this")]');
-      const isWhole = await balloon?.evaluate(balloon => {
-        const list = document.getElementById('messages-container')?.getBoundingClientRect();
-        const { left, right, top } = balloon.getBoundingClientRect();
-        return list && left >= list.left && right <= list.right && top >= list.top;
-      });
-      expect(isWhole).toBe(true);
+      expect(await isWhole(balloon)).toBe(true);
     }
+    // Off the balloon, which lies over the button.
+    await (await row?.$('.bubble'))?.hover();
+    await (await row?.waitForSelector('[aria-label="React"]'))?.click();
+    const bar = await row?.waitForSelector('xpath/.//*[button[@aria-label="All emoji"]]');
+    expect(await isWhole(bar)).toBe(true);
   }
   // In a wider window the way to the balloon leads past the reactions.
   await page.setViewport({ width: 1000, height: 500 });

@@ -6,6 +6,7 @@ import { getRecentReactions } from '../../../data/item-store';
 import { MivraIcon } from '../../icons';
 import { grow } from '../../kit/motion';
 import { useFocusReturn } from '../../kit/use-focus-return';
+import { ENOUGH_ROOM, findRoom } from './find-room';
 
 interface Props {
   readonly isIncoming: boolean;
@@ -19,11 +20,22 @@ export function MessageReactBar({ isIncoming, action, additionalAction }: Props)
   // What is chosen meanwhile must not move the others under the pointer.
   const [recent] = useState(getRecentReactions);
   const bar = useRef<HTMLDivElement>(null);
-  const [isAbove, setIsAbove] = useState(false);
-  useLayoutEffect(() => setIsAbove(leavesRow(bar.current)), []);
-  const place = `${isIncoming ? 'incoming' : 'outgoing'} ${isAbove ? 'above' : 'beside'}`;
+  const [isBeside, setIsBeside] = useState(true);
+  const [{ shift, isBelow }, setRoom] = useState(ENOUGH_ROOM);
+  // Beside a wide bubble there may be no room for it.
+  useLayoutEffect(() => setIsBeside(findRoom(bar.current).shift === 0), []);
+  useLayoutEffect(() => {
+    if (!isBeside) {
+      setRoom(findRoom(bar.current));
+    }
+  }, [isBeside]);
+  const place = isBelow ? 'below' : 'above';
   return (
-    <Bar ref={bar} className={place}>
+    <Bar
+      ref={bar}
+      className={`${isIncoming ? 'incoming' : 'outgoing'} ${isBeside ? 'beside' : place}`}
+      style={{ translate: `${shift}px` }}
+    >
       {recent.map(emoji => (
         <button
           key={emoji}
@@ -43,13 +55,6 @@ export function MessageReactBar({ isIncoming, action, additionalAction }: Props)
       </button>
     </Bar>
   );
-}
-
-/** Beside a wide bubble there may be no room for it. */
-function leavesRow(bar: Element | null): boolean {
-  const row = bar?.closest('[id^="msg-"]')?.getBoundingClientRect();
-  const { left = 0, right = 0 } = bar?.getBoundingClientRect() ?? {};
-  return row !== undefined && (left < row.left || right > row.right);
 }
 
 const Bar = styled.div`
@@ -82,10 +87,13 @@ const Bar = styled.div`
   &.above {
     bottom: calc(100% + 4px);
   }
-  &.above.incoming {
+  &.below {
+    top: calc(100% + 4px);
+  }
+  &.incoming:not(.beside) {
     inset-inline-end: 0;
   }
-  &.above.outgoing {
+  &.outgoing:not(.beside) {
     inset-inline-start: 0;
   }
 
