@@ -693,6 +693,21 @@ test('a post that the room has twice goes with its last copy only', async () => 
   }
 });
 
+test('a deletion that the disk did not take is made up for', async () => {
+  await join('crammed');
+  network.changeRoom('crammed', 'message', await write('oops'));
+  await pollAgain();
+  await expect.poll(() => read('crammed')).toHaveLength(1);
+  const discard = vi.spyOn(channels, 'discardMessages').mockRejectedValueOnce(new Error('full'));
+  network.changeRoom('crammed', 'deletion', [1]);
+  network.changeRoom('crammed', 'message', await write('next'));
+  await pollAgain();
+  await expect.poll(() => read('crammed')).toHaveLength(2);
+  expect(discard).toHaveBeenCalledOnce();
+  await pollAgain();
+  await expect.poll(() => read('crammed')).toEqual([[peer.id, 'next']]);
+});
+
 test('whoever starts with a clock of last week misses nothing', async () => {
   const room = await join('punctual');
   network.changeRoom('punctual', 'message', await write('hello'));
