@@ -4,6 +4,7 @@ import { styled } from 'styled-components';
 import type { SharedFiles } from '../../../messaging/conversations/shared-files';
 import type { MediaItem } from '../../../state/conversations';
 import { DocumentListItem } from './DocumentListItem';
+import { InBatches } from './InBatches';
 import { MediaGridItem } from './MediaGridItem';
 
 const TABS = ['media', 'documents'] as const;
@@ -45,9 +46,9 @@ function MediaGrid({ items }: { readonly items: MediaItem[] }) {
   return (
     <Grid>
       <div>
-        {items.map(item => (
-          <MediaGridItem key={keyOf(item)} mediaItem={item} mediaItems={items} />
-        ))}
+        <InBatches items={items}>
+          {item => <MediaGridItem key={keyOf(item)} mediaItem={item} mediaItems={items} />}
+        </InBatches>
       </div>
     </Grid>
   );
@@ -59,9 +60,9 @@ function DocumentList({ items }: { readonly items: readonly MediaItem[] }) {
   }
   return (
     <div>
-      {items.map(item => (
-        <DocumentListItem key={keyOf(item)} mediaItem={item} />
-      ))}
+      <InBatches items={items}>
+        {item => <DocumentListItem key={keyOf(item)} mediaItem={item} />}
+      </InBatches>
     </div>
   );
 }

@@ -1,4 +1,4 @@
-import { fireEvent, screen } from '@testing-library/react';
+import { act, fireEvent, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 import { makeAttachment } from '../../../../tests/support/pictures';
 import { render } from '../../../../tests/support/render';
@@ -24,6 +24,23 @@ test('a picture opens with all others beside it', () => {
   const { store } = render(<MediaGallery media={media} documents={[]} />);
   fireEvent.click(screen.getAllByRole('button')[2] as HTMLElement);
   expect(getLightBoxOptions(store.getState())).toEqual({ media, attachment: media[2]?.attachment });
+});
+
+test('of thousands only those are decrypted that the user comes near to', () => {
+  let comeNear = () => {};
+  class Observer {
+    constructor(report: (entries: readonly { readonly isIntersecting: boolean }[]) => void) {
+      comeNear = () => report([{ isIntersecting: true }]);
+    }
+    observe() {}
+    disconnect() {}
+  }
+  vi.stubGlobal('IntersectionObserver', Observer);
+  render(<MediaGallery media={makeItems(1600, 'image/png')} documents={[]} />);
+  const count = () => screen.getAllByRole('button').length;
+  expect(count()).toBe(30);
+  act(() => comeNear());
+  expect(count()).toBe(60);
 });
 
 test('a picture that does not load can be opened still', () => {
