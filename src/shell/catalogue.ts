@@ -4,7 +4,7 @@
  */
 import type { LogLevel } from '../core/log';
 import type { NetworkFile } from '../core/network-file';
-import type { HttpHead, HttpRequest, HttpResponse } from './http';
+import type { HttpHead, HttpRequest } from './http';
 import type { DrawnMenu, EditingRole } from './menu';
 import type { NotificationContent } from './notification';
 
@@ -76,7 +76,11 @@ export interface Requests {
   eraseConfiguration(): void;
   eraseAttachments(): void;
   deleteOrphanedAttachments(): void;
-  http(request: Omit<HttpRequest, 'signal'>, abortId: number): HttpResponse;
+  /** Instead of a long body it answers the length, and the body is read piece by piece under the same id. */
+  http(
+    request: Omit<HttpRequest, 'signal'>,
+    abortId: number,
+  ): HttpHead & { readonly body: Uint8Array | number };
   /** The head of a reply whose body is then read piece by piece under the same id, until a piece is null. */
   openHttpStream(request: Omit<HttpRequest, 'signal'>, abortId: number): HttpHead;
   readHttpStream(abortId: number): Uint8Array | null;

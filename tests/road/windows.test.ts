@@ -1,4 +1,5 @@
 /** The windows of the desktop shell, all in one browser. */
+import { createHash, randomBytes } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
 import http from 'node:http';
 import type { AddressInfo } from 'node:net';
@@ -137,6 +138,33 @@ test('a page reaches the outside only through the main process', async () => {
     return [status, texts.join('')];
   }, url);
   expect(pieces).toEqual([200, 'outside']);
+  server.close();
+  server.closeAllConnections();
+});
+
+test('a page takes in a reply of many megabytes unchanged, and stands still for none of it', async () => {
+  const content = randomBytes(60_000_000);
+  const server = http.createServer((_request, response) => response.end(content));
+  await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve));
+  const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
+  const { page } = await open('main');
+  const { digest, longestPause, whole } = await page.evaluate(async address => {
+    const start = performance.now();
+    let last = start;
+    let longestPause = 0;
+    const noteTurn = () => {
+      longestPause = Math.max(longestPause, performance.now() - last);
+      last = performance.now();
+    };
+    const timer = setInterval(noteTurn, 1);
+    const { body } = await shell.http({ url: address });
+    clearInterval(timer);
+    noteTurn();
+    const digest = await crypto.subtle.digest('SHA-256', body as BufferSource);
+    return { digest: [...new Uint8Array(digest)], longestPause, whole: last - start };
+  }, url);
+  expect(digest).toEqual([...createHash('sha256').update(content).digest()]);
+  expect(longestPause).toBeLessThan(whole / 4);
   server.close();
   server.closeAllConnections();
 });

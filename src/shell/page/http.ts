@@ -3,9 +3,35 @@ import type { HttpClient, HttpRequest, HttpStreamOpener } from '../http';
 import { request, send } from './connection';
 
 export const pageHttpClient: HttpClient = async ({ signal, ...rest }) => {
-  const { reply, release } = begin(signal, abortId => request('http', rest, abortId));
-  return reply.finally(release);
+  const { abortId, reply, release } = begin(signal, id => request('http', rest, id));
+  try {
+    const { body, ...head } = await reply;
+    if (typeof body !== 'number') {
+      return { ...head, body };
+    }
+    const whole = new Uint8Array(body);
+    let end = 0;
+    for await (const piece of readPieces(abortId)) {
+      whole.set(piece, end);
+      end += piece.length;
+    }
+    // The pieces end there, too.
+    signal?.throwIfAborted();
+    return { ...head, body: whole };
+  } finally {
+    release();
+  }
 };
+
+async function* readPieces(abortId: number): AsyncGenerator<Uint8Array> {
+  for (;;) {
+    const piece = await request('readHttpStream', abortId);
+    if (!piece) {
+      return;
+    }
+    yield piece;
+  }
+}
 
 export const openPageHttpStream: HttpStreamOpener = async ({ signal, ...rest }) => {
   const { abortId, reply, abort, release } = begin(signal, id =>
@@ -17,13 +43,7 @@ export const openPageHttpStream: HttpStreamOpener = async ({ signal, ...rest }) 
   };
   async function* read() {
     try {
-      for (;;) {
-        const piece = await request('readHttpStream', abortId);
-        if (!piece) {
-          return;
-        }
-        yield piece;
-      }
+      yield* readPieces(abortId);
     } finally {
       close();
     }
