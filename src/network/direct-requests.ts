@@ -5,6 +5,9 @@ import type { Snode } from './snode';
 /** The same in every installation, so that they tell nothing of its version, system or language. */
 export const REQUEST_HEADERS = { 'User-Agent': 'WhatsApp', 'Accept-Language': 'en-us' };
 
+/** In bytes. Whatever is asked only to learn who answers has a short one. */
+export const LONGEST_TEST_REPLY = 100_000;
+
 /** The body of a JSON-RPC call. The order of its members is part of the format. */
 export function encodeCall(method: string, params: object): string {
   return JSON.stringify({ jsonrpc: '2.0', id: '0', method, params });

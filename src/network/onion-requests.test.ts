@@ -6,7 +6,7 @@ import { makeIdentity } from '../../tests/support/peer';
 import { DURATION } from '../core/constants';
 import { toHex } from '../core/encoding';
 import { AbortRetryError } from '../core/retry';
-import { httpClient } from '../shell/http';
+import { type HttpRequest, httpClient } from '../shell/http';
 import { nodeHttpClient } from '../shell/main/http-client';
 import { memory } from './memory';
 import { mivraOnionFetch, sendOnionRequestHandlingSnodeEject } from './onion-requests';
@@ -171,6 +171,20 @@ test('relays that spoil all replies give way to others, and the guards stay', as
 
   expect(await mivraOnionFetch({ targetNode: target, body })).toHaveProperty('status');
   expect(memory.guardNodes).toEqual(guardNodes);
+});
+
+test('a guard that spoils a reply is given no room for long ones while we try it out', async () => {
+  const post = vi.fn(async (request: HttpRequest) => {
+    const response = await nodeHttpClient(request);
+    const isSpoilt = request.url === `https://${path[0]?.ip}:${path[0]?.port}/onion_req/v2`;
+    return isSpoilt ? { ...response, body: new Uint8Array(100) } : response;
+  });
+  httpClient.fill(post);
+
+  await expect(sendOnce()).rejects.toThrow('Ciphertext decode error');
+  await expect.poll(() => memory.suspectedGuards.size).toBe(0);
+  expect(memory.guardNodes).not.toContain(path[0]);
+  expect(post.mock.calls.filter(([{ maxBodyBytes }]) => !maxBodyBytes)).toHaveLength(1);
 });
 
 test('an aborted request ends at once and counts against no node', async () => {

@@ -27,6 +27,8 @@ const GUARD_REQUEST_TIMEOUT_MS = 25_000;
 const USUAL_REPLY_MS = 3000;
 /** In bytes. Hardly any message has as many. */
 const LARGE = 100_000;
+/** In bytes. We only look whether it is one of those that we know. */
+const LONGEST_ERROR = 1000;
 
 /** What the destination sealed. Storage nodes name their status `status`, servers also `status_code`. */
 export interface OnionReply {
@@ -184,7 +186,7 @@ async function processOnionResponse(
     throw new Error(`Bad Path handled. Retry this request. Status: ${STATUS_NO_STATUS}`);
   }
   if (response.status !== 200) {
-    const text = new TextDecoder().decode(response.body);
+    const text = new TextDecoder().decode(response.body.subarray(0, LONGEST_ERROR));
     processOnionRequestErrorOnPath({ httpStatusCode: response.status, text, ...context });
   }
   const plaintext = await openOnionReply(replyKey, response.body).catch(error => {

@@ -1,5 +1,5 @@
 /** Tells a failing path from a failing node behind it: asks another node over the same path. */
-import { encodeCall, postToNode } from './direct-requests';
+import { encodeCall, LONGEST_TEST_REPLY, postToNode } from './direct-requests';
 import { memory } from './memory';
 import { buildOnionGuardNodePayload, openOnionReply } from './onion-layers';
 import { pickRandom } from './random';
@@ -23,6 +23,7 @@ export async function carriesRequests(path: OnionPath, askedEd25519?: string): P
     const response = await postToNode(path[0] as Snode, '/onion_req/v2', {
       body: payload,
       timeoutMs: TRIAL_TIMEOUT_MS,
+      maxBodyBytes: LONGEST_TEST_REPLY,
     });
     await openOnionReply(replyKey, response.body);
     return true;
