@@ -50,6 +50,8 @@ export interface MessageOperations {
     options?: { messageId?: string | null },
   ): MessageAttributes[];
   getLastMessagesByConversation(conversationId: string, limit: number): MessageAttributes[];
+  /** Among the newest page. Newest first. */
+  getCallMessagesByConversation(conversationId: string): MessageAttributes[];
   getOldestMessageInConversation(conversationId: string): MessageAttributes[];
 
   getUnreadByConversation(conversationId: string): MessageAttributes[];
@@ -265,6 +267,7 @@ const PAGE_OPERATIONS: Record<PageOperationName, true> = {
   getMessagesBySentAt: true,
   getMessagesByConversation: true,
   getLastMessagesByConversation: true,
+  getCallMessagesByConversation: true,
   getOldestMessageInConversation: true,
   getUnreadByConversation: true,
   getUnreadCountByConversation: true,

@@ -93,6 +93,19 @@ export function getLastMessagesByConversation(
   );
 }
 
+/** Of calls long ago, behind a page of other messages, nobody is told. */
+export function getCallMessagesByConversation(conversationId: string): MessageAttributes[] {
+  orderConversation(conversationId);
+  const notices = getRecords<MessageAttributes>(
+    // The texts of a page take much longer to read than to look through.
+    `SELECT json FROM (${ORDERED_MESSAGES} ORDER BY place.time DESC, place.message DESC LIMIT ?)
+      WHERE instr(json, '"callNotificationType"') > 0`,
+    conversationId,
+    2 * absLimit,
+  );
+  return notices.filter(({ callNotificationType }) => callNotificationType);
+}
+
 export function getOldestMessageInConversation(conversationId: string): MessageAttributes[] {
   orderConversation(conversationId);
   return getRecords(

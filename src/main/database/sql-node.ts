@@ -58,6 +58,7 @@ export const pageOperations: PageOperations = {
 
   getMessagesByConversation: pages.getMessagesByConversation,
   getLastMessagesByConversation: pages.getLastMessagesByConversation,
+  getCallMessagesByConversation: pages.getCallMessagesByConversation,
   getOldestMessageInConversation: pages.getOldestMessageInConversation,
   getFirstUnreadMessageIdInConversation: pages.getFirstUnreadMessageIdInConversation,
   getFirstUnreadMessageWithMention: pages.getFirstUnreadMessageWithMention,
