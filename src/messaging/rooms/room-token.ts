@@ -17,6 +17,9 @@ import {
   sendRoomRequest,
 } from './room-request';
 
+/** In base64. Those that servers give out have a hundred digits. Each poll carries the token, and would fill the line. */
+const LONGEST_OFFER = 10_000;
+
 /** Gives the stored token, else a new one, or nothing when the server has none for us. */
 export function getAuthToken({ serverUrl, roomId }: RoomLocation): Promise<string | undefined> {
   return allowOnlyOneAtATime(`getAuthToken${serverUrl}:${roomId}`, async () => {
@@ -63,7 +66,7 @@ async function requestNewAuthToken(room: RoomLocation): Promise<string | undefin
     ciphertext?: unknown;
     ephemeral_public_key?: unknown;
   };
-  if (!ciphertext || !ephemeralKey) {
+  if (!ciphertext || !ephemeralKey || String(ciphertext).length > LONGEST_OFFER) {
     log.warn('Parsing failed');
     return undefined;
   }

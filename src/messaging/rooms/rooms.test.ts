@@ -8,10 +8,11 @@ import { joinNetwork } from '../../../tests/support/network-client';
 import { createPeer, type Peer, writeRoomMessage } from '../../../tests/support/peer';
 import { createTestStore } from '../../../tests/support/stage';
 import { DURATION } from '../../core/constants';
-import { toHex } from '../../core/encoding';
+import { fromUInt8ArrayToBase64, toHex } from '../../core/encoding';
 import { setupi18n } from '../../core/i18n';
 import { deferred, sleepFor } from '../../core/promises';
 import type { OstrelService } from '../../core/schema';
+import { encryptForPubkey } from '../../core/worker/layer-cipher';
 import { channels } from '../../data/channel';
 import { Data } from '../../data/data';
 import { OpenGroupData } from '../../data/open-groups';
@@ -777,6 +778,20 @@ test('what only members may do succeeds at once, though our token has ended', as
   await OpenGroupData.changeV2OpenGroupRoom(room.id, { token: 'ab'.repeat(32) });
   const record = await OpenGroupData.getV2OpenGroupRoom(room.id);
   expect(await getMemberCount(record as OpenGroupV2Room)).toBe(1);
+});
+
+test('a server gives us no token that would fill the line with each poll', async () => {
+  const room = await join('greedy');
+  await expect.poll(() => room.get('subscriberCount')).toBe(1);
+  getOpenGroupManager().stopPolling();
+  await OpenGroupData.changeV2OpenGroupRoom(room.id, { token: null });
+  const offer = await encryptForPubkey(us.id.slice(2), new Uint8Array(1e6));
+  const challenge = {
+    ciphertext: fromUInt8ArrayToBase64(offer.ciphertext),
+    ephemeral_public_key: fromUInt8ArrayToBase64(offer.ephemeralKey),
+  };
+  network.setFaults('rooms.test', { serverReply: { status_code: 200, challenge } });
+  expect(await getAuthToken(room.toOpenGroupV2())).toBeUndefined();
 });
 
 test('a room of a server with a new key shows its messages, though we are in another by the old one', async () => {
