@@ -258,6 +258,14 @@ test('malformed messages cost the others of their reply nothing', async () => {
   expect(await retrieveNextMessages(member as Snode, '', ourId, 0)).toEqual([whole]);
 });
 
+test('a message has no hash that would fill the database', async () => {
+  const storageAnswer = { status: 200, body: JSON.stringify({ hash: 'x'.repeat(1e6) }) };
+  for (const { pubkey_ed25519: key } of await getSwarmFor(ourId)) {
+    network.setFaults(key, { storageAnswer });
+  }
+  expect(await sendToOurselves('one')).toBe('true');
+});
+
 test('a flood of messages comes in portions', async () => {
   const [member] = await getSwarmFor(ourId);
   const messages = Array.from({ length: 50_000 }, (_, index) => ({

@@ -55,7 +55,7 @@ export async function storeOnNode(
   }
   try {
     const reply = await readReply(body, targetNode);
-    return typeof reply.hash === 'string' && reply.hash !== '' ? reply.hash : true;
+    return isHash(reply.hash) && reply.hash !== '' ? reply.hash : true;
   } catch (error) {
     log.warn('store - the result could not be read:', (error as Error).message);
     return false;
@@ -120,11 +120,13 @@ export async function retrieveNextMessages(
   }
 }
 
+const isHash = (value: unknown): value is string =>
+  typeof value === 'string' && value.length <= LONGEST_HASH;
+
 function isRetrievedMessage(value: unknown): value is RetrievedMessage {
   const message = value as RetrievedMessage | null;
   return (
-    typeof message?.hash === 'string' &&
-    message.hash.length <= LONGEST_HASH &&
+    isHash(message?.hash) &&
     typeof message.data === 'string' &&
     typeof message.expiration === 'number'
   );
