@@ -52,7 +52,9 @@ export async function getAllRoomInfos(
 
 function readRoomInfo(description: unknown): OpenGroupV2RoomInfo | undefined {
   const { id, name, image_id: imageId } = (description ?? {}) as Record<string, unknown>;
-  if (!id || !name || String(name).length > MAX_RECEIVED_NAME_LENGTH) {
+  // All that is stored of a room is read at each poll.
+  const isTooLong = [name, imageId].some(text => String(text).length > MAX_RECEIVED_NAME_LENGTH);
+  if (!id || !name || isTooLong) {
     return undefined;
   }
   return {

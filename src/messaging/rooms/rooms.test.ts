@@ -633,8 +633,13 @@ test('a join that broke off can be tried again', async () => {
   });
 });
 
-test('a room with a name of a megabyte is none', async () => {
-  network.changeRoom('loud', 'name', 'x'.repeat(1e6));
+test.each([
+  ['name', { name: 'x'.repeat(1e6) }],
+  ['picture’s id', { name: 'Loud', image_id: 'x'.repeat(1e6) }],
+])('a room with a %s of a megabyte is none', async (_, room) => {
+  network.changeRoom('loud', 'name', 'Loud');
+  const serverReply = { status_code: 200, room: { id: 'loud', ...room } };
+  network.setFaults('rooms.test', { serverReply });
   expect(await joinOpenGroupV2WithUIEvents(getAddress('loud'))).toBe(false);
   expect(getConversationController().get(locate('loud'))).toBeUndefined();
 });
