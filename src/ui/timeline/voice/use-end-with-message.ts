@@ -3,9 +3,14 @@
  * stop it.
  */
 import { useEffect } from 'react';
+import { DURATION } from '../../../core/constants';
 import { log } from '../../../core/log';
+import { sleepFor } from '../../../core/promises';
 import { getMessageById } from '../../../messaging/conversations/load-messages';
 import { useAudioPlayer } from '../../media/AudioPlayer';
+
+/** Nobody tells what becomes of a message that is not on screen. */
+const CHECK_INTERVAL_MS = 5 * DURATION.SECONDS;
 
 export function useEndWithMessage(playId: string): void {
   const { currentPlayingId, audioRef, handleAudioEnded } = useAudioPlayer();
@@ -16,14 +21,23 @@ export function useEndWithMessage(playId: string): void {
     if (!isCurrent || !audio || !source) {
       return;
     }
-    async function endIfGone(playing: HTMLAudioElement) {
-      if ((await isGone(playId)) && playing.getAttribute('src') === source) {
-        playing.pause();
+    const isStillThis = () => audio.getAttribute('src') === source;
+    const watch = async () => {
+      while (!(await isGone(playId))) {
+        await sleepFor(CHECK_INTERVAL_MS);
+        if (audio.paused || !isStillThis()) {
+          return;
+        }
+      }
+      if (isStillThis()) {
+        audio.pause();
         handleAudioEnded();
       }
-    }
+    };
     return () => {
-      endIfGone(audio).catch(error => log.error('A recording may outlive its message:', error));
+      if (isStillThis()) {
+        watch().catch(error => log.error('A recording may outlive its message:', error));
+      }
     };
   }, [isCurrent, audioRef, playId, handleAudioEnded]);
 }
