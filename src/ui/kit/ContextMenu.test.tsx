@@ -34,6 +34,24 @@ test('by keyboard a menu opens at its first entry, and leads back when it closes
   expect(focused).toEqual([opener]);
 });
 
+test('a menu whose subject goes leads back to its opener', async () => {
+  const draw = (hasMenu: boolean) => (
+    <>
+      <button type="button" onClick={event => showContextMenu('e', event)}>
+        Options
+      </button>
+      {hasMenu && <ContextMenu id="e" entries={[{ label: 'Reply' }]} />}
+    </>
+  );
+  const { rerender } = render(draw(true));
+  const opener = screen.getByText('Options');
+  opener.focus();
+  fireEvent.click(opener, { detail: 0 });
+  await waitFor(() => expect(document.activeElement?.textContent).toBe('Reply'));
+  rerender(draw(false));
+  expect(document.activeElement).toBe(opener);
+});
+
 test.each([
   ['ltr', 'ArrowRight', 'ArrowLeft'],
   ['rtl', 'ArrowLeft', 'ArrowRight'],

@@ -1,5 +1,5 @@
 /** The look and the ways of all context menus. One is drawn beside its opener, and waits there to be shown. */
-import type { MouseEvent, ReactElement } from 'react';
+import { type MouseEvent, type ReactElement, useEffect } from 'react';
 import { contextMenu, Item, Menu, Separator, Submenu } from 'react-contexify';
 import 'react-contexify/ReactContexify.css';
 import { styled } from 'styled-components';
@@ -37,6 +37,13 @@ interface Props {
 
 export function ContextMenu({ id, entries, isAbove, onClose }: Props) {
   const hasSubmenus = entries.some(entry => entry.entries);
+  // It goes without closing when what it is about is gone, as a message that disappears.
+  useEffect(
+    () => () => {
+      endShown(id);
+    },
+    [id],
+  );
   return (
     <StyledMenu
       id={id}
@@ -55,10 +62,7 @@ export function ContextMenu({ id, entries, isAbove, onClose }: Props) {
         }
       }}
       onVisibilityChange={isVisible => {
-        // Each menu hears of every closing.
-        if (!isVisible && id === lastShown?.id) {
-          giveFocusBack();
-          lastShown = undefined;
+        if (!isVisible && endShown(id)) {
           onClose?.();
         }
       }}
@@ -128,6 +132,16 @@ export function findPlaceBelow(opener: Element) {
 }
 
 export const hideContextMenus = (): void => contextMenu.hideAll();
+
+/** Each menu hears of every closing. Gives whether it was this one that showed. */
+function endShown(id: string): boolean {
+  const hasShown = id === lastShown?.id;
+  if (hasShown) {
+    giveFocusBack();
+    lastShown = undefined;
+  }
+  return hasShown;
+}
 
 function giveFocusBack(): void {
   // A dialog that the menu opened has it already.
