@@ -1,5 +1,4 @@
 /** Takes over what another device of ours has: profile, contacts, secret groups and rooms. */
-
 import { DURATION, TTL_DEFAULT } from '../../core/constants';
 import { toHex } from '../../core/encoding';
 import { eventBus } from '../../core/events';
@@ -114,7 +113,7 @@ async function takeOver(
   return opensMore;
 }
 
-/** The same. */
+/** Gives the same for what another device of ours tells. */
 async function takeOverNews(
   envelope: ReceivedEnvelope,
   configuration: Configuration,
@@ -162,10 +161,10 @@ async function handleGroupsAndContacts(
     void followIntoRoom(completeUrl);
   }
   const us = getOurPubKeyStrFromCache();
-  const takeOverGroup = (group: OstrelService.ConfigurationMessage.ClosedGroup) =>
+  const takeOverGroup = async (group: OstrelService.ConfigurationMessage.ClosedGroup) =>
     appliedUpTo
       ? timeout(catchUpWithGroup(group, sentAt, hasSlept()), LONGEST_CATCHING_UP_MS)
-      : handleNewSecretGroup(group, us, sentAt);
+      : (await handleNewSecretGroup(group, us, sentAt)) === 'replay';
   const outcomes = await Promise.allSettled([
     ...closedGroups.map(takeOverGroup),
     ...contacts.map(contact => handleContactFromConfig(contact, sentAt)),

@@ -9,6 +9,7 @@ import type { ConversationModel } from '../conversations/conversation';
 import type { MessageModel } from '../conversations/message';
 import { innerRemoveAllClosedGroupEncryptionKeyPairs } from '../receiving/closed-group-key-pairs';
 import { whenHandled } from '../receiving/intake';
+import type { ClosedGroupMessageParams } from '../sending/messages/closed-group-message';
 
 export interface GroupDetails {
   readonly id: string;
@@ -79,6 +80,12 @@ export function noteMemberChanges(
   group.set({ memberChanges: { ...group.get('memberChanges'), ...changes } });
 }
 
+/** Who was let in, or removed, at one time, with what the message has that tells of it. */
+export interface MemberDecision {
+  readonly params: ClosedGroupMessageParams;
+  readonly ids: readonly string[];
+}
+
 /**
  * For changes that are told late. Each keeps the time of its decision, so that it undoes none that was decided since:
  * somebody who was removed may be back, and the other way round.
@@ -86,10 +93,10 @@ export function noteMemberChanges(
 export function splitByDecision(
   group: ConversationModel,
   memberIds: readonly string[],
-): { readonly timestamp: number; readonly ids: readonly string[] }[] {
+): MemberDecision[] {
   const getTime = (id: string) => getLastChange(group, id) || group.get('lastJoinedTimestamp');
   return [...new Set(memberIds.map(getTime))].map(timestamp => ({
-    timestamp,
+    params: { groupId: group.id, timestamp },
     ids: memberIds.filter(id => getTime(id) === timestamp),
   }));
 }
@@ -108,7 +115,7 @@ export async function noteTold(
   }
 }
 
-/** The same for a name that we gave the group. */
+/** The swarm has the message that tells the others the group's new name. */
 export async function noteNameTold(groupId: string, name: string | undefined): Promise<void> {
   const group = getConversationController().get(groupId);
   if (group && name && name === group.get('untoldName')) {

@@ -15,31 +15,20 @@ import {
   ClosedGroupAddedMembersMessage,
   ClosedGroupNewMessage,
 } from '../sending/messages/closed-group-control';
-import type {
-  ClosedGroupMessage,
-  ClosedGroupMessageParams,
-} from '../sending/messages/closed-group-message';
+import type { ClosedGroupMessage } from '../sending/messages/closed-group-message';
 import type { MessageParams } from '../sending/messages/message';
 import type { RawMessage } from '../sending/raw-message';
-import { getLastChange, isIn, splitByDecision } from './group-conversation';
+import { getLastChange, isIn, type MemberDecision, splitByDecision } from './group-conversation';
 import { createKeyPairMessage, findUntold, getNewestKeyPair } from './key-distribution';
 
 /** `mayHaveBeenHere` says whether some of them were members before. */
 export async function sendAddedMembers(
   group: ConversationModel,
-  addedMembers: readonly string[],
+  additions: readonly MemberDecision[],
   mayHaveBeenHere: boolean,
-  common?: ClosedGroupMessageParams,
 ): Promise<void> {
-  const additions = common
-    ? [{ ...common, addedMembers }]
-    : splitByDecision(group, addedMembers).map(({ timestamp, ids }) => ({
-        groupId: group.id,
-        timestamp,
-        addedMembers: ids,
-      }));
   const messages: ClosedGroupMessage[] = additions.map(
-    addition => new ClosedGroupAddedMembersMessage(addition),
+    ({ params, ids }) => new ClosedGroupAddedMembersMessage({ ...params, addedMembers: ids }),
   );
   if (mayHaveBeenHere && group.isAdmin(getOurPubKeyStrFromCache())) {
     // With the present pair they could read what was written while they were out. First the group hears of them: our
@@ -57,7 +46,7 @@ export async function completeAdditions(group: ConversationModel): Promise<void>
     const mayHaveBeenHere = untold.some(
       id => getLastChange(group, id) > group.get('lastJoinedTimestamp'),
     );
-    await sendAddedMembers(group, untold, mayHaveBeenHere);
+    await sendAddedMembers(group, splitByDecision(group, untold), mayHaveBeenHere);
   }
 }
 

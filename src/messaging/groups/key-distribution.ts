@@ -58,6 +58,10 @@ export async function buildEncryptionKeyPairWrappers(
   return wrappers.filter(wrapper => wrapper !== undefined);
 }
 
+/** The members that a pair was made for. */
+export const getHolders = (wrappers: readonly KeyPairWrapper[]): string[] =>
+  wrappers.map(({ publicKey }) => toHex(publicKey));
+
 /** Gives nothing, and says why, when there is no pair for us. */
 export async function openOurWrapper(
   groupId: string,
@@ -139,11 +143,12 @@ export async function findUntold(
 export const readControlMessage = (plainText: Uint8Array) =>
   Content.decode(plainText).dataMessage?.closedGroupControlMessage;
 
-/** Whether this device made the pair. It may come back before we know that the swarm has it. */
-export async function isOnItsWay(
+/** Whether a new pair comes from this device. It may come back before we know that the swarm has it. */
+export async function wasMadeHere(
   groupId: string,
   wrappers: readonly KeyPairWrapper[],
 ): Promise<boolean> {
+  // Sealed twice, the same pair gives other bytes: one wrapper tells.
   const [first] = wrappers.map(({ encryptedKeyPair }) => toHex(encryptedKeyPair));
   const pending = (await getPendingChanges(groupId)).flatMap(change => change.wrappers);
   return pending.some(({ encryptedKeyPair }) => toHex(encryptedKeyPair) === first);
@@ -152,19 +157,17 @@ export async function isOnItsWay(
 /** The one that is on its way to the members, else the latest that they have. */
 export async function getNewestKeyPair(groupId: string): Promise<HexKeyPair | undefined> {
   const wrappers = await getPendingWrappers(groupId);
-  return (
-    (wrappers && (await openOurWrapper(groupId, wrappers))) ||
-    ((await Data.getLatestClosedGroupEncryptionKeyPair(groupId)) ?? undefined)
-  );
+  const pending = wrappers && (await openOurWrapper(groupId, wrappers));
+  return pending ?? (await Data.getLatestClosedGroupEncryptionKeyPair(groupId)) ?? undefined;
 }
 
 /** By group, member and pair, when they last got it from here. */
 const lastHelp = new Map<string, number>();
 
 /**
- * A swarm forgets the message with a new pair after two weeks. Whoever was away longer, as a device of ours may have been,
- * could read nothing any more, and whoever was removed could read what they write. The message may only have crossed the
- * new pair: once a day is enough. One from long ago comes when we were away, and what is the newest pair for us may not be.
+ * Sends the newest pair to a member who wrote with an older one at `sentAt`. A swarm forgets the message with a new pair
+ * after two weeks. Whoever was away longer, as a device of ours may have been, could read nothing any more, and whoever was
+ * removed could read what they write.
  */
 export function helpWithOldKeyPair(groupId: string, memberId: string, sentAt: number): void {
   const group = getConversationController().get(groupId);
@@ -172,7 +175,9 @@ export function helpWithOldKeyPair(groupId: string, memberId: string, sentAt: nu
   if (!group?.isAdmin(getOurPubKeyStrFromCache()) || !isMember || isLeftOut(group, memberId)) {
     return;
   }
+  // What was written long ago comes after we were away ourselves, and our newest pair may be an old one, too.
   const isRecent = getNowWithNetworkOffset() - sentAt < DURATION.HOURS;
+  // Once a day is enough: the new pair may have reached them right after they wrote.
   const key = `${groupId} ${memberId} ${group.get('newestKeyPairSentAt')}`;
   const isDue = Date.now() - (lastHelp.get(key) ?? 0) > DURATION.DAYS;
   if (isRecent && isDue) {
@@ -190,9 +195,12 @@ export function isLeftOut(group: ConversationModel, memberId: string): boolean {
 }
 
 /** By group and member, when we last sent them a pair alone. */
-const lastAnswers = new Map<string, number>();
+const lastSentAlone = new Map<string, number>();
 
-/** To whom a pair that the group got at that time looks older than the one that they have from us alone. */
+/**
+ * Members who got a pair from us alone after `sentAt`. By its time they take it for newer than the one that the group got
+ * at `sentAt`.
+ */
 export const findMisled = (
   group: ConversationModel,
   holders: readonly string[],
@@ -200,7 +208,7 @@ export const findMisled = (
 ): string[] =>
   group
     .get('members')
-    .filter(id => holders.includes(id) && (lastAnswers.get(`${group.id} ${id}`) ?? 0) >= sentAt);
+    .filter(id => holders.includes(id) && (lastSentAlone.get(`${group.id} ${id}`) ?? 0) >= sentAt);
 
 /**
  * For those who are members still once we know how things stand. Works in the background, behind what is on its way to the
@@ -215,28 +223,28 @@ export function sendLatestKeyPairToUsers(groupId: string, targetUsers: readonly 
 
 async function sendToMembers(groupId: string, targetUsers: readonly string[]): Promise<void> {
   const group = getConversationController().get(groupId);
-  const isDue = (id: string) => group?.get('members').includes(id) && !isLeftOut(group, id);
   const keyPair = await Data.getLatestClosedGroupEncryptionKeyPair(groupId);
   if (!keyPair) {
     log.info('We do not have the keypair ourself, so dropping this message.');
     return;
   }
-  await Promise.all(
-    targetUsers.filter(isDue).map(async id => {
-      log.info(`Sending latest closed group encryption key pair to: ${id}`);
-      await getConversationController().getOrCreateAndWait(id, 'private');
-      const encryptedKeyPairs = await buildEncryptionKeyPairWrappers(
-        [id],
-        ECKeyPair.fromHexKeyPair(keyPair),
-      );
-      if (encryptedKeyPairs.length > 0) {
-        const timestamp = getNowWithNetworkOffset();
-        lastAnswers.set(`${groupId} ${id}`, timestamp);
-        await getMessageQueue().sendToPubKey(
-          new PubKey(id),
-          new ClosedGroupEncryptionPairReplyMessage({ groupId, timestamp, encryptedKeyPairs }),
-        );
-      }
-    }),
+  const members = targetUsers.filter(
+    id => group?.get('members').includes(id) && !isLeftOut(group, id),
+  );
+  await Promise.all(members.map(id => sendAlone(groupId, id, ECKeyPair.fromHexKeyPair(keyPair))));
+}
+
+async function sendAlone(groupId: string, memberId: string, keyPair: ECKeyPair): Promise<void> {
+  log.info(`Sending latest closed group encryption key pair to: ${memberId}`);
+  await getConversationController().getOrCreateAndWait(memberId, 'private');
+  const encryptedKeyPairs = await buildEncryptionKeyPairWrappers([memberId], keyPair);
+  if (encryptedKeyPairs.length === 0) {
+    return;
+  }
+  const timestamp = getNowWithNetworkOffset();
+  lastSentAlone.set(`${groupId} ${memberId}`, timestamp);
+  await getMessageQueue().sendToPubKey(
+    new PubKey(memberId),
+    new ClosedGroupEncryptionPairReplyMessage({ groupId, timestamp, encryptedKeyPairs }),
   );
 }

@@ -2,7 +2,6 @@
  * Removes members for good: the others hear of it, and get a new key pair. Until they have it, the conversation keeps
  * whom it is due for, so that neither a crash nor a failed message lets somebody go on reading.
  */
-import { toHex } from '../../core/encoding';
 import { log } from '../../core/log';
 import { getOurPubKeyStrFromCache } from '../../core/own-identity';
 import { getNowWithNetworkOffset } from '../../network/network-time';
@@ -11,28 +10,34 @@ import type { ConversationModel } from '../conversations/conversation';
 import { addReceivedKeyPair } from '../receiving/closed-group-key-pairs';
 import { getMessageQueue } from '../sending/message-queue';
 import { ClosedGroupRemovedMembersMessage } from '../sending/messages/closed-group-control';
-import type { ClosedGroupMessageParams } from '../sending/messages/closed-group-message';
-import { getLastChange, isIn, splitByDecision, whenUpToDate } from './group-conversation';
+import {
+  getLastChange,
+  isIn,
+  type MemberDecision,
+  splitByDecision,
+  whenUpToDate,
+} from './group-conversation';
 import {
   createKeyPairMessage,
   findMisled,
   findUntold,
+  getHolders,
   getPendingWrappers,
   helpWithOldKeyPair,
-  isOnItsWay,
   type KeyPairWrapper,
   openOurWrapper,
   sendLatestKeyPairToUsers,
+  wasMadeHere,
 } from './key-distribution';
 
-/** Does not save the conversation. */
+/** Notes that the others are to hear of the removal, and to get a new key pair. Does not save the conversation. */
 export function demandRemoval(group: ConversationModel, removedMembers: readonly string[]): void {
   const { untoldRemovals = [] } = group.attributes;
   group.set({ untoldRemovals: [...new Set([...untoldRemovals, ...removedMembers])] });
   demandKeyPair(group, removedMembers);
 }
 
-/** Nor does this one. */
+/** Notes that a key pair is due which the removed members don't get. Does not save the conversation. */
 export function demandKeyPair(group: ConversationModel, removedMembers: readonly string[]): void {
   const { keyRotationDueFor = [] } = group.attributes;
   group.set({ keyRotationDueFor: [...new Set([...keyRotationDueFor, ...removedMembers])] });
@@ -41,10 +46,9 @@ export function demandKeyPair(group: ConversationModel, removedMembers: readonly
 /** They are no members any more. Whatever is written after this call is sealed to the new pair. */
 export async function sendRemovedMembers(
   group: ConversationModel,
-  removedMembers: readonly string[],
-  common?: ClosedGroupMessageParams,
+  removals: readonly MemberDecision[],
 ): Promise<void> {
-  await tellRemoval(group, removedMembers, common);
+  await tellRemovals(removals);
   if (group.isAdmin(getOurPubKeyStrFromCache())) {
     log.info(
       `Sending group update: A user was removed from ${group.id} and we are the admin. Generating and sending a new EncryptionKeyPair`,
@@ -53,20 +57,11 @@ export async function sendRemovedMembers(
   }
 }
 
-async function tellRemoval(
-  group: ConversationModel,
-  removedMembers: readonly string[],
-  common?: ClosedGroupMessageParams,
-): Promise<void> {
-  const messages = common
-    ? [{ ...common, removedMembers }]
-    : splitByDecision(group, removedMembers).map(({ timestamp, ids }) => ({
-        groupId: group.id,
-        timestamp,
-        removedMembers: ids,
-      }));
-  for (const message of messages) {
-    await getMessageQueue().sendToGroup(new ClosedGroupRemovedMembersMessage(message));
+async function tellRemovals(removals: readonly MemberDecision[]): Promise<void> {
+  for (const { params, ids } of removals) {
+    await getMessageQueue().sendToGroup(
+      new ClosedGroupRemovedMembersMessage({ ...params, removedMembers: ids }),
+    );
   }
 }
 
@@ -100,23 +95,24 @@ export function noteRemovedHolders(
   }
 }
 
+/** Who got a part of the pair of that time, though they had been removed before. */
 function findRemovedHolders(
-  { attributes: { members, zombies, memberChanges = {} } }: ConversationModel,
+  group: ConversationModel,
   wrappers: readonly KeyPairWrapper[],
   sentAt: number,
 ): string[] {
-  return wrappers
-    .map(({ publicKey }) => toHex(publicKey))
-    .filter(id => {
-      const removedAt = !members.includes(id) && !zombies.includes(id) && memberChanges[id];
-      return removedAt && sentAt > removedAt;
-    });
+  const { members, zombies } = group.attributes;
+  return getHolders(wrappers).filter(id => {
+    const isOut = !members.includes(id) && !zombies.includes(id);
+    const removedAt = getLastChange(group, id);
+    return isOut && removedAt > 0 && removedAt < sentAt;
+  });
 }
 
 /**
- * Two devices of ours may change the members at the same time. A new pair is then also for the one whom the other device
- * removed: whichever hears of it makes another pair. Whoever joined meanwhile gets it now, from the device that made it:
- * only that one knows whom it left out on purpose. The news of a removal may come late, or never.
+ * Two devices of ours may change the members at the same time, and neither knows of the other's change as it makes a new
+ * pair. Then somebody has the pair who was removed, and whichever device hears of it makes another one. Or a member lacks
+ * it who has just joined.
  */
 export async function correctHolders(
   group: ConversationModel,
@@ -137,19 +133,21 @@ export async function correctHolders(
     );
     return;
   }
-  const holders = wrappers.map(({ publicKey }) => toHex(publicKey));
-  const others = group.get('members').filter(id => id !== ourId && !holders.includes(id));
-  if (isNew && !(await isOnItsWay(group.id, wrappers))) {
+  const holders = getHolders(wrappers);
+  const lacking = group.get('members').filter(id => id !== ourId && !holders.includes(id));
+  if (isNew && !(await wasMadeHere(group.id, wrappers))) {
     const { keyRotationDueFor = [] } = group.attributes;
     group.set({
-      leftOutOfKeyPair: others,
+      // Our other device may have removed them, and the news of that comes late, or never. Who has just joined gets the
+      // pair from that device.
+      leftOutOfKeyPair: lacking,
       // Whoever was removed after it was made waits for another one.
       keyRotationDueFor: keyRotationDueFor.filter(id => getLastChange(group, id) > sentAt),
     });
     await group.commit();
     sendLatestKeyPairToUsers(group.id, findMisled(group, holders, sentAt));
   } else {
-    for (const id of others) {
+    for (const id of lacking) {
       helpWithOldKeyPair(group.id, id, sentAt);
     }
   }
@@ -163,9 +161,14 @@ async function replacePair(
 ): Promise<void> {
   await whenUpToDate(group.id);
   const removedHolders = findRemovedHolders(group, wrappers, sentAt);
-  if (removedHolders.length > 0) {
-    // One of ours that is on its way may be older for the others.
-    await (isNew ? sendRemovedMembers(group, removedHolders) : completeRemovals(group));
+  if (removedHolders.length === 0) {
+    return;
+  }
+  if (isNew) {
+    // Even if a pair of ours is on its way: the others may take that one for older.
+    await sendRemovedMembers(group, splitByDecision(group, removedHolders));
+  } else {
+    await completeRemovals(group);
   }
 }
 
@@ -173,23 +176,22 @@ export async function completeRemovals(group: ConversationModel): Promise<void> 
   if (!isIn(group)) {
     return;
   }
-  const stillReading = findRemovedReaders(group, await getPendingWrappers(group.id));
+  const nextPair = await getPendingWrappers(group.id);
+  const readers = findRemovedReaders(group);
+  // While a new pair is on its way, another one is needed only for those who get that one, too.
+  const stillReading = nextPair ? readers.filter(id => getHolders(nextPair).includes(id)) : readers;
   const untold = await findUntold(group, 'untoldRemovals');
   if (stillReading.length > 0) {
-    await sendRemovedMembers(group, [...new Set([...stillReading, ...untold])]);
-  } else if (untold.length > 0) {
-    await tellRemoval(group, untold);
+    const removed = [...new Set([...stillReading, ...untold])];
+    await sendRemovedMembers(group, splitByDecision(group, removed));
+  } else {
+    await tellRemovals(splitByDecision(group, untold));
   }
 }
 
-/** Those removed who could read what is written now; with the wrappers of a pair only those who get that one, too. */
-export function findRemovedReaders(
-  group: ConversationModel,
-  wrappers?: readonly KeyPairWrapper[],
-): string[] {
-  const holders = wrappers?.map(({ publicKey }) => toHex(publicKey));
-  return (group.get('keyRotationDueFor') ?? []).filter(
-    // Somebody may have joined again.
-    id => !group.get('members').includes(id) && (!holders || holders.includes(id)),
-  );
+/** Who was removed, and can read what is written now. */
+export function findRemovedReaders(group: ConversationModel): string[] {
+  const { keyRotationDueFor = [], members } = group.attributes;
+  // Somebody may have joined again.
+  return keyRotationDueFor.filter(id => !members.includes(id));
 }

@@ -67,24 +67,24 @@ export async function initiateClosedGroupUpdate(
     await queueAllCachedFromSource(groupId);
   }
 
+  /** The message that brings a change to the others belongs to its notice, which shows how sending went. */
   const notify = async (diff: GroupDiff) => {
     const notice = await addUpdateMessage(group, diff, getOurPubKeyStrFromCache(), timestamp);
-    // The message that brings the change to the others tells there how it went.
     return { groupId, timestamp, identifier: notice.id };
   };
   if (joiningMembers.length > 0) {
-    const common = await notify({ joiningMembers });
-    await sendAddedMembers(group, joiningMembers, isSomebodyBack, common);
+    const params = await notify({ joiningMembers });
+    await sendAddedMembers(group, [{ params, ids: joiningMembers }], isSomebodyBack);
   }
   if (leavingMembers.length > 0) {
-    const common = await notify({ kickedMembers: leavingMembers });
-    await sendRemovedMembers(group, leavingMembers, common);
+    const params = await notify({ kickedMembers: leavingMembers });
+    await sendRemovedMembers(group, [{ params, ids: leavingMembers }]);
   }
   if (isRenamed) {
     // Last: whoever is removed does not learn the new name.
-    const common = await notify({ newName: groupName });
+    const params = await notify({ newName: groupName });
     await getMessageQueue().sendToGroup(
-      new ClosedGroupNameChangeMessage({ ...common, name: groupName }),
+      new ClosedGroupNameChangeMessage({ ...params, name: groupName }),
     );
   }
 }

@@ -43,7 +43,7 @@ export async function addKeyPairToCacheAndDBIfNeeded(
   return true;
 }
 
-/** The same for a pair that somebody sent. One that comes late does not take the place of a newer one. */
+/** For a pair that somebody sent: one that comes late does not take the place of a newer one. Gives whether it is new. */
 export async function addReceivedKeyPair(
   group: ConversationModel,
   keyPair: HexKeyPair,

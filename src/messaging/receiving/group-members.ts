@@ -17,7 +17,7 @@ export function expectLastWords(groupId: string, ids: readonly string[]): void {
   lastWords.set(groupId, [...(lastWords.get(groupId) ?? []), ...ids]);
 }
 
-/** That message is here. */
+/** Our message that tells the removal has come back. */
 export function endLastWords(groupId: string, ids: readonly string[]): void {
   const others = lastWords.get(groupId)?.filter(id => !ids.includes(id)) ?? [];
   lastWords.set(groupId, others);
@@ -50,13 +50,20 @@ export async function admitUnknown(
   ids: readonly string[],
 ): Promise<void> {
   const { members, memberChanges } = group.attributes;
-  const unknown = ids
-    .filter(id => !isListed(group, id) && !memberChanges?.[id])
-    .slice(0, Math.max(0, VALIDATION.CLOSED_GROUP_SIZE_LIMIT - members.length));
+  const unknown = takeWhatFits(
+    group,
+    ids.filter(id => !isListed(group, id) && !memberChanges?.[id]),
+  );
   if (unknown.length > 0) {
     group.set({ members: [...members, ...unknown] });
     await group.commit();
   }
+}
+
+/** With too many members no node would take the message that brings them a new key pair. */
+export function takeWhatFits(group: ConversationModel, newMembers: readonly string[]): string[] {
+  const room = VALIDATION.CLOSED_GROUP_SIZE_LIMIT - group.get('members').length;
+  return newMembers.slice(0, Math.max(0, room));
 }
 
 const isListed = (group: ConversationModel, id: string): boolean =>
