@@ -12,8 +12,8 @@ import {
 } from './call-media';
 import { acceptCall, declineCall, placeCall } from './call-set-up';
 import { getCurrentCall, getPeer, hangUp, isRingingFrom } from './current-call';
+import { onTurnedOnCallMediaPermissions } from './incoming-calls';
 import { callTimeoutMs } from './peer-connection';
-import { onTurnedOnCallMediaPermissions } from './received-call-messages';
 
 export const CallManager = {
   callTimeoutMs,
