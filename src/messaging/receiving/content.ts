@@ -102,7 +102,7 @@ function vynVerificationConvo(sender: ConversationModel, { isVynHolder }: Receiv
   }
 }
 
-/** The first of the first five kinds stands alone; the others may come together. */
+/** Of the five kinds named here only the first that is there counts. The others may come together. */
 async function dispatch(
   envelope: ReceivedEnvelope,
   content: OstrelService.Content,

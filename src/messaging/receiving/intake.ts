@@ -37,18 +37,17 @@ export const handleRequest: HandleRequest = async (
   { conversationId },
   messageHash,
 ) => {
+  let envelope: SealedEnvelope | undefined;
   try {
-    const envelope = readPolled(bytes, conversationId, messageHash);
-    if (!envelope) {
-      return;
-    }
-    arrivals.push(envelope);
+    envelope = readPolled(bytes, conversationId, messageHash);
   } catch (error) {
     log.error('Error handling incoming message:', error);
-    return;
   }
-  arrivalsCached ??= Promise.resolve().then(takeArrivals);
-  await arrivalsCached;
+  if (envelope) {
+    arrivals.push(envelope);
+    arrivalsCached ??= Promise.resolve().then(takeArrivals);
+    await arrivalsCached;
+  }
 };
 
 /** Gives nothing for our own message that came back from a closed group, and for a group's that came elsewhere. */
@@ -102,8 +101,8 @@ async function takeArrivals(): Promise<void> {
   }
 }
 
-/** Whether the cache may hold envelopes that it did not confirm, as after a time-out. */
-let isInDoubt = false;
+/** The cache may hold envelopes that nothing handles: it did not confirm them, as after a time-out. */
+let mayHaveLeftOver = false;
 
 /**
  * Fails when the envelopes could not be stored, as on a full disk. They come again, and are handled only then: what they
@@ -113,31 +112,33 @@ async function take(envelopes: readonly SealedEnvelope[]): Promise<void> {
   try {
     const newIds = await addToCache(envelopes);
     if (await handleLeftOver()) {
+      // These were among them.
       return;
     }
     for (const envelope of envelopes.filter(({ id }) => newIds.has(id))) {
       queueTask(envelope, () => handleSwarmEnvelope(envelope));
     }
   } catch (error) {
-    isInDoubt = true;
+    mayHaveLeftOver = true;
     log.error('handleRequest error trying to add message to cache:', error);
     tellIfDiskIsFull(error);
     throw error;
   }
 }
 
-/** What fits into the cache may not fit into the chat. Gives whether every cached envelope is handled again. */
+/** Handles every cached envelope again if some may have been left out. Gives whether it did. */
 export async function handleLeftOver(): Promise<boolean> {
-  if (!(wasDiskFull() || isInDoubt)) {
+  // With a full disk, what fits into the cache may not fit into the chat.
+  if (!(wasDiskFull() || mayHaveLeftOver)) {
     return false;
   }
   // First: others may fail meanwhile.
-  isInDoubt = false;
+  mayHaveLeftOver = false;
   try {
     await queueAllCached();
     return true;
   } catch (error) {
-    isInDoubt = true;
+    mayHaveLeftOver = true;
     throw error;
   }
 }
@@ -147,12 +148,12 @@ export async function queueAllCached(): Promise<void> {
   replay(await getAllFromCache());
 }
 
-/** The same for what the account sent to us alone. */
+/** Handles again what the account sent to us alone. */
 export async function queueAllCachedOfAccount(id: string): Promise<void> {
   replay(await getAllFromCacheOfAccount(id));
 }
 
-/** The same for the envelopes of closed groups, one of which has got a new key pair. */
+/** Handles again what came through closed groups. One of them has got a new key pair. */
 export async function queueAllCachedFromSource(groupId: string): Promise<void> {
   replay(await getAllFromCacheForSource(groupId));
 }
