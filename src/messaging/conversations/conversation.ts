@@ -371,23 +371,26 @@ export class ConversationModel extends RecordModel<ConversationAttributes> {
     }
     const mark = `conversationCommit-${this.id}`;
     perfStart(mark);
-    let { unreadCount } = this.attributes;
-    const { storedAvatar } = this;
+    const formerAvatar = this.storedAvatar;
     this.storedAvatar = this.get('avatar');
-    await Data.updateConversation({ ...this.attributes });
-    // What came meanwhile was stored together with the new count. This may have put back the old one.
-    while (unreadCount !== this.get('unreadCount')) {
-      ({ unreadCount } = this.attributes);
-      await Data.updateConversation({ ...this.attributes });
-    }
+    await this.store();
     this.triggerUIRefresh();
-    if (!isSame(storedAvatar, this.storedAvatar)) {
+    if (!isSame(formerAvatar, this.storedAvatar)) {
       // Contacts change theirs as often as they like, and could fill the disk.
-      deleteExternalFilesOfConversation({ avatar: storedAvatar }).catch(error =>
+      deleteExternalFilesOfConversation({ avatar: formerAvatar }).catch(error =>
         log.error('An old avatar stays on disk:', error),
       );
     }
     perfEnd(mark, 'conversationCommit');
+  }
+
+  private async store(): Promise<void> {
+    let unreadCount: number;
+    do {
+      ({ unreadCount } = this.attributes);
+      await Data.updateConversation({ ...this.attributes });
+      // What came meanwhile was stored together with the new count. This may have put back the old one.
+    } while (unreadCount !== this.get('unreadCount'));
   }
 
   /** The user has deleted it. Whoever was busy with it meanwhile must not change what came after it under its id. */
