@@ -101,10 +101,8 @@ export const openNodeHttpStream: HttpStreamOpener = ({
       closeDeadConnections();
       const current = (isSecure ? https : http).request(url, { method, headers, agent });
       request = current;
-      current.on('error', (error: NodeJS.ErrnoException) => {
-        // The server closed a kept connection while our request was on its way: a new one is due.
-        const isClosed = error.code === 'ECONNRESET' || error.code === 'EPIPE';
-        if (current.reusedSocket && isClosed && !isOver && !isAnswered) {
+      current.on('error', error => {
+        if (hasMetClosedConnection(current, error) && !isOver && !isAnswered) {
           begin();
         } else {
           fail(error);
@@ -135,6 +133,12 @@ export const openNodeHttpStream: HttpStreamOpener = ({
       begin();
     }
   });
+
+/** The server closed a kept connection while our request was on its way: a new one is due. */
+const hasMetClosedConnection = (
+  { reusedSocket }: http.ClientRequest,
+  { code }: NodeJS.ErrnoException,
+): boolean => reusedSocket && (code === 'ECONNRESET' || code === 'EPIPE');
 
 /** Nothing tells of their end: a request would wait for its time-out. */
 function closeDeadConnections(): void {

@@ -26,20 +26,22 @@ export interface TargetOpener {
 /**
  * Whoever asks first gets the window that the browser started with.
  *
- * Nobody else opens the address of a window that was closed: the browser's menu on a selected text offers to search the web
- * for it, and the address would tell it.
+ * The address of a window that we close is not opened elsewhere, as in the system's browser: the menu on a selected text
+ * offers to search the web for it, and the address holds that text.
  */
 export async function watchTargets(
   { connection, started, ended }: BrowserProcess,
   firstEntrance: Entrance,
   openWindow: () => Entrance,
 ): Promise<TargetOpener> {
+  /** By address, who takes the window that begins there. */
   const awaited = new Map<string, (targetId: string) => void>();
   /** The windows that we have met, each with what to call once it is gone. */
   const known = new Map<string, (hasCrashed: boolean) => void>();
   /** Without those that the browser opened otherwise, which are about to close. */
   const open = new Set<Target>();
   const closeInTurn = oneAfterAnother();
+  /** The last window: it was to close, and does so once another one is open. */
   let unneeded: Target | undefined;
 
   function meet({ targetInfo }: { targetInfo: Protocol.Target.TargetInfo }) {
@@ -48,12 +50,13 @@ export async function watchTargets(
     if (type !== 'page' || known.has(targetId) || url === '' || url === 'about:blank') {
       return;
     }
-    const accept = awaited.get(url);
-    if (accept) {
+    const take = awaited.get(url);
+    if (take) {
       awaited.delete(url);
-      accept(targetId);
+      take(targetId);
       return;
     }
+    // Nobody asked for it. The developer tools are the user's own.
     known.set(targetId, () => {});
     if (!url.startsWith('devtools:')) {
       connection.send('Target.closeTarget', { targetId }).catch(() => {});
@@ -65,22 +68,29 @@ export async function watchTargets(
     known.delete(targetId);
   }
 
+  async function whenOpened(url: string) {
+    const opened = deferred<string>();
+    const closed = deferred<boolean>();
+    awaited.set(url, id => {
+      known.set(id, closed.resolve);
+      opened.resolve(id);
+    });
+    ended.then(() => opened.reject(new Error('The browser is gone')));
+    // The first window comes with the browser, which may take its time.
+    const inTime = started.then(() => timeout(opened.promise, OPENING_TIMEOUT_MS));
+    try {
+      const targetId = await Promise.race([opened.promise, inTime]);
+      return { targetId, closed: closed.promise };
+    } catch (cause) {
+      throw new Error('The browser opened no window', { cause });
+    } finally {
+      awaited.delete(url);
+    }
+  }
+
   /** Answers the window that begins there, once the browser has opened it. */
   async function expectWindow({ url, leadTo }: Entrance): Promise<Target> {
-    const { promise: opened, resolve: noteOpened, reject: giveUp } = deferred<string>();
-    const { promise: closed, resolve: noteClosed } = deferred<boolean>();
-    awaited.set(url, targetId => {
-      known.set(targetId, noteClosed);
-      noteOpened(targetId);
-    });
-    ended.then(() => giveUp(new Error('The browser is gone')));
-    // The first window comes with the browser, which may take its time.
-    const inTime = started.then(() => timeout(opened, OPENING_TIMEOUT_MS));
-    const targetId = await Promise.race([opened, inTime])
-      .catch(cause => {
-        throw new Error('The browser opened no window', { cause });
-      })
-      .finally(() => awaited.delete(url));
+    const { targetId, closed } = await whenOpened(url);
     const session = await connection.attach(targetId);
     closed.then(session.end);
     const target: Target = {
