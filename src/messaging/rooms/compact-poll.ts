@@ -213,7 +213,7 @@ export const getAllBase64AvatarForRooms = (rooms: PolledRooms) =>
     return base64 ? { roomId: room.roomId, base64 } : undefined;
   });
 
-/** As with the pictures. */
+/** Gives an empty list when no room tells its number, and nothing when none could be asked. */
 export const getAllMemberCount = (rooms: PolledRooms) =>
   askEachRoom(rooms, 'getMemberCount', async room => {
     const memberCount = await getMemberCount(room);

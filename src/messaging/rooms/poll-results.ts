@@ -129,19 +129,24 @@ async function handleNewMessages(
     return;
   }
   const waiting = await queuePosts(unseen, conversation);
-  await conversation.queueJob(async () => {
-    const lastStored = waiting.findLast(message => message.isStored);
-    // What a full disk did not take comes again, unless something later was stored: one message alone must not hold up the
-    // others.
-    if (lastStored === waiting.at(-1)) {
-      // Those that were dropped count, too: they would come back for ever.
-      await saveProgress(conversationId, lastServerId);
-    } else if (lastStored) {
-      // Only its time still says where we are once the server has a new key.
-      const { serverId, serverTimestamp } = lastStored.attributes;
-      await saveProgress(conversationId, serverId, serverTimestamp);
-    }
-  });
+  await conversation.queueJob(() => saveProgressBehind(waiting, conversationId, lastServerId));
+}
+
+/** What a full disk did not take comes again, unless something later was stored: one alone must not hold up the others. */
+async function saveProgressBehind(
+  messages: readonly MessageModel[],
+  conversationId: string,
+  lastServerId: number | undefined,
+): Promise<void> {
+  const lastStored = messages.findLast(message => message.isStored);
+  if (lastStored === messages.at(-1)) {
+    // Those that were dropped count, too: they would come back for ever.
+    await saveProgress(conversationId, lastServerId);
+  } else if (lastStored) {
+    // Only its time still says where we are once the server has a new key.
+    const { serverId, serverTimestamp } = lastStored.attributes;
+    await saveProgress(conversationId, serverId, serverTimestamp);
+  }
 }
 
 /** The next poll begins behind the message with this number. */

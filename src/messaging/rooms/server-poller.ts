@@ -107,28 +107,28 @@ export class OpenGroupServerPoller {
     const busy = new Set<symbol>();
     const ask = async (group: ReadonlySet<string>) => {
       const { serverUrl } = this;
-      const asked = new Map(
+      const unanswered = new Map(
         [...this.joinings].filter(([roomId, joining]) => group.has(roomId) && !busy.has(joining)),
       );
-      if (signal.aborted || asked.size === 0) {
+      if (signal.aborted || unanswered.size === 0) {
         return;
       }
-      for (const joining of asked.values()) {
+      for (const joining of unanswered.values()) {
         busy.add(joining);
       }
       try {
-        const roomIds = new Set(asked.keys());
+        const roomIds = new Set(unanswered.keys());
         for (const result of (await fetch({ serverUrl, roomIds, signal })) ?? []) {
           const { roomId } = result;
-          const joining = asked.get(roomId);
+          const joining = unanswered.get(roomId);
           // The user may have left it meanwhile.
           if (joining && !signal.aborted && this.joinings.get(roomId) === joining) {
-            asked.delete(roomId);
+            unanswered.delete(roomId);
             apply(serverUrl, result).finally(() => busy.delete(joining));
           }
         }
       } finally {
-        for (const joining of asked.values()) {
+        for (const joining of unanswered.values()) {
           busy.delete(joining);
         }
       }
