@@ -78,41 +78,42 @@ export class SwarmDelivery {
       }
       const node = this.chooseMember(swarm);
       this.asked.add(node.pubkey_ed25519);
-      const mustNotArrive = await isOutdated(this.message, this.sealed);
-      if (mustNotArrive) {
-        // Earlier requests may still wait for a way to their nodes.
-        this.end.abort();
-        this.end = new AbortController();
-      }
-      if (mustNotArrive || this.sealed.isOnlyForNow) {
-        this.sealed = await this.sealAnew();
-        this.data = fromUInt8ArrayToBase64(this.sealed.wrappedEnvelope);
-      }
+      await this.sealAnewIfDue();
       const storedAt = getNowWithNetworkOffset();
       const result = await this.ask(node, storedAt);
-      if (result !== false) {
-        this.end.abort();
-        lastTakers.set(device, node.pubkey_ed25519);
-        this.leaveCopy(
-          swarm.filter(member => member !== node),
-          storedAt,
-        );
-        log.info(
-          `mivra_message:::sendMessage - Successfully stored message to ${ed25519Str(device)} via ${node.ip}:${node.port}`,
-        );
-        return result === true ? undefined : result;
+      if (result === false) {
+        log.warn(`${ed25519Str(node.pubkey_ed25519)} refused a message for ${ed25519Str(device)}`);
+        this.refusing.add(node.pubkey_ed25519);
+        continue;
       }
-      log.warn(`${ed25519Str(node.pubkey_ed25519)} refused a message for ${ed25519Str(device)}`);
-      this.refusing.add(node.pubkey_ed25519);
+      this.end.abort();
+      lastTakers.set(device, node.pubkey_ed25519);
+      this.leaveCopy(
+        swarm.filter(member => member !== node),
+        storedAt,
+      );
+      log.info(
+        `mivra_message:::sendMessage - Successfully stored message to ${ed25519Str(device)} via ${node.ip}:${node.port}`,
+      );
+      return result === true ? undefined : result;
     }
   }
 
-  /** Without the group's keys nobody ever can: we are out of it. */
-  private async sealAnew(): Promise<SealedMessage> {
-    try {
-      return await sealMessage(this.message);
-    } catch (error) {
-      throw new FutileSendError('The message cannot be sealed any more', { cause: error });
+  private async sealAnewIfDue(): Promise<void> {
+    const mustNotArrive = await isOutdated(this.message, this.sealed);
+    if (mustNotArrive) {
+      // Earlier requests may still wait for a way to their nodes.
+      this.end.abort();
+      this.end = new AbortController();
+    }
+    if (mustNotArrive || this.sealed.isOnlyForNow) {
+      try {
+        this.sealed = await sealMessage(this.message);
+      } catch (error) {
+        // Without the group's keys nobody ever can: we are out of it.
+        throw new FutileSendError('The message cannot be sealed any more', { cause: error });
+      }
+      this.data = fromUInt8ArrayToBase64(this.sealed.wrappedEnvelope);
     }
   }
 
@@ -139,6 +140,7 @@ export class SwarmDelivery {
     return node;
   }
 
+  /** Gives the message's hash, or true from a node that doesn't tell it; false when the node refuses the message. */
   private async ask(node: Snode, storedAt: number): Promise<string | boolean> {
     if (this.taken) {
       return this.taken;
