@@ -126,15 +126,10 @@ async function postToGuard(
 ): Promise<HttpResponse | undefined> {
   const guard = nodePath[0] as Snode;
   const silence = new AbortController();
-  const start = getSteadyTime();
+  const askedAt = getSteadyTime();
   const lateTimer = setTimeout(async () => {
     memory.lateGuards.add(guard.pubkey_ed25519);
-    // Hardly any connection outlives the computer's sleep, and nothing tells of its end.
-    const hasSlept = getSteadyTime() - start > GUARD_REQUEST_TIMEOUT_MS;
-    // What is large takes long, and holds up on a slow line whatever we ask meanwhile.
-    const mayAnswer = async () =>
-      payload.length > LARGE || (await doesGuardAnswer(guard).catch(() => true));
-    if (hasSlept || !(await mayAnswer())) {
+    if (!(await mayStillAnswer(guard, askedAt, payload))) {
       silence.abort();
     }
   }, USUAL_REPLY_MS);
@@ -162,6 +157,19 @@ async function postToGuard(
       forgetLate();
     }
   }
+}
+
+async function mayStillAnswer(
+  guard: Snode,
+  askedAt: number,
+  payload: Uint8Array,
+): Promise<boolean> {
+  if (getSteadyTime() - askedAt > GUARD_REQUEST_TIMEOUT_MS) {
+    // The computer has slept. Hardly any connection outlives that, and nothing tells of its end.
+    return false;
+  }
+  // What is large takes long, and holds up on a slow line whatever we ask meanwhile.
+  return payload.length > LARGE || doesGuardAnswer(guard).catch(() => true);
 }
 
 /** Only of nodes: the Ed25519 key. */
