@@ -40,45 +40,54 @@ export async function uploadOurAvatar(newPicture?: Uint8Array): Promise<void> {
     log.warn('ourConvo not found... This is not a valid case');
     return;
   }
-  const avatar = newPicture
-    ? { picture: newPicture, profileKey: createProfileKey() }
-    : await readPresentAvatar(us);
-  if (!avatar) {
+  await (newPicture ? changeAvatar(us, newPicture) : renewUpload(us));
+}
+
+async function changeAvatar(us: ConversationModel, picture: Uint8Array): Promise<void> {
+  const profileKey = createProfileKey();
+  const wish = overtakeUploads();
+  const avatarPointer = await upload({ picture, profileKey });
+  if (!avatarPointer) {
     return;
   }
-  const wish = newPicture && overtakeUploads();
-  const { picture, profileKey } = avatar;
-  if (picture.length === 0) {
-    log.warn('Could not read content of avatar ...');
+  if (wish !== latestWish) {
+    log.info('The user has thought better of a picture that took a while');
     return;
   }
-  const upload = await uploadFileToFsV2(await encryptProfile(picture, profileKey));
-  if (!upload) {
-    throw new Error(i18n('avatarNotUploaded'));
-  }
-  if (newPicture) {
-    if (wish !== latestWish) {
-      log.info('The user has thought better of a picture that took a while');
-      return;
-    }
-    const { path } = await processNewAttachment({ data: picture, contentType: IMAGE_UNKNOWN });
-    // Together: a pointer with another picture's key would leave our contacts without any.
-    const changes = { avatarPointer: upload.fileUrl, profileKey: toHex(profileKey) };
-    await us.setAndStore(changes, () =>
-      us.setMivraProfile({ displayName: us.getProfileName() ?? undefined, avatar: path }),
-    );
-    await Storage.put(lastAvatarUploadTimestamp, Date.now());
-    await setLastProfileUpdateTimestamp(getNowWithNetworkOffset());
-    await forceSyncConfigurationNowIfNeeded(true);
-  } else if (us.get('profileKey') === toHex(profileKey)) {
-    // A device that slept may have heard meanwhile that there is another picture.
-    us.set({ avatarPointer: upload.fileUrl });
+  const { path } = await processNewAttachment({ data: picture, contentType: IMAGE_UNKNOWN });
+  // Together: a pointer with another picture's key would leave our contacts without any.
+  const changes = { avatarPointer, profileKey: toHex(profileKey) };
+  await us.setAndStore(changes, () =>
+    us.setMivraProfile({ displayName: us.getProfileName() ?? undefined, avatar: path }),
+  );
+  await Storage.put(lastAvatarUploadTimestamp, Date.now());
+  await setLastProfileUpdateTimestamp(getNowWithNetworkOffset());
+  await forceSyncConfigurationNowIfNeeded(true);
+}
+
+async function renewUpload(us: ConversationModel): Promise<void> {
+  const avatar = await readPresentAvatar(us);
+  const avatarPointer = avatar && (await upload(avatar));
+  // A device that slept may have heard meanwhile that there is another picture.
+  if (avatarPointer && us.get('profileKey') === toHex(avatar.profileKey)) {
+    us.set({ avatarPointer });
     await us.commit();
     await Storage.put(lastAvatarUploadTimestamp, Date.now());
-    log.info(
-      `Reuploading avatar finished at ${Date.now()}, newAttachmentPointer ${upload.fileUrl}`,
-    );
+    log.info(`Reuploading avatar finished at ${Date.now()}, newAttachmentPointer ${avatarPointer}`);
   }
+}
+
+/** Gives where our contacts find it, and nothing for one that is empty. */
+async function upload({ picture, profileKey }: Avatar): Promise<string | undefined> {
+  if (picture.length === 0) {
+    log.warn('Could not read content of avatar ...');
+    return undefined;
+  }
+  const file = await uploadFileToFsV2(await encryptProfile(picture, profileKey));
+  if (!file) {
+    throw new Error(i18n('avatarNotUploaded'));
+  }
+  return file.fileUrl;
 }
 
 async function readPresentAvatar(us: ConversationModel): Promise<Avatar | undefined> {
