@@ -1,4 +1,5 @@
 /** A page's log: on its own console, and redacted in the main process's log file. */
+import { DURATION } from '../core/constants';
 import { type LogLevel, log, setLogOutput } from '../core/log';
 import { toLogText } from '../core/log-text';
 import { redactAll } from '../core/redact';
@@ -17,7 +18,7 @@ const PREFIXES: Readonly<Record<LogLevel, string>> = {
 };
 /** How often one and the same failure is told, and how long it must pause before it is news again. */
 const MOST_REPETITIONS = 3;
-const PAUSE_MS = 5 * 60 * 1000;
+const PAUSE_MS = 5 * DURATION.MINUTES;
 const MOST_PRINTED = 20_000;
 
 const STORED_LEVELS: readonly LogLevel[] = ['trace', 'debug', 'info', 'warn', 'error', 'fatal'];

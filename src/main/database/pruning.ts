@@ -1,4 +1,5 @@
 /** What starts delete: old messages of large rooms, contacts that never were any, and swarms nobody polls. */
+import { DURATION } from '../../core/constants';
 import {
   getAllOpenGroupV2Conversations,
   getConversationById,
@@ -16,7 +17,7 @@ import { prepare } from './open-instance';
 
 /** Smaller rooms keep all that they have. */
 const maxMessagePerOpengroupConvo = 2000;
-const SIX_MONTHS_MS = 6 * 30 * 24 * 60 * 60 * 1000;
+const SIX_MONTHS_MS = 6 * 30 * DURATION.DAYS;
 
 /** Messages that one step deletes, and that one looks through: a few milliseconds' work each. */
 const DELETED_A_STEP = 50;

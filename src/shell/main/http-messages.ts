@@ -1,9 +1,10 @@
 /** Sends the requests of pages to the outside, and holds the replies that a page reads piece by piece. */
+import { DURATION } from '../../core/constants';
 import { nodeHttpClient, openNodeHttpStream } from './http-client';
 import type { MessageHandlers } from './shell';
 
 /** Ends what a page has left behind, as one that crashed. */
-const STREAM_LIFE_MS = 5 * 60 * 1000;
+const STREAM_LIFE_MS = 5 * DURATION.MINUTES;
 
 /** A window stands still while it takes in a message: for seconds, if that were as long as a reply may be. */
 const LONGEST_PIECE = 256 * 1024;
