@@ -25,13 +25,21 @@ interface Props {
 
 export function MenuBar({ menus, children }: Props) {
   const isHidden = useSetting(settings.hideMenuBar);
+  /** By the keyboard: the bar shows also where it is hidden. */
   const [isSummoned, setIsSummoned] = useState(false);
   const [openIndex, setOpenIndex] = useState<number>();
   const bar = useRef<HTMLDivElement>(null);
   const previousFocus = useRef<Element | null>(null);
 
-  const buttonAt = (index: number) =>
-    bar.current?.querySelectorAll('button')[(index + menus.length) % menus.length];
+  const getButtons = () => [...(bar.current?.querySelectorAll('button') ?? [])];
+
+  /** Behind the last one comes the first. */
+  const buttonAt = (index: number) => getButtons().at(index % menus.length);
+
+  function openWithKey(index: number): void {
+    buttonAt(index)?.focus();
+    buttonAt(index)?.click();
+  }
 
   /** The commands are for the field that had the focus before the menu. */
   function rememberFocus(): void {
@@ -40,16 +48,10 @@ export function MenuBar({ menus, children }: Props) {
     }
   }
 
-  function summon(index: number, isOpened: boolean): void {
+  function summon(onceDrawn: () => void): void {
     rememberFocus();
     setIsSummoned(true);
-    // Once it is drawn.
-    requestAnimationFrame(() => {
-      buttonAt(index)?.focus();
-      if (isOpened) {
-        buttonAt(index)?.click();
-      }
-    });
+    requestAnimationFrame(onceDrawn);
   }
 
   function open(index: number, event: MouseEvent): void {
@@ -72,13 +74,13 @@ export function MenuBar({ menus, children }: Props) {
         hideContextMenus();
         dismiss();
       } else {
-        summon(0, false);
+        summon(() => buttonAt(0)?.focus());
       }
     },
     key => {
       const index = menus.findIndex(({ label }) => accessKeyOf(label) === key);
       if (index >= 0) {
-        summon(index, true);
+        summon(() => openWithKey(index));
       }
       return index >= 0;
     },
@@ -90,16 +92,13 @@ export function MenuBar({ menus, children }: Props) {
       // The open menu would take the key for one of its own.
       event.stopImmediatePropagation();
       event.preventDefault();
-      buttonAt(openIndex + step)?.focus();
-      buttonAt(openIndex + step)?.click();
+      openWithKey(openIndex + step);
     }
   });
 
   function moveAlong(event: KeyboardEvent): void {
     const step = findStep(event.key);
-    const index = [...(bar.current?.querySelectorAll('button') ?? [])].indexOf(
-      document.activeElement as HTMLButtonElement,
-    );
+    const index = getButtons().indexOf(document.activeElement as HTMLButtonElement);
     if (step && index >= 0 && openIndex === undefined) {
       buttonAt(index + step)?.focus();
     } else if (event.key === 'ArrowDown' && index >= 0) {
