@@ -1,5 +1,5 @@
 /** The next message: its text, its files, and the buttons around them. */
-import { useEffect, useRef, useState } from 'react';
+import { type ClipboardEvent, type MouseEvent, useEffect, useRef, useState } from 'react';
 import { useSelector, useStore } from 'react-redux';
 import { styled } from 'styled-components';
 import { log } from '../../core/log';
@@ -42,6 +42,9 @@ export interface CompositionProps {
 interface Props extends CompositionProps {
   readonly conversation: ConversationModelProps;
 }
+
+/** What takes clicks itself. */
+const CONTROLS = 'button, input, textarea, em-emoji-picker, [contenteditable]';
 
 export function ComposingView({
   conversation,
@@ -90,7 +93,7 @@ export function ComposingView({
       ToastUtils.pushNoContactUntilApproved();
     }
   }
-  function handlePaste(event: React.ClipboardEvent) {
+  function handlePaste(event: ClipboardEvent) {
     showLinkSharingConfirmationModalDialog(event);
     const image = [...event.clipboardData.items]
       .findLast(({ type }) => type.startsWith('image/'))
@@ -102,6 +105,14 @@ export function ComposingView({
       event.stopPropagation();
     }
   }
+  /** The focus goes to the text from anywhere else, also from where the send button was a moment ago. */
+  function handleMouseDown(event: MouseEvent) {
+    if (!(event.target as Element).closest(CONTROLS)) {
+      event.preventDefault();
+      editor.focus();
+    }
+  }
+
   if (isRecording) {
     return (
       <Strip>
@@ -114,17 +125,7 @@ export function ComposingView({
   }
   return (
     <Strip
-      onMouseDown={event => {
-        // Also where the send button was a moment ago.
-        if (
-          !(event.target as Element).closest(
-            'button, input, textarea, em-emoji-picker, [contenteditable]',
-          )
-        ) {
-          event.preventDefault();
-          editor.focus();
-        }
-      }}
+      onMouseDown={handleMouseDown}
       onDrop={({ dataTransfer }) => onChoseAttachments([...dataTransfer.files])}
     >
       {isTypingEnabled && (

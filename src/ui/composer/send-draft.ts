@@ -18,6 +18,7 @@ import {
   countFilesOnTheirWay,
   getStagedAttachmentsState,
   removeStagedAttachmentInConversation,
+  type StagedAttachment,
 } from '../../state/staged-attachments';
 import type { MivraStore } from '../../state/store';
 import { getOutgoingQuote } from '../../state/timeline';
@@ -67,47 +68,58 @@ export async function sendDraft(
     return;
   }
 
-  function clear() {
-    // What was written or staged since then stays, but not what it was added to: that would go out twice.
-    const sent = draft.trimEnd() || draft;
-    const written = getDraftForConversation(conversationKey);
-    if (written.startsWith(sent)) {
-      const rest = written.slice(sent.length).trimStart();
-      updateDraftForConversation({ conversationKey, draft: rest });
-    }
-    for (const { fileName: filename } of staged) {
-      dispatch(removeStagedAttachmentInConversation({ conversationKey, filename }));
-    }
-  }
-  async function giveBack() {
-    const drafts = [draft, getDraftForConversation(conversationKey)];
-    updateDraftForConversation({
-      conversationKey,
-      draft: drafts.filter(text => text.trim()).join(''),
-    });
-    await stageFiles(
-      conversationKey,
-      staged.map(({ file }) => file),
-    );
-    for (const { fileName: filename, caption = '' } of staged) {
-      dispatch(captionStagedAttachment({ conversationKey, filename, caption }));
-    }
-  }
-
   try {
     const [attachments, preview] = await Promise.all([
       storeOutgoingFiles(staged),
       storePreview(body, stagedPreview),
     ]);
     send(conversationKey, { body, attachments, quote, preview }, sending => {
-      clear();
-      sending.catch(giveBack);
+      const sent = { conversationKey, draft, staged };
+      clear(sent, dispatch);
+      sending.catch(() => giveBack(sent, dispatch));
     });
   } catch (error) {
     log.error('The staged files could not be stored:', error);
     ToastUtils.pushLoadAttachmentFailure((error as Error).message);
   } finally {
     beingSent.delete(conversationKey);
+  }
+}
+
+interface Sent {
+  readonly conversationKey: string;
+  readonly draft: string;
+  readonly staged: readonly StagedAttachment[];
+}
+
+/** What was written or staged since then stays, but not what it was added to: that would go out twice. */
+function clear({ conversationKey, draft, staged }: Sent, dispatch: MivraStore['dispatch']): void {
+  const sent = draft.trimEnd() || draft;
+  const written = getDraftForConversation(conversationKey);
+  if (written.startsWith(sent)) {
+    const rest = written.slice(sent.length).trimStart();
+    updateDraftForConversation({ conversationKey, draft: rest });
+  }
+  for (const { fileName: filename } of staged) {
+    dispatch(removeStagedAttachmentInConversation({ conversationKey, filename }));
+  }
+}
+
+async function giveBack(
+  { conversationKey, draft, staged }: Sent,
+  dispatch: MivraStore['dispatch'],
+): Promise<void> {
+  const drafts = [draft, getDraftForConversation(conversationKey)];
+  updateDraftForConversation({
+    conversationKey,
+    draft: drafts.filter(text => text.trim()).join(''),
+  });
+  await stageFiles(
+    conversationKey,
+    staged.map(({ file }) => file),
+  );
+  for (const { fileName: filename, caption = '' } of staged) {
+    dispatch(captionStagedAttachment({ conversationKey, filename, caption }));
   }
 }
 

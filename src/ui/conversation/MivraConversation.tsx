@@ -1,8 +1,7 @@
 /** An open conversation: its messages, what stands around them, and the roads of what the user writes and drops here. */
-import { useEffect, useRef } from 'react';
+import { type FocusEvent, useEffect, useRef } from 'react';
 import { useDispatch, useSelector, useStore } from 'react-redux';
 import { styled } from 'styled-components';
-
 import { stageFiles } from '../../messaging/actions/stage-files';
 import { submitMessage } from '../../messaging/actions/submit-message';
 import { loadNewestMessages } from '../../messaging/conversations/open-conversation';
@@ -35,10 +34,8 @@ export function MivraConversation({ conversationKey }: { readonly conversationKe
   const dispatch = useDispatch();
   const store = useStore<StoreState>();
   const list = useRef<HTMLDivElement>(null);
-  const content = useRef<HTMLDivElement>(null);
-  /** The message that the keyboard was at last. */
-  const row = useRef<HTMLElement>(null);
   const isSelecting = useSelector(isMessageSelectionMode);
+  const selectionFocus = useSelectionFocus(isSelecting);
   const unreadCount = useSelector(
     (state: StoreState) => getSelectedConversation(state)?.unreadCount,
   );
@@ -46,20 +43,6 @@ export function MivraConversation({ conversationKey }: { readonly conversationKe
   const listedReactions = useSelector(getReactListDialog);
   const isPublic = useIsPublic(conversationKey);
   useMentionMembers(conversationKey);
-
-  // There Escape ends the selection. Its bar goes with it, and so may the question that deleted what was selected.
-  useEffect(() => {
-    if (isSelecting) {
-      const focus = () =>
-        (row.current?.isConnected ? row : content).current?.focus({ preventScroll: true });
-      focus();
-      return () => {
-        if (document.activeElement?.matches('body, [role="dialog"], [role="dialog"] *')) {
-          focus();
-        }
-      };
-    }
-  }, [isSelecting]);
 
   async function scrollToNow(key: string) {
     if (await loadNewestMessages(key)) {
@@ -88,11 +71,8 @@ export function MivraConversation({ conversationKey }: { readonly conversationKe
         <ConversationHeaderWithDetails />
         {isSelecting && <SelectionOverlay conversationKey={conversationKey} />}
         <Content
-          ref={content}
+          {...selectionFocus}
           tabIndex={-1}
-          onFocus={({ target }) => {
-            row.current = target.closest<HTMLElement>('[id^="msg-"]');
-          }}
           onKeyDown={({ nativeEvent, target }) => {
             const isWriting = (target as HTMLElement).isContentEditable;
             if (isSelecting && isEscape(nativeEvent) && !isWriting) {
@@ -127,6 +107,33 @@ export function MivraConversation({ conversationKey }: { readonly conversationKe
       <LightBox />
     </Columns>
   );
+}
+
+/** While messages are selected the focus is among them, where Escape ends that. Gives what their container needs. */
+function useSelectionFocus(isSelecting: boolean) {
+  const content = useRef<HTMLDivElement>(null);
+  /** The message that the keyboard was at last. */
+  const row = useRef<HTMLElement>(null);
+  useEffect(() => {
+    if (!isSelecting) {
+      return;
+    }
+    const focus = () =>
+      (row.current?.isConnected ? row : content).current?.focus({ preventScroll: true });
+    focus();
+    return () => {
+      // The selection's bar goes, and so may the question that deleted what was selected.
+      if (document.activeElement?.matches('body, [role="dialog"], [role="dialog"] *')) {
+        focus();
+      }
+    };
+  }, [isSelecting]);
+  return {
+    ref: content,
+    onFocus({ target }: FocusEvent) {
+      row.current = target.closest<HTMLElement>('[id^="msg-"]');
+    },
+  };
 }
 
 const Columns = styled.div`

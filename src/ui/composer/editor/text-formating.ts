@@ -92,23 +92,27 @@ function $replaceRun(run: readonly TextNode[], pieces: readonly Piece[]): readon
   parent.splice(start, run.length, nodes);
 
   points.forEach((point, index) => {
-    let offset = offsets[index];
-    if (offset === undefined) {
-      if (point.key === parent.getKey() && point.offset > start) {
-        point.set(point.key, point.offset + nodes.length - run.length, 'element');
-      }
-      return;
-    }
-    for (const node of nodes) {
-      const size = node.getTextContentSize();
-      if (offset <= size) {
-        point.set(node.getKey(), offset, 'text');
-        return;
-      }
-      offset -= size;
+    const offset = offsets[index];
+    if (offset !== undefined) {
+      $setOffset(nodes, point, offset);
+    } else if (point.key === parent.getKey() && point.offset > start) {
+      point.set(point.key, point.offset + nodes.length - run.length, 'element');
     }
   });
   return nodes;
+}
+
+/** Puts the point behind so many characters of the run. */
+function $setOffset(run: readonly TextNode[], point: PointType, offset: number): void {
+  let left = offset;
+  for (const node of run) {
+    const size = node.getTextContentSize();
+    if (left <= size) {
+      point.set(node.getKey(), left, 'text');
+      return;
+    }
+    left -= size;
+  }
 }
 
 /** How many characters of the run stand before the point, if that is in the run. */

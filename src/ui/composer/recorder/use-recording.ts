@@ -30,19 +30,18 @@ export function useRecording(onNothing: () => void) {
   async function stop() {
     const recorder = microphone.current;
     microphone.current = 'done';
-    if (recorder === 'starting') {
-      onNothing();
-    } else if (recorder !== 'done') {
-      try {
-        const recorded = await recorder.stop();
-        if (isWorthKeeping(recorded)) {
-          setRecording(recorded);
-        } else {
-          onNothing();
-        }
-      } catch (error) {
-        fail(error);
+    if (recorder === 'done') {
+      return;
+    }
+    try {
+      const recorded = recorder === 'starting' ? undefined : await recorder.stop();
+      if (recorded && isWorthKeeping(recorded)) {
+        setRecording(recorded);
+      } else {
+        onNothing();
       }
+    } catch (error) {
+      fail(error);
     }
   }
   const latest = useRef({ fail, stop });
