@@ -42,14 +42,14 @@ async function doSearch(query: string): Promise<SearchResult> {
 /** Groups first, then we ourselves, then the contacts. */
 async function findConversations(text: string): Promise<string[]> {
   const found = await Data.searchConversations(text);
-  const idsOf = (isGroup: boolean) =>
-    found.filter(({ type }) => (type === 'group') === isGroup).map(({ id }) => id);
+  const groups = found.filter(({ type }) => type === 'group');
+  const contacts = found.filter(({ type }) => type !== 'group');
   const ourId = getOurPubKeyStrFromCache();
   const isForUs =
     i18n('noteToSelf').toLowerCase().includes(text.toLowerCase()) &&
     getConversationController().get(ourId)?.isActive();
-  const contacts = isForUs ? [ourId, ...idsOf(false)] : idsOf(false);
-  return [...new Set([...idsOf(true), ...contacts])];
+  const inOrder = [...groups, ...(isForUs ? [{ id: ourId }] : []), ...contacts];
+  return [...new Set(inOrder.map(({ id }) => id))];
 }
 
 async function findMessages(text: string): Promise<SearchHit[]> {

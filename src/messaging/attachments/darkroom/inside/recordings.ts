@@ -1,5 +1,5 @@
 /** How loud a recording is. Only a few packets at a time are decoded, however long it lasts. */
-import { AudioSampleSink } from 'mediabunny';
+import { type AudioSample, AudioSampleSink } from 'mediabunny';
 import type { SoundReport } from '../channel';
 import { createMeter } from './loudness';
 import { openMedia, tryPlayer } from './media';
@@ -53,9 +53,7 @@ async function measure(
       const start = bar * barLength;
       const samples = isHeardWhole ? sink.samples() : sink.samples(start, start + MOST_OF_A_BAR);
       for await (const sample of samples) {
-        for (let planeIndex = 0; planeIndex < sample.numberOfChannels; planeIndex += 1) {
-          const channel = new Float32Array(sample.numberOfFrames);
-          sample.copyTo(channel, { planeIndex, format: 'f32-planar' });
+        for (const channel of readChannels(sample)) {
           meter.add(channel, sample.timestamp, sample.sampleRate);
         }
         patience -= sample.duration;
@@ -69,4 +67,12 @@ async function measure(
     console.info('The rest of a recording is damaged:', error);
   }
   return meter.read();
+}
+
+function* readChannels(sample: AudioSample): Generator<Float32Array> {
+  for (let planeIndex = 0; planeIndex < sample.numberOfChannels; planeIndex += 1) {
+    const channel = new Float32Array(sample.numberOfFrames);
+    sample.copyTo(channel, { planeIndex, format: 'f32-planar' });
+    yield channel;
+  }
 }
