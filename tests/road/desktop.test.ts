@@ -224,4 +224,10 @@ test('a start leads into the tray, but keeps the window of whoever types the pas
   // As long as it takes to hide a window.
   await sleepFor(500);
   expect(await labels()).toContain('Hide');
+
+  // While the account is deleted, nothing is left to stay for.
+  page = await program.page('main');
+  await program.run(page, ({ connection }) => connection.send('eraseAtEnd', true));
+  await clickCloseButton(page);
+  expect(await program.ended).toBe(0);
 });
