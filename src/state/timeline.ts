@@ -56,6 +56,7 @@ export interface MessageRow
   readonly isBlocked: boolean;
   readonly isPublic: boolean;
   readonly isKickedFromGroup: boolean;
+  readonly hasLeftGroup: boolean;
   readonly weAreAdmin: boolean;
   readonly isSenderAdmin: boolean;
   /** At least from our own screen. */
@@ -259,6 +260,7 @@ const toRow = weakMapMemoize(
       isBlocked: Boolean(conversation.isBlocked),
       isPublic,
       isKickedFromGroup: Boolean(conversation.isKickedFromGroup),
+      hasLeftGroup: Boolean(conversation.left),
       weAreAdmin,
       isSenderAdmin: admins.includes(propsForMessage.sender),
       isDeletable: isOurs || !isPublic || weAreAdmin,

@@ -91,6 +91,12 @@ test('the copied text is the one that was written', async () => {
   expect(copied).toHaveBeenCalledExactlyOnceWith('see you');
 });
 
+test('whoever wants to reply in a group that they left hears why not', async () => {
+  const reply = messageOperations.find(({ icon }) => icon === 'reply');
+  await reply?.run?.({ ...received, ...inGroup, hasLeftGroup: true, id: 'm' } as MessageSubject);
+  expect(getToastIds()).toContain('youLeftTheGroup');
+});
+
 test('nothing is sent again to a contact whom we blocked since it failed', async () => {
   const failed = { ...write('m', alice, us), errors: [{ message: 'no network' }] };
   await saveMessages([failed]);

@@ -60,7 +60,15 @@ const reply: MessageOperation = {
   getLabel: () => i18n('replyToMessage'),
   icon: 'reply',
   isOffered: takesReply,
-  run: ({ id, isBlocked }) => (isBlocked ? ToastUtils.pushUnblockToSend() : replyToMessage(id)),
+  run: ({ id, isBlocked, hasLeftGroup }) => {
+    if (isBlocked) {
+      ToastUtils.pushUnblockToSend();
+    } else if (hasLeftGroup) {
+      ToastUtils.pushYouLeftTheGroup();
+    } else {
+      replyToMessage(id);
+    }
+  },
 };
 
 const moreInfo: MessageOperation = {

@@ -294,6 +294,12 @@ test('a double-click replies, unless the user has marked several words or clicks
   expect(replyToMessage).toHaveBeenCalledExactlyOnceWith('1');
 });
 
+test('a double-click marks a word in a group that the user left', () => {
+  openTimeline([{ id: '1', text: 'Hello' }], { type: 'group', isPrivate: false, left: true });
+  expect(fireEvent.doubleClick(screen.getByText('Hello'))).toBe(true);
+  expect(replyToMessage).not.toHaveBeenCalled();
+});
+
 test('a double-click replies to nothing that the others lack', () => {
   openTimeline([
     { id: '1', isDeleted: true },

@@ -81,7 +81,8 @@ const TAKERS = 'button, input, [role="link"]';
 function replyOnDoubleClick(event: MouseEvent, message: MessageRow): void {
   const selection = getSelection();
   const isTaken = (event.target as Element).closest(TAKERS);
-  if (takesReply(message) && !isTaken && !/\S\s+\S/.test(selection?.toString() ?? '')) {
+  const isPossible = takesReply(message) && !message.hasLeftGroup && !message.isKickedFromGroup;
+  if (isPossible && !isTaken && !/\S\s+\S/.test(selection?.toString() ?? '')) {
     event.preventDefault();
     selection?.removeAllRanges();
     replyToMessage(message.id);
