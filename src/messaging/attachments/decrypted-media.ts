@@ -12,7 +12,16 @@ interface DecryptedMediaEntry {
   lastAccessTimestamp: number;
   /** An avatar. */
   readonly forceRetain: boolean;
+  /** In bytes. */
+  readonly size: number;
+  /** Not so a recording, which plays on where nobody sees it. */
+  readonly isVisual: boolean;
 }
+
+/** Thumbnails are smaller. In bytes. */
+const LARGE = 500_000;
+/** Of large pictures and films: whoever leafs through a gallery would soon have all of it in memory. In bytes. */
+const MOST_OF_LARGE = 20_000_000;
 
 /** Both by the file's absolute path. */
 const urlToDecryptedBlobMap = new Map<string, DecryptedMediaEntry>();
@@ -82,6 +91,20 @@ export function cleanUpOldDecryptedMedias(): void {
   log.info(`Clean medias blobs: cleaned/kept/keptAsAvatars: ${Object.values(counts).join(':')}`);
 }
 
+/** All but the latest, however large that one is. */
+function forgetLargeOnes(): void {
+  let kept = 0;
+  for (const [url, { decrypted, size, isVisual }] of [...urlToDecryptedBlobMap].reverse()) {
+    if (isVisual && size > LARGE) {
+      if (kept > MOST_OF_LARGE) {
+        URL.revokeObjectURL(decrypted);
+        urlToDecryptedBlobMap.delete(url);
+      }
+      kept += size;
+    }
+  }
+}
+
 async function decryptFile(url: string, contentType: string, isAvatar: boolean): Promise<string> {
   log.info('about to read and decrypt file :', url);
   try {
@@ -93,7 +116,10 @@ async function decryptFile(url: string, contentType: string, isAvatar: boolean):
         decrypted,
         lastAccessTimestamp: Date.now(),
         forceRetain: isAvatar,
+        size: content.length,
+        isVisual: /^(image|video)\//.test(contentType),
       });
+      forgetLargeOnes();
       return decrypted;
     }
     log.info('error decrypting file :', url);

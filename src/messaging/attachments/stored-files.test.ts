@@ -120,6 +120,18 @@ test('a file is decrypted once, until nobody has asked for it for an hour', asyn
   expect(getAlreadyDecryptedMediaUrl(url)).toBeNull();
 });
 
+test('of large pictures and films only the latest stay decrypted', async () => {
+  const urls: string[] = [];
+  const sizes = { 'audio/mp3': 1_000_000, 'image/png': 1_000_000, 'video/mp4': 21_000_000 };
+  for (const [contentType, size] of Object.entries(sizes)) {
+    const url = `${ROOT}/${await writeNewAttachmentData(new Uint8Array(size))}`;
+    await getDecryptedMediaUrl(url, contentType);
+    urls.push(url);
+  }
+  const areThere = urls.map(url => getAlreadyDecryptedMediaUrl(url) !== null);
+  expect(areThere).toEqual([true, false, true]);
+});
+
 test('a file that does not decrypt comes back as it is, and is tried again', async () => {
   const path = await writeNewAttachmentData(CONTENT);
   damage(path);
