@@ -99,7 +99,8 @@ function ContactList({ tabIndex, ...call }: CallHistoryEntry & { readonly tabInd
         iconSize={24}
         aria-label={`${i18n('call')}: ${name}`}
         tabIndex={tabIndex}
-        onClick={callAgain}
+        // The second half of a double click would be refused: there is a call.
+        onClick={({ detail }) => detail < 2 && callAgain()}
       />
     </Row>
   );

@@ -65,7 +65,8 @@ function CallButton({ contactId }: { readonly contactId: string }) {
         iconType="call"
         iconSize={24}
         aria-label={i18n('call')}
-        onClick={() => callRecipient(contactId, canCall)}
+        // The second half of a double click would be refused: there is a call.
+        onClick={({ detail }) => detail < 2 && callRecipient(contactId, canCall)}
       />
     </HeaderButton>
   );
