@@ -1,4 +1,5 @@
 /** Opens conversations and pages through them: loads their messages into the store of the screens. */
+import type { UnknownAction } from '@reduxjs/toolkit';
 import { log } from '../../core/log';
 import { channels } from '../../data/channel';
 import { Data } from '../../data/data';
@@ -17,24 +18,32 @@ import { getConversation } from './registry';
 /** Counts what the user opens: a slow conversation must not open over a later one, or the next message goes astray. */
 let latestOpening = 0;
 
-/** Nor may a deleted one open, which lists of the past still name. */
-const mayOpen = (opening: number, conversationKey: string): boolean =>
-  opening === latestOpening && getConversation(conversationKey) !== undefined;
-
 let conversationToCome: string | undefined;
 
 /** The one that the user has asked for, until it shows. What is typed is meant for it already. */
 export const getConversationToCome = (): string | undefined => conversationToCome;
 
-async function waitFor<Loaded>(conversationKey: string, loading: Promise<Loaded>): Promise<Loaded> {
+/** The action shows what was loaded, unless the user has opened another conversation meanwhile. */
+async function openOnceLoaded<Loaded>(
+  conversationKey: string,
+  load: () => Promise<Loaded>,
+  createAction: (loaded: Loaded) => UnknownAction,
+): Promise<void> {
+  latestOpening += 1;
   const opening = latestOpening;
+  const isLatest = () => opening === latestOpening;
   conversationToCome = conversationKey;
+  let loaded: Loaded;
   try {
-    return await loading;
+    loaded = await load();
   } finally {
-    if (opening === latestOpening) {
+    if (isLatest()) {
       conversationToCome = undefined;
     }
+  }
+  // Lists of the past still name deleted ones.
+  if (isLatest() && getConversation(conversationKey)) {
+    globalThis.inboxStore?.dispatch(createAction(loaded));
   }
 }
 
@@ -87,29 +96,25 @@ export async function openConversationWithMessages({
   /** The name by which the user found the account. */
   readonly vyn?: string;
 }): Promise<void> {
-  latestOpening += 1;
-  const opening = latestOpening;
   if (vyn) {
     saveVynName(conversationKey, vyn).catch(error => log.error('A name is not kept:', error));
   }
-  const [firstUnreadIdOnOpen, mostRecentMessageIdOnOpen, initialMessages] = await waitFor(
+  await openOnceLoaded(
     conversationKey,
-    Promise.all([
-      Data.getFirstUnreadMessageIdInConversation(conversationKey),
-      Data.getLastMessageIdInConversation(conversationKey),
-      getMessages(conversationKey, messageId),
-    ]),
-  );
-  if (mayOpen(opening, conversationKey)) {
-    globalThis.inboxStore?.dispatch(
+    () =>
+      Promise.all([
+        Data.getFirstUnreadMessageIdInConversation(conversationKey),
+        Data.getLastMessageIdInConversation(conversationKey),
+        getMessages(conversationKey, messageId),
+      ]),
+    ([firstUnreadIdOnOpen, mostRecentMessageIdOnOpen, initialMessages]) =>
       openConversationExternal({
         conversationKey,
         firstUnreadIdOnOpen,
         mostRecentMessageIdOnOpen,
         initialMessages,
       }),
-    );
-  }
+  );
 }
 
 /** Also out of the settings, which stand where it is to show. */
@@ -131,17 +136,14 @@ export async function openConversationToSpecificMessage({
   readonly messageIdToNavigateTo: string;
   readonly shouldHighlightMessage: boolean;
 }): Promise<void> {
-  latestOpening += 1;
-  const opening = latestOpening;
-  const [mostRecentMessageIdOnOpen, initialMessages] = await waitFor(
+  await openOnceLoaded(
     conversationKey,
-    Promise.all([
-      Data.getLastMessageIdInConversation(conversationKey),
-      getMessages(conversationKey, messageIdToNavigateTo),
-    ]),
-  );
-  if (mayOpen(opening, conversationKey)) {
-    globalThis.inboxStore?.dispatch(
+    () =>
+      Promise.all([
+        Data.getLastMessageIdInConversation(conversationKey),
+        getMessages(conversationKey, messageIdToNavigateTo),
+      ]),
+    ([mostRecentMessageIdOnOpen, initialMessages]) =>
       openAtMessage({
         conversationKey,
         messageIdToNavigateTo,
@@ -149,8 +151,7 @@ export async function openConversationToSpecificMessage({
         shouldHighlightMessage,
         initialMessages,
       }),
-    );
-  }
+  );
 }
 
 /** Also where it is open already, and the user somewhere further up. */
