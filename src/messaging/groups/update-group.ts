@@ -67,10 +67,31 @@ export async function initiateClosedGroupUpdate(
     await queueAllCachedFromSource(groupId);
   }
 
+  await tellChanges(group, timestamp, {
+    joiningMembers,
+    isSomebodyBack,
+    leavingMembers,
+    newName: isRenamed ? groupName : undefined,
+  });
+}
+
+interface Changes {
+  readonly joiningMembers: readonly string[];
+  /** Some of them were members before. */
+  readonly isSomebodyBack: boolean;
+  readonly leavingMembers: readonly string[];
+  readonly newName: string | undefined;
+}
+
+async function tellChanges(
+  group: ConversationModel,
+  timestamp: number,
+  { joiningMembers, isSomebodyBack, leavingMembers, newName }: Changes,
+): Promise<void> {
   /** The message that brings a change to the others belongs to its notice, which shows how sending went. */
   const notify = async (diff: GroupDiff) => {
     const notice = await addUpdateMessage(group, diff, getOurPubKeyStrFromCache(), timestamp);
-    return { groupId, timestamp, identifier: notice.id };
+    return { groupId: group.id, timestamp, identifier: notice.id };
   };
   if (joiningMembers.length > 0) {
     const params = await notify({ joiningMembers });
@@ -80,11 +101,11 @@ export async function initiateClosedGroupUpdate(
     const params = await notify({ kickedMembers: leavingMembers });
     await sendRemovedMembers(group, [{ params, ids: leavingMembers }]);
   }
-  if (isRenamed) {
+  if (newName !== undefined) {
     // Last: whoever is removed does not learn the new name.
-    const params = await notify({ newName: groupName });
+    const params = await notify({ newName });
     await getMessageQueue().sendToGroup(
-      new ClosedGroupNameChangeMessage({ ...params, name: groupName }),
+      new ClosedGroupNameChangeMessage({ ...params, name: newName }),
     );
   }
 }
