@@ -5,6 +5,7 @@ import { styled } from 'styled-components';
 import { isVideoTypeSupported } from '../../../messaging/attachments/kinds';
 import { captionStagedAttachment, type StagedAttachment } from '../../../state/staged-attachments';
 import { ToastUtils } from '../../../state/toasts';
+import { useDisableDrag } from '../../../state/view-hooks';
 import { MivraIconButton } from '../../icons';
 import { MivraButton, MivraButtonType } from '../../kit/MivraButton';
 import { MivraInput } from '../../kit/MivraInput';
@@ -28,6 +29,7 @@ export function CaptionEditor({ conversationKey, attachment, onClose }: Props) {
   // The staged preview is small.
   const url = useObjectUrl(file);
   const dialog = useDialog(onClose);
+  const disableDrag = useDisableDrag();
 
   function save() {
     dispatch(captionStagedAttachment({ conversationKey, filename, caption }));
@@ -40,7 +42,7 @@ export function CaptionEditor({ conversationKey, attachment, onClose }: Props) {
         <video src={url} {...videoControls} />
       ) : (
         <button type="button" aria-label={i18n('close')} onClick={onClose}>
-          <img src={url} alt={i18n('imageAttachmentAlt')} />
+          <img src={url} alt={i18n('imageAttachmentAlt')} onDragStart={disableDrag} />
         </button>
       )}
       <div className="bar">

@@ -99,6 +99,13 @@ test('a click on any file tells which one it is: the menu saves that', () => {
   expect([...places].map(({ dataset }) => dataset.attachmentindex)).toEqual(['0', '1', '2']);
 });
 
+test('no picture can be dragged into the chat, where it would be sent', () => {
+  show([photo]);
+  const pictures = [...document.querySelectorAll('img')];
+  expect(pictures).toHaveLength(2);
+  expect(pictures.filter(picture => picture.draggable && fireEvent.dragStart(picture))).toEqual([]);
+});
+
 test('a picture opens over the window, with all others of its message', () => {
   show([photo, { ...photo, path: 'second' }]);
   fireEvent.click(screen.getAllByRole('button')[1] as HTMLElement);

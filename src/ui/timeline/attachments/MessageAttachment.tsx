@@ -101,7 +101,7 @@ function hasPicture(attachment: PropsForAttachment): boolean {
 /** Fills the room beside pictures that stand over a wide text. */
 function Backdrop({ url }: { readonly url: string }) {
   const { urlToLoad } = useEncryptedFileFetch(url, '', false);
-  return urlToLoad && <img className="backdrop" src={urlToLoad} alt="" />;
+  return urlToLoad && <img className="backdrop" src={urlToLoad} alt="" draggable={false} />;
 }
 
 const Files = styled.div`
