@@ -141,6 +141,15 @@ test('one press plays a recording that nobody has asked for in an hour', async (
   expect(audio().getAttribute('src')).toBe('blob:new');
 });
 
+test('the file of a recording that plays counts as asked for, lest its URL goes', async () => {
+  await show([MAREN]);
+  const { media } = stateSurroundings.get();
+  const getDecryptedMediaUrl = vi.fn(media.getDecryptedMediaUrl);
+  fillPart(stateSurroundings, { media: { ...media, getDecryptedMediaUrl } });
+  fireEvent.click(playerOf('m0').getByRole('button', { name: 'Play' }));
+  expect(getDecryptedMediaUrl).toHaveBeenCalled();
+});
+
 test('each recording has its own speed, and can be sought while it is the current one', async () => {
   await show([MAREN, MAREN]);
   expect(playerOf('m0').getByText('0:19')).toBeDefined();
