@@ -230,8 +230,13 @@ test('whoever blocks all candidates for good leads us on slowly, and not far', a
     reachedAt = clock.now;
   };
   const live = async (days: number, mostBlocked: number) => {
-    const polling = new SwarmPolling();
+    let polling = new SwarmPolling();
     for (let minute = 0; minute < days * 24 * 60; minute += 1) {
+      if (minute % 60 === 0) {
+        // Whoever is offline starts the program anew.
+        forgetNetwork();
+        polling = new SwarmPolling();
+      }
       for (const { ed25519PubKey } of (await store.getGuardNodes()).slice(0, mostBlocked)) {
         Object.assign(network.find(ed25519PubKey) ?? {}, { state: 'blocked' });
       }

@@ -45,11 +45,20 @@ const LEAST_PATIENCE_MS = 2000;
 const MOST_CANDIDATES = 9;
 
 /**
- * A firewall may block all of them for good. So another one joins them whenever we have waited for so long though the seeds are
- * within reach. Whoever blocks them to lead us on has to keep us offline all that time, and gets no further than this.
+ * A firewall may block all of them for good. So another one joins them after hours of waiting in vain while the seeds are within
+ * reach. Whoever blocks them to lead us on has to keep us offline all that time, and gets no further than this.
  */
 const MOST_WITH_LATECOMERS = 15;
 const WAIT_FOR_LATECOMER_MS = 4 * DURATION.HOURS;
+
+/** The item that adds up these waits. Whoever is offline starts the program anew, again and again. */
+const WAITED_FOR_GUARDS = 'waitedForGuards';
+
+interface WaitedForGuards {
+  readonly ms: number;
+  /** A day later another wait has nothing to do with them. */
+  readonly endedAt: number;
+}
 
 const LINE_PATIENCE = {
   retries: 20,
@@ -194,23 +203,36 @@ async function waitForLine(): Promise<number> {
   const start = performance.now();
   try {
     const answerMs = await retry(attempt, { ...LINE_PATIENCE, onFailedAttempt });
-    memory.waitedInVainMs = 0;
+    await noteWait(0);
     return answerMs;
   } catch (error) {
     const haveSeedsAnswered = memory.snodePool !== snodePool;
     if (haveSeedsAnswered) {
-      await noteWaitInVain(performance.now() - start);
+      await noteWait(performance.now() - start);
     }
     throw error;
   }
 }
 
-async function noteWaitInVain(ms: number): Promise<void> {
-  memory.waitedInVainMs += ms;
-  if (memory.waitedInVainMs >= WAIT_FOR_LATECOMER_MS) {
-    memory.waitedInVainMs = 0;
-    const { length } = await getKnownGuards();
-    await getCandidates(Math.min(length + 1, MOST_WITH_LATECOMERS));
+/** Without `vainMs` somebody has answered. */
+async function noteWait(vainMs: number): Promise<void> {
+  const { store } = networkSurroundings.get();
+  try {
+    const last = (await store.getItemById(WAITED_FOR_GUARDS))?.value as WaitedForGuards | undefined;
+    const isFollowing = last && Date.now() - vainMs - last.endedAt < DURATION.DAYS;
+    let ms = vainMs > 0 && isFollowing ? last.ms + vainMs : vainMs;
+    if (ms >= WAIT_FOR_LATECOMER_MS) {
+      ms = 0;
+      const { length } = await getKnownGuards();
+      await getCandidates(Math.min(length + 1, MOST_WITH_LATECOMERS));
+    }
+    if (ms !== (last?.ms ?? 0)) {
+      const value: WaitedForGuards = { ms, endedAt: Date.now() };
+      await store.createOrUpdateItem({ id: WAITED_FOR_GUARDS, value });
+    }
+  } catch (error) {
+    // As on a full disk.
+    log.warn('How long no guard has answered cannot be noted:', error);
   }
 }
 

@@ -91,7 +91,7 @@ test('whoever closes the window as soon as they have deleted the account leaves 
   expect(existsSync(program.userDataPath)).toBe(false);
 });
 
-test('nor does whoever is gone by the time when a node turns out to keep something', async () => {
+test('an account goes also when a node keeps its messages and nobody is left to be asked', async () => {
   const network = await startNetwork();
   const alice = await createAccount('Alice', network);
   const swarm = network.swarmOf(alice.id).map(({ pubkey_ed25519 }) => pubkey_ed25519);
