@@ -101,9 +101,8 @@ test('a click on any file tells which one it is: the menu saves that', () => {
 
 test('no picture can be dragged into the chat, where it would be sent', () => {
   show([photo]);
-  const pictures = [...document.querySelectorAll('img')];
-  expect(pictures).toHaveLength(2);
-  expect(pictures.filter(picture => picture.draggable && fireEvent.dragStart(picture))).toEqual([]);
+  const pictures = [...document.querySelectorAll('img:not([draggable="false"])')];
+  expect(pictures.map(picture => fireEvent.dragStart(picture))).toEqual([false]);
 });
 
 test('a picture opens over the window, with all others of its message', () => {
