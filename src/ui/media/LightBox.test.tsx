@@ -67,10 +67,19 @@ test('a picture whose message disappears is not shown any longer, others stay', 
   expect(screen.queryByRole('dialog')).toBeNull();
 });
 
-test('a film that is clicked leaves the keys to the viewer', () => {
+test('a film that is clicked leaves the keys to the viewer, its menu keeps them', () => {
   open(1, 0, 'video/webm');
-  screen.getByRole('button', { name: 'Save' }).focus();
-  fireEvent.focusIn(document.querySelector('video') as HTMLElement);
+  const film = document.querySelector('video') as HTMLElement;
+  const focusFilm = (sourceCapabilities: object | null) =>
+    fireEvent(
+      film,
+      Object.assign(new FocusEvent('focusin', { bubbles: true }), { sourceCapabilities }),
+    );
+  const save = screen.getByRole('button', { name: 'Save' });
+  save.focus();
+  focusFilm(null);
+  expect(document.activeElement).toBe(save);
+  focusFilm({ firesTouchEvents: false });
   expect(document.activeElement).toBe(screen.getByRole('dialog'));
 });
 

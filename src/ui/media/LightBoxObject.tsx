@@ -41,8 +41,10 @@ export const videoControls = {
 } as const;
 
 /** The browser's controls keep every key to themselves once they are clicked, also the one that closes the dialog. */
-function leaveKeysToDialog({ currentTarget: film }: FocusEvent<HTMLElement>): void {
-  if (!film.matches(':focus-visible')) {
+function leaveKeysToDialog({ currentTarget: film, nativeEvent }: FocusEvent<HTMLElement>): void {
+  // Their menu takes the focus by itself, with no device behind it, and closes without.
+  const isByDevice = 'sourceCapabilities' in nativeEvent && nativeEvent.sourceCapabilities;
+  if (isByDevice && !film.matches(':focus-visible')) {
     film.closest<HTMLElement>('[role="dialog"]')?.focus();
   }
 }
