@@ -712,6 +712,7 @@ test('what somebody sent right before we removed them counts, as it does for the
 test('whom we let in hears of a name that somebody else gave the group meanwhile, and is heard', async () => {
   await join();
   await change(creator, removed(member), joinedAt + 1);
+  await change(creator, await wrap(us), joinedAt + 2);
   await tellGroup(member, { body: 'May I come back?' });
   expect(await readTexts()).toEqual([]);
   const before = Date.now() - 1;
