@@ -113,7 +113,7 @@ async function takeOver(
   return opensMore;
 }
 
-/** Gives the same for what another device of ours tells. */
+/** For one from another device of ours that did not come before. Gives the same as `takeOver`. */
 async function takeOverNews(
   envelope: ReceivedEnvelope,
   configuration: Configuration,

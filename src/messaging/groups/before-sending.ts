@@ -25,8 +25,8 @@ const LONGEST_WAIT_MS = 20 * DURATION.SECONDS;
 const OLDEST_NEWS_MS = 30 * DURATION.SECONDS;
 
 /**
- * By group, the last removal of which we heard as a member. The new pair follows it, unless a program ended before. `heardAt` is
- * by a clock that nobody puts back.
+ * By group, the last removal of which we heard as a member. The new pair follows it, unless a program ended before.
+ * `heardAt` is by a clock that nobody puts back.
  */
 const lastRemovals = new Map<string, { readonly sentAt: number; readonly heardAt: number }>();
 
@@ -50,7 +50,8 @@ export function expectKeyPair(
 }
 
 /**
- * Holds for what was written before, too. Who comes and who goes does not wait: the message with the new pair, sealed to the old one, tells as much.
+ * Holds for what was written before, too. Who comes and who goes does not wait: the message with the new pair, sealed to the
+ * old one, tells as much.
  */
 export const prepareMessage: SendingSurroundings['prepareMessage'] = async (message, finish) => {
   if (message.encryption !== CLOSED_GROUP_MESSAGE || isAboutMembers(message)) {

@@ -80,8 +80,9 @@ export function noteMemberChanges(
   group.set({ memberChanges: { ...group.get('memberChanges'), ...changes } });
 }
 
-/** Who was let in, or removed, at one time, with what the message has that tells of it. */
+/** Who was let in, or removed, at one time. */
 export interface MemberDecision {
+  /** Of the message that tells the others. */
   readonly params: ClosedGroupMessageParams;
   readonly ids: readonly string[];
 }

@@ -143,7 +143,7 @@ export async function findUntold(
 export const readControlMessage = (plainText: Uint8Array) =>
   Content.decode(plainText).dataMessage?.closedGroupControlMessage;
 
-/** Whether a new pair comes from this device. It may come back before we know that the swarm has it. */
+/** Whether a pair that is new to us was made by this device: it may come back before we know that the swarm has it. */
 export async function wasMadeHere(
   groupId: string,
   wrappers: readonly KeyPairWrapper[],
@@ -165,9 +165,9 @@ export async function getNewestKeyPair(groupId: string): Promise<HexKeyPair | un
 const lastHelp = new Map<string, number>();
 
 /**
- * Sends the newest pair to a member who wrote with an older one at `sentAt`. A swarm forgets the message with a new pair
- * after two weeks. Whoever was away longer, as a device of ours may have been, could read nothing any more, and whoever was
- * removed could read what they write.
+ * Sends the newest pair to a member who lacked it at `sentAt`: they wrote with an older one, or it was not made for them. A
+ * swarm forgets the message with a new pair after two weeks. Whoever was away longer, as a device of ours may have been,
+ * could read nothing any more, and whoever was removed could read what they write.
  */
 export function helpWithOldKeyPair(groupId: string, memberId: string, sentAt: number): void {
   const group = getConversationController().get(groupId);
@@ -175,9 +175,9 @@ export function helpWithOldKeyPair(groupId: string, memberId: string, sentAt: nu
   if (!group?.isAdmin(getOurPubKeyStrFromCache()) || !isMember || isLeftOut(group, memberId)) {
     return;
   }
-  // What was written long ago comes after we were away ourselves, and our newest pair may be an old one, too.
+  // What is from long ago comes after we were away ourselves, and our newest pair may be an old one, too.
   const isRecent = getNowWithNetworkOffset() - sentAt < DURATION.HOURS;
-  // Once a day is enough: the new pair may have reached them right after they wrote.
+  // Once a day is enough: the new pair may have reached them right after that.
   const key = `${groupId} ${memberId} ${group.get('newestKeyPairSentAt')}`;
   const isDue = Date.now() - (lastHelp.get(key) ?? 0) > DURATION.DAYS;
   if (isRecent && isDue) {

@@ -48,7 +48,10 @@ const { Type } = OstrelService.DataMessage.ClosedGroupControlMessage;
 /** How far back changes count in a group that does not know when we joined it: about six days. */
 const OLDEST_CHANGE_MS = 525_600_000;
 
-/** What becomes of the envelope. With "replay" those of its group that waited for it are handled again. */
+/**
+ * What becomes of the envelope. With "replay", what came through groups and waits in the cache is handled again; with "replay
+ * all" everything that waits there.
+ */
 type Outcome = InvitationOutcome | 'replay all';
 
 export async function handleClosedGroupControlMessage(
@@ -304,9 +307,9 @@ async function handleClosedGroupMembersAdded(
   return 'replay';
 }
 
-/** Whether those who just joined may have got an older key pair than ours, from whoever let them in. */
+/** For the admin: whether those who just joined may have got an older key pair than ours, from whoever let them in. */
 async function mayLackNewestPair({ group, sender, isSealedToOlder }: Change): Promise<boolean> {
-  // Another device of the admin has our newest pair, or one that is newer still, unless there is proof of the contrary.
+  // Another device of ours may even have a newer one. It has an older one if it wrote with that, or if ours is on its way.
   return isSealedToOlder || !group.isAdmin(sender) || Boolean(await getPendingWrappers(group.id));
 }
 

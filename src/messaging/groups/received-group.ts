@@ -197,7 +197,7 @@ export async function catchUpWithGroup(
     takeOverNameAndMembers(group, newGroup, sentAt);
     await group.commit();
   }
-  // Older than all others, it only opens messages: nothing is sealed to it.
+  // If the other device may have slept, its pair counts as the oldest: it opens messages, but we seal nothing to it.
   const pairSentAt = hasSlept ? newestKeyPairSentAt : -1;
   if (!(await addReceivedKeyPair(group, keyPair, pairSentAt))) {
     return false;

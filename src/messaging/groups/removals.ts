@@ -177,9 +177,9 @@ export async function completeRemovals(group: ConversationModel): Promise<void> 
     return;
   }
   const nextPair = await getPendingWrappers(group.id);
-  const readers = findRemovedReaders(group);
+  const nextHolders = nextPair && getHolders(nextPair);
   // While a new pair is on its way, another one is needed only for those who get that one, too.
-  const stillReading = nextPair ? readers.filter(id => getHolders(nextPair).includes(id)) : readers;
+  const stillReading = findRemovedReaders(group).filter(id => nextHolders?.includes(id) ?? true);
   const untold = await findUntold(group, 'untoldRemovals');
   if (stillReading.length > 0) {
     const removed = [...new Set([...stillReading, ...untold])];

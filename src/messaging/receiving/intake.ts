@@ -153,7 +153,7 @@ export async function queueAllCachedOfAccount(id: string): Promise<void> {
   replay(await getAllFromCacheOfAccount(id));
 }
 
-/** Handles again what came through closed groups. One of them has got a new key pair. */
+/** Handles again what came through closed groups: this one has a new key pair, or new members. */
 export async function queueAllCachedFromSource(groupId: string): Promise<void> {
   replay(await getAllFromCacheForSource(groupId));
 }
