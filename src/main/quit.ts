@@ -48,7 +48,7 @@ export async function quit(shell: Shell, { restart, erase }: QuitOptions = {}): 
   const isInSight = isMainWindowInSight();
   const hasPage = window?.isConnected ?? false;
   if (window && hasPage) {
-    await getReady(window);
+    await letFinish(window);
   }
   await passwordIsSettled();
   await callDatabase('close');
@@ -69,7 +69,7 @@ export async function quit(shell: Shell, { restart, erase }: QuitOptions = {}): 
   process.exit(0);
 }
 
-async function getReady(mainWindow: AppWindow): Promise<void> {
+async function letFinish(mainWindow: AppWindow): Promise<void> {
   console.log('shutdown: asking the main window to get ready');
   const hiding = setTimeout(() => mainWindow.hide(), IN_SIGHT_MS);
   const outcome = await new Promise<string>(resolve => {

@@ -36,6 +36,7 @@ export async function handleCallMessage(
   await Promise.all([removeFromCache(envelope), handleOnce(envelope, message)]);
 }
 
+/** A node may bring a message once more. Of an offer the user would notice it: it rings, or leaves a notice. */
 async function handleOnce(
   envelope: ReceivedEnvelope,
   message: OstrelService.CallMessage,

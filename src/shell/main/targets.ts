@@ -26,8 +26,8 @@ export interface TargetOpener {
 /**
  * Whoever asks first gets the window that the browser started with.
  *
- * The address of a window that we close is not opened elsewhere, as in the system's browser: the menu on a selected text
- * offers to search the web for it, and the address holds that text.
+ * The address of a window that we close is never handed on, say to the system's browser: the menu on a selected text offers
+ * to search the web for it, and the address holds that text.
  */
 export async function watchTargets(
   { connection, started, ended }: BrowserProcess,
