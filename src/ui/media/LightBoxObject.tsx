@@ -62,7 +62,7 @@ function getSign(contentType: string, objectURL: string): string {
 const Picture = styled.img`
   display: block;
   max-height: 80cqh;
-  max-width: 80cqw;
+  max-width: min(80cqw, 100%);
 `;
 
 const Sign = styled.span`
