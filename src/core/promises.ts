@@ -96,7 +96,7 @@ export function oneAfterAnother(): <T>(task: () => T | Promise<T>) => Promise<T>
   };
 }
 
-/** The same for tasks that may run beside each other, as long as they are few. */
+/** Gives what runs so many tasks beside each other at most. The others wait, and begin in the order in which they came. */
 export function fewAtATime(most: number): <T>(task: () => Promise<T>) => Promise<T> {
   let free = most;
   const waiting: (() => void)[] = [];

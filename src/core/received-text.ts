@@ -21,6 +21,6 @@ export const cleanName = (name: string): string => cleanText(name.replace(DIRECT
 /** Neither a blank, nor an accent alone, nor what is never drawn. */
 const VISIBLE = /[^\p{Cc}\p{Cf}\p{Cs}\p{M}\p{Z}\p{Default_Ignorable_Code_Point}\u2800]/u;
 
-/** The same, for where something else can stand in. A name that nobody sees is none. */
+/** Gives an empty text for a name that nobody would see: for where something else can stand in. */
 export const cleanVisibleName = (name: string): string =>
   VISIBLE.test(name) ? cleanName(name) : '';

@@ -126,7 +126,7 @@ function cutExcerpt(text: string, match: string): string {
   return `${index > 0 ? '...' : ''}${before}${hit && `<<left>>${hit}<<right>>`}${after}...`;
 }
 
-/** The same where no blank tells words apart. What the line has no room for is cut there. */
+/** The text around the first match where no blank tells words apart. What the line has no room for is cut there. */
 function cutAround(text: string, words: readonly string[]): string {
   const word = words.find(each => UNSPACED.test(each)) ?? '';
   const start = Math.max(0, text.toLowerCase().indexOf(word));

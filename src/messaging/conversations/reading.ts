@@ -49,7 +49,7 @@ export class Reading {
     }
   }
 
-  /** The same for all that was written up to the date: on another device we have seen it, whenever it came here. */
+  /** Marks everything read that was written up to the date, soon: we saw it on another device, whenever it came here. */
   markReadElsewhere(sentBy: number): void {
     this.toRead.sentBy = Math.max(this.toRead.sentBy, sentBy);
     this.markSoon();
