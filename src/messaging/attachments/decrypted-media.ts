@@ -22,6 +22,8 @@ interface DecryptedMediaEntry {
 const LARGE = 500_000;
 /** Of large pictures and films: whoever leafs through a gallery would soon have all of it in memory. In bytes. */
 const MOST_OF_LARGE = 20_000_000;
+/** Who was given a URL right before has loaded it by then. */
+const LOADING_TIME = 10 * DURATION.SECONDS;
 
 /** Both by the file's absolute path. */
 const urlToDecryptedBlobMap = new Map<string, DecryptedMediaEntry>();
@@ -97,8 +99,8 @@ function forgetLargeOnes(): void {
   for (const [url, { decrypted, size, isVisual }] of [...urlToDecryptedBlobMap].reverse()) {
     if (isVisual && size > LARGE) {
       if (kept > MOST_OF_LARGE) {
-        URL.revokeObjectURL(decrypted);
         urlToDecryptedBlobMap.delete(url);
+        setTimeout(() => URL.revokeObjectURL(decrypted), LOADING_TIME);
       }
       kept += size;
     }
