@@ -94,13 +94,14 @@ export async function watchScrolling(): Promise<number[]> {
   const steps: number[] = [];
   let framesAtRest = 0;
   isScrolling = true;
-  while (isScrolling || framesAtRest < 20) {
+  while (framesAtRest < 20) {
     const before = findInView();
     await nextFrame();
     // The highest one: a picture in view that gets its height moves those below it. The store never lets go of all.
     const { row, box } = before.findLast(({ row }) => row.isConnected) as (typeof before)[0];
     const step = topOf(row) - box.top;
-    framesAtRest = step === 0 ? framesAtRest + 1 : 0;
+    // What was asked for last may still begin.
+    framesAtRest = isScrolling || step !== 0 ? 0 : framesAtRest + 1;
     steps.push(step);
   }
   return steps.filter(step => step !== 0);
