@@ -384,7 +384,10 @@ test('what came while the user was away stays unread once others have moved it o
   await expect
     .poll(async () => (await findUnread()).length)
     .toBeLessThanOrEqual(missedBelowLine.length);
-  expect(await findUnread()).toEqual(expect.arrayContaining(missed));
+  // A toast may have given room back meanwhile.
+  const unread = await findUnread();
+  const shownAtEnd = await findShown();
+  expect(unread).toEqual(expect.arrayContaining(missed.filter(id => !shownAtEnd[id])));
   const rowsAboveLine = await page.$eval(
     '#unread-indicator',
     (line, ids) => {
