@@ -14,13 +14,13 @@ interface DecryptedMediaEntry {
   readonly forceRetain: boolean;
   /** In bytes. */
   readonly size: number;
-  /** Not so a recording, which plays on where nobody sees it. */
-  readonly isVisual: boolean;
+  /** What the content type begins with, as "image". */
+  readonly kind: string;
 }
 
 /** Thumbnails are smaller. In bytes. */
 const LARGE = 500_000;
-/** Of large pictures and films: whoever leafs through a gallery would soon have all of it in memory. In bytes. */
+/** Of a kind: whoever leafs through a gallery would soon have all of it in memory. In bytes. */
 const MOST_OF_LARGE = 20_000_000;
 /** Who was given a URL right before has loaded it by then. */
 const LOADING_TIME = 10 * DURATION.SECONDS;
@@ -93,11 +93,14 @@ export function cleanUpOldDecryptedMedias(): void {
   log.info(`Clean medias blobs: cleaned/kept/keptAsAvatars: ${Object.values(counts).join(':')}`);
 }
 
-/** All but the latest, however large that one is. */
-function forgetLargeOnes(): void {
+/**
+ * All but the latest, however large that one is. A film that plays is the latest of its kind, and could not go on without its
+ * URL. A recording plays on while others are looked at, so none is forgotten.
+ */
+function forgetLargeOnes(kind: string): void {
   let kept = 0;
-  for (const [url, { decrypted, size, isVisual }] of [...urlToDecryptedBlobMap].reverse()) {
-    if (isVisual && size > LARGE) {
+  for (const [url, { decrypted, size, ...entry }] of [...urlToDecryptedBlobMap].reverse()) {
+    if (entry.kind === kind && size > LARGE) {
       if (kept > MOST_OF_LARGE) {
         urlToDecryptedBlobMap.delete(url);
         setTimeout(() => URL.revokeObjectURL(decrypted), LOADING_TIME);
@@ -114,14 +117,17 @@ async function decryptFile(url: string, contentType: string, isAvatar: boolean):
     if (content.length > 0) {
       const blob = new Blob([content as BlobPart], { type: contentType });
       const decrypted = URL.createObjectURL(blob);
+      const [kind = ''] = contentType.split('/');
       urlToDecryptedBlobMap.set(url, {
         decrypted,
         lastAccessTimestamp: Date.now(),
         forceRetain: isAvatar,
         size: content.length,
-        isVisual: /^(image|video)\//.test(contentType),
+        kind,
       });
-      forgetLargeOnes();
+      if (kind === 'image' || kind === 'video') {
+        forgetLargeOnes(kind);
+      }
       return decrypted;
     }
     log.info('error decrypting file :', url);

@@ -120,16 +120,21 @@ test('a file is decrypted once, until nobody has asked for it for an hour', asyn
   expect(getAlreadyDecryptedMediaUrl(url)).toBeNull();
 });
 
-test('of large pictures and films only the latest stay decrypted', async () => {
+test('of large pictures and films only the latest of each kind stay decrypted', async () => {
   const urls: string[] = [];
-  const sizes = { 'audio/mp3': 1_000_000, 'image/png': 1_000_000, 'video/mp4': 21_000_000 };
-  for (const [contentType, size] of Object.entries(sizes)) {
+  for (const [contentType, size] of [
+    ['audio/mp3', 1_000_000],
+    ['image/png', 1_000_000],
+    ['video/mp4', 1_000_000],
+    ['video/mp4', 21_000_000],
+    ['image/png', 21_000_000],
+  ] as const) {
     const url = `${ROOT}/${await writeNewAttachmentData(new Uint8Array(size))}`;
     await getDecryptedMediaUrl(url, contentType);
     urls.push(url);
   }
   const areThere = urls.map(url => getAlreadyDecryptedMediaUrl(url) !== null);
-  expect(areThere).toEqual([true, false, true]);
+  expect(areThere).toEqual([true, false, false, true, true]);
 });
 
 test('a file that does not decrypt comes back as it is, and is tried again', async () => {
