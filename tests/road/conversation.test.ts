@@ -22,9 +22,10 @@ const open = (id: string) =>
   );
 
 /** With the messages from that number on. Gives its id. */
-async function openNew(from: number, count = 20): Promise<string> {
+async function openNew(from: number, count = 20, look = {}): Promise<string> {
   const chat = `c7${String(from).repeat(16)}`;
-  await user.program.run(page, ({ chats }, ...chat) => chats.fill(...chat), chat, count, { from });
+  const options = { from, ...look };
+  await user.program.run(page, ({ chats }, ...chat) => chats.fill(...chat), chat, count, options);
   await open(chat);
   return chat;
 }
@@ -338,6 +339,27 @@ test('a chat goes on with what arrives, but takes nothing away that the user rea
   }
   await expect.poll(findShown).toMatchObject({ [newest]: 'whole' });
   await page.evaluate(() => Reflect.deleteProperty(document, 'hasFocus'));
+});
+
+test('a chat that opens at what is new cuts no edge off the newest message', async () => {
+  /** In pixels, or 0 for a message that is all in view. */
+  const findCutOff = () =>
+    page.$eval('#messages-container', list => {
+      const newest = list.querySelector('article')?.getBoundingClientRect().bottom ?? 0;
+      return Math.max(0, newest - list.getBoundingClientRect().bottom);
+    });
+  const style = await page.addStyleTag({
+    content: '#messages-container { margin-top: var(--less, 0) }',
+  });
+  // In a lower list a little more lies below the view.
+  for (let less = 0; less <= 160; less += 20) {
+    await page.evaluate(less => document.body.style.setProperty('--less', `${less}px`), less);
+    const from = 8100 + less;
+    await openNew(from, 20, { firstUnread: from + 13, wordiness: 0 });
+    await page.waitForSelector(`#msg-m${from + 19}`);
+    await expect.poll(findCutOff).toSatisfy(pixels => pixels === 0 || pixels > 40);
+  }
+  await style.evaluate(element => element.remove());
 });
 
 test('what came while the user was away stays unread once others have moved it out of view', async () => {
