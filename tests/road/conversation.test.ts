@@ -466,6 +466,23 @@ test('whoever is at the end stays there when a toast comes just as the composer 
   await page.evaluate(() => document.documentElement.style.setProperty('--toasts-height', '0px'));
 });
 
+test('whoever is at the end stays there when the menu bar comes', async () => {
+  await openNew(9000);
+  await whenReadingAlong();
+  await expect.poll(isAtEnd).toBe(true);
+  await page.$eval('#messages-container', async element => {
+    const list = element as HTMLElement;
+    list.style.marginTop = '30px';
+    // As the browser does then, to keep a message in its place.
+    list.scrollTop += 3;
+    for (const _ of [1, 2, 3]) {
+      await new Promise(requestAnimationFrame);
+    }
+  });
+  expect(await isAtEnd()).toBe(true);
+  await page.$eval('#messages-container', list => list.removeAttribute('style'));
+});
+
 test('whoever is at the end stays there when the window becomes narrower and lower', async () => {
   await openNew(8000);
   await whenReadingAlong();

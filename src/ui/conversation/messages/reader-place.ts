@@ -1,10 +1,11 @@
 /** Where the reader of a list is: at its end, and then goes on with what arrives, or somewhere above. */
 
-/** How much of the list is out of view, in pixels, and how wide it is. */
+/** How much of the list is out of view, in pixels, and how large it is. */
 interface Place {
   readonly above: number;
   readonly below: number;
   readonly width: number;
+  readonly height: number;
 }
 
 const places = new WeakMap<HTMLElement, Place>();
@@ -23,6 +24,7 @@ const measure = ({ scrollTop, scrollHeight, clientHeight, clientWidth }: HTMLEle
   above: scrollTop,
   below: scrollHeight - clientHeight - scrollTop,
   width: clientWidth,
+  height: clientHeight,
 });
 
 /** To be called after whatever scrolls the list. */
@@ -32,13 +34,18 @@ export function notePlace(list: HTMLElement): void {
 
 /**
  * Whether the reader has scrolled since. The list also scrolls when something comes or goes, but then on one side only, if
- * it is asked before the next thing comes or goes. In another width all rows have new heights: that was the window.
+ * it is asked before the next thing comes or goes. A list of another size was moved by what changed it, as the window or
+ * the menu bar.
  */
 export function hasReaderMoved(list: HTMLElement): boolean {
   const place = getPlace(list);
-  const { above, below, width } = measure(list);
+  const { above, below, width, height } = measure(list);
   return (
-    !place || (width === place.width && differ(above, place.above) && differ(below, place.below))
+    !place ||
+    (width === place.width &&
+      height === place.height &&
+      differ(above, place.above) &&
+      differ(below, place.below))
   );
 }
 
