@@ -31,9 +31,15 @@ const Strip = styled.div`
   color: var(--color-text-subtle);
   display: flex;
   flex: none;
-  gap: 20px;
+  flex-wrap: wrap;
+  gap: 10px 20px;
   justify-content: center;
   min-height: 90px;
   padding: 10px 16px;
   text-align: center;
+
+  > button {
+    max-width: 100%;
+    white-space: normal;
+  }
 `;
