@@ -116,6 +116,10 @@ const Messages = styled.div`
   scrollbar-gutter: stable;
   /* The mask would have every row painted anew at each step. */
   will-change: scroll-position;
+
+  &:focus-visible {
+    outline-offset: -4px;
+  }
 `;
 
 const Rows = styled.div`
