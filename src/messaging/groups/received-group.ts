@@ -208,7 +208,7 @@ export async function catchUpWithGroup(
     return false;
   }
   // It may bring us the next pair, which another configuration tells as well.
-  await queueAllCachedFromSource(id);
+  queueAllCachedFromSource(id);
   await whenHandled();
   return true;
 }
