@@ -55,8 +55,17 @@ function blankMarkers(text: string): string {
   return units.join('');
 }
 
-/** The links as they are written, in their order. */
-export const findLinks = (text: string): string[] => locateLinks(text).map(link => link.text);
+/** The links as they are written, in their order; none that the caret stands in, since it is still being typed. */
+export function findLinks(text = '', caret?: number): string[] {
+  const isBeingTyped = ({ start, end }: FoundLink) =>
+    caret !== undefined &&
+    start <= caret &&
+    end >= caret &&
+    !(end === text.length && caret === text.length);
+  return locateLinks(text)
+    .filter(link => !isBeingTyped(link))
+    .map(link => link.text);
+}
 
 export const getDomain = (href: string): string | null => URL.parse(href)?.hostname ?? null;
 

@@ -57,8 +57,8 @@ export function getCompleteUrlFromRoom({
 }
 
 /** Gives a server without a scheme one. */
-function prefixify(server: string): string {
-  return /^https?:\/\//.test(server) ? server : `https://${server}`;
+export function prefixify(server: string, hasSSL = true): string {
+  return /^https?:\/\//.test(server) ? server : `http${hasSSL ? 's' : ''}://${server}`;
 }
 
 /** Takes a complete address apart, however it was typed. Gives nothing when it is none. */
