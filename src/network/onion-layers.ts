@@ -13,7 +13,7 @@ import { networkSurroundings } from './surroundings';
 /** What a server finds in its layer. */
 export interface ServerRequest {
   readonly method: string;
-  readonly body: string;
+  readonly body: string | { readonly fileUpload: string };
   readonly endpoint: string;
   readonly headers: Readonly<Record<string, string>>;
 }
