@@ -4,7 +4,7 @@
  */
 import { readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
-import puppeteer, { type Browser, type Page } from 'puppeteer-core';
+import puppeteer, { type Browser, type Page, type Target } from 'puppeteer-core';
 import { sleepFor } from '../../../src/core/promises';
 import { findBrowser } from '../../../src/shell/main/find-browser';
 import { ORIGIN } from '../../../src/shell/origin';
@@ -12,6 +12,9 @@ import './patient-clicks';
 
 /** For whatever a test waits for. It is that of a busy machine, and delays nothing but failures. */
 const PATIENCE_MS = 120_000;
+
+/** How many times slower the browser runs its pages. A test that depends on an order of events fails soon then. */
+const SLOWNESS = Number(process.env.MIVRA_SLOW_PAGES ?? 1);
 
 /** Answers the path of a browser that can be inspected; `folder` is where it is written. */
 export function createInspectableBrowser(folder: string, flags = ''): string {
@@ -24,13 +27,26 @@ export function createInspectableBrowser(folder: string, flags = ''): string {
 export function inspectBrowser(userDataPath: string): Promise<Browser> {
   const portFile = path.join(userDataPath, 'browser', 'DevToolsActivePort');
   // The file may be missing yet, or tell of an earlier start.
-  return eventually(() => {
+  return eventually(async () => {
     const [port, address] = readFileSync(portFile, 'utf8').split('\n');
-    return puppeteer.connect({
+    const browser = await puppeteer.connect({
       browserWSEndpoint: `ws://127.0.0.1:${port}${address}`,
       defaultViewport: null,
     });
+    if (SLOWNESS > 1) {
+      browser.targets().forEach(slowDown);
+      browser.on('targetcreated', slowDown);
+    }
+    return browser;
   });
+}
+
+async function slowDown(target: Target): Promise<void> {
+  if (target.type() === 'page') {
+    // Some windows are gone before it takes effect.
+    const session = await target.createCDPSession().catch(() => undefined);
+    await session?.send('Emulation.setCPUThrottlingRate', { rate: SLOWNESS }).catch(() => {});
+  }
 }
 
 /** The page of the window that shows `file`, as soon as it is loaded. */
