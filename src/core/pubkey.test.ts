@@ -23,6 +23,7 @@ test.each([
 ])('whether %j is an id: %s', (id, isValid) => {
   expect(PubKey.validate(id)).toBe(isValid);
   expect(PubKey.from(id)?.key).toBe(isValid ? id.toLowerCase() : undefined);
+  expect(PubKey.normalize(id)).toBe(isValid ? id : undefined);
 });
 
 test.each([
@@ -45,8 +46,8 @@ describe('an id', () => {
   });
 
   test('equals itself in any case', () => {
-    expect(new PubKey(ID).isEqual(ID.toUpperCase())).toBe(true);
-    expect(new PubKey(ID).isEqual(DIGITS)).toBe(false);
+    expect(PubKey.isEqual(ID, ID.toUpperCase())).toBe(true);
+    expect(PubKey.isEqual(ID, DIGITS)).toBe(false);
   });
 
   test('becomes bytes with and without its prefix', () => {
@@ -66,6 +67,14 @@ describe('an id', () => {
     expect(prefixed).toBe(LEGACY + ID);
     expect(PubKey.addVintrocalePrefixIfNeeded(prefixed)).toBe(prefixed);
     expect(PubKey.removeVintrocalePrefixIfNeeded(prefixed)).toBe(ID);
+  });
+
+  test.each([
+    [`15${DIGITS}`, true],
+    [`25${DIGITS}`, true],
+    [ID, false],
+  ])('%s is blinded: %s', (id, isBlinded) => {
+    expect(PubKey.isBlinded(id)).toBe(isBlinded);
   });
 
   test('is shortened to its end', () => {

@@ -8,6 +8,15 @@ import { pageGlobals } from './page-globals';
 const PREFIX = 'c7';
 const ONLY_HEX_DIGITS = /^[0-9a-fA-F]+$/;
 
+/** How ids of other kinds begin. None of them is an account's or a closed group's here. */
+export enum KeyPrefixType {
+  unblinded = '00',
+  standard = '05',
+  blinded15 = '15',
+  blinded25 = '25',
+  groupV3 = '03',
+}
+
 export class PubKey {
   static readonly PUBKEY_LEN = 66;
   static readonly HEX = '[0-9a-fA-F]';
@@ -35,6 +44,11 @@ export class PubKey {
 
   static from(id: string): PubKey | undefined {
     return PubKey.validate(id) ? new PubKey(id) : undefined;
+  }
+
+  /** Gives a valid id as it stands, in its own case. */
+  static normalize(id: string): string | undefined {
+    return PubKey.validate(id) ? id : undefined;
   }
 
   static validate(id: string | undefined): boolean {
@@ -81,6 +95,14 @@ export class PubKey {
 
   static removeVintrocalePrefixIfNeeded(id: string | PubKey): string {
     return textOf(id).replace(PubKey.PREFIX_GROUP_VINTROCALE, '');
+  }
+
+  static isEqual(one: string | PubKey, other: string | PubKey): boolean {
+    return PubKey.cast(one).isEqual(other);
+  }
+
+  static isBlinded(id: string): boolean {
+    return id.startsWith(KeyPrefixType.blinded15) || id.startsWith(KeyPrefixType.blinded25);
   }
 
   isEqual(other: string | PubKey): boolean {
