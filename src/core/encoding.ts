@@ -10,10 +10,71 @@ declare global {
   }
 }
 
+export type Encoding = 'utf8' | 'hex' | 'base64' | 'binary';
+
 const HEX_DIGITS = Uint8Array.from('0123456789abcdef', digit => digit.charCodeAt(0));
 
+const utf8Encoder = new TextEncoder();
+const utf8Decoder = new TextDecoder('utf-8', { ignoreBOM: true });
+
+export function encode(text: string, encoding: Encoding): ArrayBuffer {
+  return toBytes(text, encoding).buffer;
+}
+
+export function decode(data: ArrayBuffer | Uint8Array, encoding: Encoding): string {
+  const bytes = data instanceof Uint8Array ? data : new Uint8Array(data);
+  switch (encoding) {
+    case 'utf8':
+      return utf8Decoder.decode(bytes);
+    case 'hex':
+      return bytesToHex(bytes);
+    case 'base64':
+      return bytesToBase64(bytes);
+    case 'binary':
+      return bytesToBinary(bytes);
+  }
+}
+
+export const toHex = (data: ArrayBuffer | Uint8Array): string => decode(data, 'hex');
+export const fromHex = (hex: string): ArrayBuffer => encode(hex, 'hex');
+export const fromHexToArray = (hex: string): Uint8Array<ArrayBuffer> => toBytes(hex, 'hex');
+
+export const fromBase64ToArrayBuffer = (base64: string): ArrayBuffer => encode(base64, 'base64');
+export const fromBase64ToArray = (base64: string): Uint8Array<ArrayBuffer> =>
+  toBytes(base64, 'base64');
+export const fromArrayBufferToBase64 = (data: ArrayBuffer | Uint8Array): string =>
+  decode(data, 'base64');
+export const fromUInt8ArrayToBase64 = fromArrayBufferToBase64;
+
+export function stringToUint8Array(string: string): Uint8Array<ArrayBuffer> {
+  if (typeof string !== 'string') {
+    throw new TypeError("'string' must be a string");
+  }
+  return toBytes(string, 'binary');
+}
+
+export const stringToArrayBuffer = (string: string): ArrayBuffer =>
+  stringToUint8Array(string).buffer;
+
+/** Keeps ASCII letters and digits only. */
+export const sanitizeMivraUsername = (name: string): string => name.replace(/[^a-zA-Z0-9]/g, '');
+
+/** The result covers its whole buffer. */
+function toBytes(text: string, encoding: Encoding): Uint8Array<ArrayBuffer> {
+  switch (encoding) {
+    case 'utf8':
+      return utf8Encoder.encode(text);
+    case 'hex':
+      return hexToBytes(text);
+    case 'base64':
+      return base64ToBytes(text);
+    case 'binary':
+      return binaryToBytes(text);
+  }
+}
+
 /** Stops at the first pair that is not two hex digits. */
-export function fromHexToArray(hex: string): Uint8Array<ArrayBuffer> {
+function hexToBytes(hex: string): Uint8Array<ArrayBuffer> {
   if (hex.length % 2 !== 0) {
     throw new Error('Illegal str: Length not a multiple of 2');
   }
@@ -37,18 +98,17 @@ function hexDigitValue(code: number): number {
   return lowerCase >= 97 && lowerCase <= 102 ? lowerCase - 87 : -1;
 }
 
-export function toHex(data: ArrayBuffer | Uint8Array): string {
-  const bytes = data instanceof Uint8Array ? data : new Uint8Array(data);
+function bytesToHex(bytes: Uint8Array): string {
   const text = new Uint8Array(bytes.length * 2);
   for (let i = 0; i < bytes.length; i += 1) {
     const byte = bytes[i] as number;
     text[2 * i] = HEX_DIGITS[byte >> 4] as number;
     text[2 * i + 1] = HEX_DIGITS[byte & 15] as number;
   }
-  return new TextDecoder().decode(text);
+  return utf8Decoder.decode(text);
 }
 
-export function fromBase64ToArray(base64: string): Uint8Array<ArrayBuffer> {
+function base64ToBytes(base64: string): Uint8Array<ArrayBuffer> {
   try {
     const bytes = Uint8Array.fromBase64?.(base64);
     if (bytes) {
@@ -75,12 +135,9 @@ function readOddBase64(base64: string): Uint8Array<ArrayBuffer> {
   return binaryToBytes(atob(digits.length % 4 === 1 ? digits.slice(0, -1) : digits));
 }
 
-export function fromUInt8ArrayToBase64(bytes: Uint8Array): string {
+function bytesToBase64(bytes: Uint8Array): string {
   return bytes.toBase64?.() ?? btoa(bytesToBinary(bytes));
 }
-
-/** Keeps ASCII letters and digits only. */
-export const sanitizeMivraUsername = (name: string): string => name.replace(/[^a-zA-Z0-9]/g, '');
 
 function binaryToBytes(text: string): Uint8Array<ArrayBuffer> {
   const bytes = new Uint8Array(text.length);
