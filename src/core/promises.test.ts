@@ -7,8 +7,10 @@ import {
   firstTrue,
   hasAlreadyOneAtaTimeMatching,
   oneAfterAnother,
+  poll,
   sleepFor,
   timeout,
+  waitForTask,
   waitUntil,
 } from './promises';
 
@@ -59,6 +61,17 @@ describe('one at a time', () => {
     expect(await outcomeOf(allowOnlyOneAtATime('a', fail))).toBe('fails: no');
     expect(hasAlreadyOneAtaTimeMatching('a')).toBe(false);
   });
+
+  test('a run that ends after its time-out leaves the newer run its name', async () => {
+    const late = allowOnlyOneAtATime('a', () => giveAfter(20, 'late'), 5).catch(() => 'timed out');
+    await vi.advanceTimersByTimeAsync(10);
+    expect(await late).toBe('timed out');
+    expect(logged).toHaveBeenCalledWith('allowOnlyOneAtATime - TIMEDOUT after 5ms');
+    const newer = allowOnlyOneAtATime('a', () => giveAfter(50, 'newer'), 60);
+    await vi.advanceTimersByTimeAsync(20);
+    expect(hasAlreadyOneAtaTimeMatching('a')).toBe(true);
+    expect(await outcomeOf(newer)).toBe('gives newer');
+  });
 });
 
 test('the latest process tells the one before it to give up', async () => {
@@ -95,6 +108,9 @@ test('tasks take their turns, also after one that failed', async () => {
 });
 
 test.each([
+  ['done in time', () => waitForTask(done => done('x')), 'gives x'],
+  ['never done', () => waitForTask(() => 'x', 5), 'fails: Task timed out'],
+  ['failing task', () => waitForTask(() => failAfter(1, 'no')), 'fails: no'],
   ['in time', () => timeout(giveAfter(5, 'x'), 6), 'gives x'],
   ['too late', () => timeout(giveAfter(5, 'x'), 4), 'fails: Task timed out'],
   ['true check', () => waitUntil(() => true, 5), 'gives undefined'],
@@ -114,6 +130,16 @@ test.each([
   ['late failure', () => firstTrue([failAfter(9, 'no'), giveAfter(1, 'node')]), 'gives node'],
 ])('%s', async (_name, start, outcome) => {
   expect(await outcomeOf(start())).toBe(outcome);
+});
+
+test('a poll runs until its task finishes, and completes past its deadline then', async () => {
+  const task = vi.fn((finish: () => void) => {
+    if (task.mock.calls.length === 4) {
+      finish();
+    }
+  });
+  expect(await outcomeOf(poll(task, { timeoutMs: 10, interval: 3 }))).toBe('gives undefined');
+  expect(task).toHaveBeenCalledTimes(4);
 });
 
 test('a task with a time-out fails with its id, and passes on its own failure', async () => {

@@ -3,22 +3,36 @@ import { DURATION } from './constants';
 import { TaskTimedOutError } from './errors';
 import { log } from './log';
 
+const DEFAULT_TIMEOUT_MS = 2 * DURATION.SECONDS;
+
 /** What runs under each name. One table for the page, so each name belongs to one operation. */
 const runningByName = new Map<string, Promise<unknown>>();
 const latestByName = new Map<string, AbortController>();
 
-/** Runs the process, or gives the outcome of the one that already runs under the name. */
-export function allowOnlyOneAtATime<T>(name: string, process: () => T | Promise<T>): Promise<T> {
+/**
+ * Runs the process, or gives the outcome of the one that already runs under the name. A process that outlives the
+ * time-out goes on, but the name is free and nobody learns of its outcome.
+ */
+export function allowOnlyOneAtATime<T>(
+  name: string,
+  process: () => T | Promise<T>,
+  timeoutMs?: number,
+): Promise<T> {
   const running = runningByName.get(name);
   if (running) {
     return running as Promise<T>;
   }
-  const run = start(process)
-    .catch(error => {
-      log.error(`allowOnlyOneAtATime - error ${describe(error)}`);
-      throw error;
-    })
-    .finally(() => runningByName.delete(name));
+  const outcome = start(process).catch(error => {
+    log.error(`allowOnlyOneAtATime - error ${describe(error)}`);
+    throw error;
+  });
+  const inTime = timeoutMs
+    ? failAfter(timeoutMs, outcome, () => {
+        log.warn(`allowOnlyOneAtATime - TIMEDOUT after ${timeoutMs}ms`);
+        return new TaskTimedOutError();
+      })
+    : outcome;
+  const run = inTime.finally(() => runningByName.delete(name));
   runningByName.set(name, run);
   return run;
 }
@@ -50,10 +64,28 @@ export async function allowOnlyLatestProcess<T>(
   }
 }
 
+/** Completes with what the task hands to `done`. A task that ends without that runs into the time-out. */
+export function waitForTask<T>(
+  task: (done: (value: T) => void) => unknown,
+  timeoutMs?: number,
+): Promise<T> {
+  const { promise, resolve, reject } = deferred<T>();
+  start(() => task(resolve)).catch(reject);
+  return timeout(promise, timeoutMs);
+}
+
 /** The work itself goes on after the time-out. */
-export function timeout<T>(pending: Promise<T>, timeoutMs: number): Promise<T> {
+export function timeout<T>(pending: Promise<T>, timeoutMs = DEFAULT_TIMEOUT_MS): Promise<T> {
+  return failAfter(timeoutMs, pending, () => new TaskTimedOutError());
+}
+
+function failAfter<T>(
+  timeoutMs: number,
+  pending: Promise<T>,
+  createError: () => Error,
+): Promise<T> {
   return new Promise((resolve, reject) => {
-    const timer = setTimeout(() => reject(new TaskTimedOutError()), timeoutMs);
+    const timer = setTimeout(() => reject(createError()), timeoutMs);
     pending.then(resolve, reject).finally(() => clearTimeout(timer));
   });
 }
@@ -71,19 +103,38 @@ export async function doWithin<T>(
   }
 }
 
-/** Asks some twenty times within the time, and fails then. */
-export async function waitUntil(
-  check: () => boolean | Promise<boolean>,
-  timeoutMs: number,
+/** Runs the task at once, then again after each interval, until it has called `finish`. */
+export async function poll(
+  task: (finish: () => void) => unknown,
+  { timeoutMs = DEFAULT_TIMEOUT_MS, interval = 100 } = {},
 ): Promise<void> {
   // The user may put the clock back.
   const deadline = performance.now() + timeoutMs;
-  while (!(await check())) {
+  let isFinished = false;
+  while (!isFinished) {
     if (performance.now() >= deadline) {
       throw new Error('Periodic check timeout');
     }
-    await sleepFor(timeoutMs / 20);
+    await task(() => {
+      isFinished = true;
+    });
+    await sleepFor(interval);
   }
+}
+
+/** Asks some twenty times within the time, and fails then. */
+export function waitUntil(
+  check: () => boolean | Promise<boolean>,
+  timeoutMs = DEFAULT_TIMEOUT_MS,
+): Promise<void> {
+  return poll(
+    async finish => {
+      if (await check()) {
+        finish();
+      }
+    },
+    { timeoutMs, interval: timeoutMs / 20 },
+  );
 }
 
 /** Gives what runs tasks in the order in which they come, one at a time. One that fails stops no other. */
@@ -119,7 +170,10 @@ export function fewAtATime(most: number): <T>(task: () => Promise<T>) => Promise
   };
 }
 
-export async function sleepFor(ms: number): Promise<void> {
+export async function sleepFor(ms: number, showLog = false): Promise<void> {
+  if (showLog) {
+    console.info(`sleeping for ${ms}ms...`);
+  }
   await new Promise(resolve => setTimeout(resolve, ms));
 }
 
@@ -161,18 +215,10 @@ export function createTaskWithTimeout<T>(
 ): () => Promise<T> {
   const created = new Error('created here');
   return () =>
-    new Promise((resolve, reject) => {
-      const timer = setTimeout(
-        () => {
-          const message = `${id} task did not complete in time. Calling stack: ${created.stack}`;
-          log.error(message);
-          reject(new Error(message));
-        },
-        timeoutMs || 3 * DURATION.MINUTES,
-      );
-      start(task)
-        .then(resolve, reject)
-        .finally(() => clearTimeout(timer));
+    failAfter(timeoutMs || 3 * DURATION.MINUTES, start(task), () => {
+      const message = `${id} task did not complete in time. Calling stack: ${created.stack}`;
+      log.error(message);
+      return new Error(message);
     });
 }
 
