@@ -1,6 +1,13 @@
 import { expect, test } from 'vitest';
 import words from '../../mnemonic_languages/english.json';
-import { mnDecode, mnEncode, normalizePhrase } from './recovery-phrase';
+import {
+  createWordSet,
+  get_languages,
+  mnDecode,
+  mnEncode,
+  mnWords,
+  normalizePhrase,
+} from './recovery-phrase';
 
 test('longer phrases decode too, three words for every four bytes', () => {
   const seed = '12345678'.repeat(9);
@@ -31,6 +38,20 @@ test('of words that stand for more than 32 bits only the low ones are kept', () 
   const low = (1626 ** 3 - 1 - 2 ** 32).toString(16).padStart(8, '0');
   const littleEndian = low.replace(/(..)(..)(..)(..)/, '$4$3$2$1');
   expect(seeds).toEqual([littleEndian.repeat(8)]);
+});
+
+test('a list without short beginnings has whole words and no checksum', () => {
+  const phrase = Array(8).fill('576 1583 720').join(' ');
+  const seed = '12345678'.repeat(8);
+  mnWords.set('numbers', createWordSet([...Array(1626).keys()].map(String), 0));
+  try {
+    expect(get_languages()).toEqual(['english', 'numbers']);
+    expect(mnEncode(seed, 'numbers')).toBe(phrase);
+    expect(mnDecode(phrase, 'numbers')).toBe(seed);
+    expect(() => mnDecode(`${phrase} 576`, 'numbers')).toThrow('too few words');
+  } finally {
+    mnWords.delete('numbers');
+  }
 });
 
 test('a text that is not hex has no phrase', () => {

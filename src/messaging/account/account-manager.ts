@@ -3,7 +3,7 @@ import { type IdentityKeyPair, mivraGenerateKeyPair } from '../../core/account-k
 import { fromHexToArray, toHex } from '../../core/encoding';
 import { eventBus } from '../../core/events';
 import { forgetIdentityKeyPair, getOurPubKeyStrFromCache } from '../../core/own-identity';
-import { mnDecode } from '../../core/recovery-phrase';
+import { MN_DEFAULT_WORDSET, mnDecode } from '../../core/recovery-phrase';
 import { ATTACHMENT_KEY_ITEM_ID } from '../../data/attachment-key';
 import { getNumber, Storage, saveRecoveryPhrase, setLocalPubKey } from '../../data/item-store';
 import { Registration } from '../../data/registration';
@@ -28,17 +28,30 @@ const ITEMS_OF_AN_ACCOUNT = [
 ];
 
 /** Fails with a text for the user when the phrase is none. */
-export async function generateKeypair(recoveryPhrase: string): Promise<IdentityKeyPair> {
-  const seed = mnDecode(recoveryPhrase).slice(0, SEED_HEX_LENGTH);
+export async function generateKeypair(
+  recoveryPhrase: string,
+  language = MN_DEFAULT_WORDSET,
+): Promise<IdentityKeyPair> {
+  const seed = mnDecode(recoveryPhrase, language).slice(0, SEED_HEX_LENGTH);
   return mivraGenerateKeyPair(fromHexToArray(seed));
 }
 
 /** Nothing is undone if it fails: the caller wipes all data, before and then. */
 export async function registerSingleDevice(
   recoveryPhrase: string,
+  language: string,
   displayName: string,
 ): Promise<void> {
-  const identityKeyPair = await generateKeypair(recoveryPhrase);
+  if (!recoveryPhrase) {
+    throw new Error('Mivra always needs a mnemonic. Either generated or given by the user');
+  }
+  if (!displayName) {
+    throw new Error('We always needs a profileName');
+  }
+  if (!language) {
+    throw new Error('We always needs a mnemonicLanguage');
+  }
+  const identityKeyPair = await generateKeypair(recoveryPhrase, language);
   await createAccount(identityKeyPair);
   await saveRecoveryPhrase(recoveryPhrase);
   await registrationDone(toHex(identityKeyPair.pubKey), displayName);

@@ -14,7 +14,7 @@ import { Registration } from '../../data/registration';
 import { setOpengroupPruning } from '../../shell/page/window-calls';
 import { getToasts } from '../../state/toasts';
 import { getConversationController } from '../conversations/controller';
-import { completeIdentity, generateKeypair } from './account-manager';
+import { completeIdentity, generateKeypair, registerSingleDevice } from './account-manager';
 import { signInWithRecovery, signUp } from './registration';
 
 vi.mock('../../shell/page/window-calls', () => ({ setOpengroupPruning: vi.fn(async () => {}) }));
@@ -84,6 +84,17 @@ test.each(['identityKey', 'number_id'])(
     await Storage.remove(lost);
     await completeIdentity(recoveryPhrase);
     expect(await Promise.all(['identityKey', 'number_id'].map(Data.getItemById))).toEqual(before);
+  },
+);
+
+test.each([
+  ['', '', '', 'Mivra always needs a mnemonic. Either generated or given by the user'],
+  ['word', '', '', 'We always needs a profileName'],
+  ['word', '', 'Ana', 'We always needs a mnemonicLanguage'],
+])(
+  'no account comes of the phrase %j, the language %j and the name %j',
+  async (phrase, language, name, message) => {
+    await expect(registerSingleDevice(phrase, language, name)).rejects.toThrow(message);
   },
 );
 

@@ -3,6 +3,7 @@ import { toHex } from '../../core/encoding';
 import { eventBus } from '../../core/events';
 import { log } from '../../core/log';
 import { oneAfterAnother } from '../../core/promises';
+import { MN_DEFAULT_WORDSET } from '../../core/recovery-phrase';
 import { createWallet, getWalletAddress } from '../../core/wallet';
 import { Data } from '../../data/data';
 import { Storage, saveWalletAddress, setSignWithRecoveryPhrase } from '../../data/item-store';
@@ -94,7 +95,7 @@ async function register(
     await saveWalletAddress(walletAddress);
     // First: a program that ends right after the account is there must not take it for another kind.
     await noteOrigin();
-    await registerSingleDevice(recoveryPhrase, name);
+    await registerSingleDevice(recoveryPhrase, MN_DEFAULT_WORDSET, name);
     eventBus.peek()?.trigger('openInbox');
     return true;
   } catch (error) {
