@@ -233,10 +233,11 @@ const ask = (url: string, key = network.configuration.fileServer.publicKey) =>
 
 test('a server answers through the last relay; its refusals are answers too', async () => {
   expect(await ask('http://files.test/files?x=1')).toMatchObject({
-    status_code: 200,
-    body: '{"asked":"files?x=1"}',
+    result: { status_code: 200 },
+    txtResponse: '{"asked":"files?x=1"}',
+    response: { asked: 'files?x=1' },
   });
-  expect(await ask('http://files.test/forbidden')).toMatchObject({ status_code: 401 });
+  expect(await ask('http://files.test/forbidden')).toMatchObject({ result: { status_code: 401 } });
   expect(countedNodes()).toBe(0);
 });
 

@@ -72,8 +72,10 @@ async function ask(endpoint: string, method?: string, body?: string): Promise<st
 /** Gives nothing when no reply came. */
 async function request(
   endpoint: string,
-  options: { method?: string; body?: string; isOnce?: boolean },
+  { isOnce, ...options }: { method?: string; body?: string; isOnce?: boolean },
 ): Promise<OnionReply | undefined> {
   const { url, publicKey } = attachmentsSurroundings.get().fileServer;
-  return sendViaOnionToNonSnode(publicKey, new URL(`${url}/${endpoint}`), options);
+  const target = new URL(`${url}/${endpoint}`);
+  const reply = await sendViaOnionToNonSnode(publicKey, target, options, { noJson: true, isOnce });
+  return reply?.result;
 }

@@ -89,17 +89,19 @@ export async function compactFetchEverything({
   const patienceMs = patience.get(serverUrl) ?? PATIENCE_MS;
   const timeLimit = AbortSignal.timeout(patienceMs);
   const url = new URL(`${serverUrl}/${COMPACT_POLL_ENDPOINT}`);
-  const reply = await sendViaOnionToNonSnode(first.serverPublicKey, url, {
-    method: 'POST',
-    body: JSON.stringify({ requests: rooms.map(toRequest) }),
-    abortHandle: AbortSignal.any([signal, timeLimit]),
-  });
+  const reply = await sendViaOnionToNonSnode(
+    first.serverPublicKey,
+    url,
+    { method: 'POST', body: JSON.stringify({ requests: rooms.map(toRequest) }) },
+    { noJson: true },
+    AbortSignal.any([signal, timeLimit]),
+  );
   patience.set(serverUrl, timeLimit.aborted ? 2 * patienceMs : PATIENCE_MS);
-  if (!parseStatusCodeFromOnionRequest(reply)) {
+  if (!parseStatusCodeFromOnionRequest(reply?.result)) {
     log.warn('sendSocialGroupV2RequestCompactPoll Got unknown status code');
     return undefined;
   }
-  const results = await parseCompactPollResults(reply);
+  const results = await parseCompactPollResults(reply?.result);
   await dropRefusedTokens(serverUrl, results);
   return results.length > 0 ? results.filter(({ statusCode }) => statusCode === 200) : undefined;
 }

@@ -36,12 +36,17 @@ export async function sendRoomRequest({
   if (!hasNetwork()) {
     throw new AbortRetryError('Network is not available');
   }
-  return sendViaOnionToNonSnode(await getDestinationPubKey(room), url, {
-    method,
-    headers: { ...headers, Room: room.roomId },
-    body: method === 'GET' || !queryParams ? '' : JSON.stringify(queryParams),
-    isOnce,
-  });
+  const reply = await sendViaOnionToNonSnode(
+    await getDestinationPubKey(room),
+    url,
+    {
+      method,
+      headers: { ...headers, Room: room.roomId },
+      body: method === 'GET' || !queryParams ? '' : JSON.stringify(queryParams),
+    },
+    { noJson: true, isOnce },
+  );
+  return reply?.result;
 }
 
 /** All that we ask for by a query are ids and plain words, which need no escapes. */

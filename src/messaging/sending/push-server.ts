@@ -14,8 +14,8 @@ async function notifyPnServer(wrappedEnvelope: Uint8Array, sentTo: string): Prom
       body: JSON.stringify({ data: fromUInt8ArrayToBase64(wrappedEnvelope), send_to: sentTo }),
     });
     // This server has its status in `status`, unlike the others.
-    if (reply?.status !== 200) {
-      log.warn(`The push server did not take a notification: status ${reply?.status}`);
+    if (reply?.result.status !== 200) {
+      log.warn(`The push server did not take a notification: status ${reply?.result.status}`);
     }
   } catch (error) {
     log.warn('The push server could not be asked:', error);

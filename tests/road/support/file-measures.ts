@@ -49,7 +49,7 @@ export async function encryptAndTransfer(): Promise<void> {
   const { url, publicKey } = attachmentsSurroundings.get().fileServer;
   const files = new URL(`${url}/files`);
   const reply = await sendViaOnionToNonSnode(publicKey, files, { method: 'POST', body });
-  await sendViaOnionToNonSnode(publicKey, new URL(`${files}/${reply?.result}`), {});
+  await sendViaOnionToNonSnode(publicKey, new URL(`${files}/${reply?.result.result}`), {});
 
   await verify('HMAC', macKey, mac, blob);
   await digest('SHA-256', blob);
