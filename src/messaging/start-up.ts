@@ -46,7 +46,7 @@ const START_UP_TASKS: readonly (() => Promise<unknown>)[] = [
   () => getOpenGroupManager().startPolling(),
   approveOurselves,
   syncConfigurationOnceKnown,
-  async () => getSwarmPollingInstance().start(),
+  () => getSwarmPollingInstance().start(),
   loadDefaultRooms,
   triggerAvatarReUploadIfNeeded,
   askEnablingOpengroupPruningIfNeeded,

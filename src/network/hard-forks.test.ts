@@ -1,7 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { fillPart } from '../../tests/support/fill-part';
 import { createMemoryNetworkStore, type MemoryNetworkStore } from '../../tests/support/network';
-import { getHasSeenHF170, getHasSeenHF180, handleHardforkResult } from './hard-forks';
+import {
+  getHasSeenHF170,
+  getHasSeenHF180,
+  handleHardforkResult,
+  resetHardForkCachedValues,
+} from './hard-forks';
 import { forgetNetwork } from './memory';
 import { networkSurroundings } from './surroundings';
 
@@ -27,7 +32,7 @@ test.each<[unknown, boolean, boolean]>([
   await handleHardforkResult(reply);
 
   expect([await getHasSeenHF170(), await getHasSeenHF180()]).toEqual([seen170, seen180]);
-  forgetNetwork();
+  resetHardForkCachedValues();
   expect([await getHasSeenHF170(), await getHasSeenHF180()]).toEqual([seen170, seen180]);
 });
 
@@ -39,4 +44,7 @@ test('asks the store once for each flag', async () => {
 
   expect(await getHasSeenHF180()).toBe(true);
   expect(read).toHaveBeenCalledTimes(2);
+  resetHardForkCachedValues();
+  await getHasSeenHF180();
+  expect(read).toHaveBeenCalledTimes(3);
 });

@@ -30,6 +30,11 @@ async function store(id: HardForkItem, value: boolean): Promise<void> {
   memory.hardForks.set(id, value);
 }
 
+/** The next read asks the store again. */
+export function resetHardForkCachedValues(): void {
+  memory.hardForks.clear();
+}
+
 /** Reads the version that storage nodes put into their replies. */
 export async function handleHardforkResult(reply: unknown): Promise<void> {
   const seen170 = await getHasSeenHF170();

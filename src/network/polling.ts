@@ -54,17 +54,25 @@ export class SwarmPolling {
   private waitingToCatchUp: { readonly id: string; readonly goOn: () => void }[] = [];
 
   /** Begins to poll. When polling has begun already, it only takes over new groups. */
-  start(): void {
+  async start(waitForFirstPoll = false): Promise<void> {
     this.loadGroupIds();
     if (!this.isStarted) {
       this.isStarted = true;
       void this.keepPolling();
+    }
+    if (waitForFirstPoll) {
+      await this.pollForAllKeys();
     }
   }
 
   stop(): void {
     this.isStarted = false;
     clearTimeout(this.nextTick);
+  }
+
+  /** Polls no group any more. Our account is still polled. */
+  resetSwarmPolling(): void {
+    this.groupPolling = [];
   }
 
   /**
