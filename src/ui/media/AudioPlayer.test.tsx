@@ -6,6 +6,7 @@ import { startingCallWith } from '../../state/calls';
 import { conversationAdded } from '../../state/conversations';
 import type { MivraStore } from '../../state/store';
 import { AudioPlayerProvider, useAudioPlayer } from './AudioPlayer';
+import { videoControls } from './LightBoxObject';
 
 let player: ReturnType<typeof useAudioPlayer>;
 const audio = () => document.querySelector('audio') as HTMLAudioElement;
@@ -21,6 +22,7 @@ beforeEach(() => {
   ({ store } = render(
     <AudioPlayerProvider>
       <Listener />
+      <video {...videoControls} />
     </AudioPlayerProvider>,
   ));
   vi.spyOn(audio(), 'play').mockResolvedValue();
@@ -66,6 +68,13 @@ test('a refused start is no error for who asked for it', async () => {
   await act(async () => player.playAudio('a', 'blob:a', () => {}));
   expect(warn).toHaveBeenCalledOnce();
   expect(player.currentPlayingId).toBe('a');
+});
+
+test('a voice note pauses as a film begins', () => {
+  const pause = vi.spyOn(audio(), 'pause');
+  fireEvent.play(audio());
+  fireEvent.play(document.querySelector('video') as HTMLVideoElement);
+  expect(pause).toHaveBeenCalledOnce();
 });
 
 test('a voice note pauses as a call begins', () => {

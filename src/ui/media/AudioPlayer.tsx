@@ -12,6 +12,7 @@ import {
 import { useSelector } from 'react-redux';
 import { log } from '../../core/log';
 import { getHasOngoingCall } from '../../state/calls';
+import { playAlone } from './play-alone';
 
 interface AudioPlayer {
   /** `resetCurrentAudio` lets the item show itself stopped once another source takes its place. */
@@ -86,8 +87,13 @@ export function AudioPlayerProvider({ children }: { readonly children: ReactNode
   return (
     <AudioPlayerContext value={player}>
       {children}
-      {/* biome-ignore lint/a11y/useMediaCaption: voice notes have none */}
-      <audio ref={audioRef} preload="metadata" hidden onEnded={player.handleAudioEnded} />
+      <audio
+        ref={audioRef}
+        preload="metadata"
+        hidden
+        onEnded={player.handleAudioEnded}
+        {...playAlone}
+      />
     </AudioPlayerContext>
   );
 }

@@ -11,6 +11,7 @@ import type { MediaItem } from '../../state/conversations';
 import { useEncryptedFileFetch } from '../../state/media-hooks';
 import { useDisableDrag } from '../../state/view-hooks';
 import { Spinner } from '../kit/Spinner';
+import { playAlone } from './play-alone';
 
 export function LightBoxObject({
   objectURL = '',
@@ -38,6 +39,7 @@ export const videoControls = {
   controlsList: 'nodownload',
   disablePictureInPicture: true,
   onFocus: leaveKeysToDialog,
+  ...playAlone,
 } as const;
 
 /** The browser's controls keep every key to themselves once they are clicked, also the one that closes the dialog. */
