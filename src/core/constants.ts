@@ -47,6 +47,9 @@ export const MAX_USERNAME_LENGTH = 26;
 /** Of contacts, groups and rooms. No name field takes as much, and every list that shows them would be burdened. */
 export const MAX_RECEIVED_NAME_LENGTH = 200;
 
+/** What is chosen stays green in every theme. */
+export const UI = { COLORS: { GREEN: '#128b17' } } as const;
+
 export const DEFAULT_RECENT_REACTS: readonly string[] = ['😂', '🥰', '😢', '😡', '😮', '😈'];
 
 /** A shorter recording holds no sound. */

@@ -1,6 +1,7 @@
 /** One of several values: a list of radio buttons, drawn as rows. */
 import { useId } from 'react';
 import { styled } from 'styled-components';
+import { UI } from '../../core/constants';
 
 interface Props {
   readonly label: string;
@@ -60,8 +61,8 @@ const Group = styled.div`
     width: 20px;
   }
   input:checked {
-    background: #128b17 content-box;
-    border-color: #128b17;
+    background: ${UI.COLORS.GREEN} content-box;
+    border-color: ${UI.COLORS.GREEN};
 
     @media (forced-colors: active) {
       background: SelectedItem content-box;
