@@ -39,6 +39,15 @@ test('an id text is ours as it stands, a key in any case', async () => {
   expect(isUsFromCache(new PubKey(`c7${'AB'.repeat(32)}`))).toBe(true);
 });
 
+test('an id by which only a room knows us is ours', () => {
+  const { isUsAnyWembFromCache, loadKnownBlindedKeys } = load({ number: ID });
+  const [ours, theirs] = [`15${'cd'.repeat(32)}`, `25${'ef'.repeat(32)}`];
+  expect(isUsAnyWembFromCache(ID)).toBe(true);
+  expect(() => isUsAnyWembFromCache(ours)).toThrow('loadKnownBlindedKeys must be called');
+  loadKnownBlindedKeys(new Map([[ours, ID]]));
+  expect([ours, theirs].map(isUsAnyWembFromCache)).toEqual([true, false]);
+});
+
 test('before registration nobody is us', async () => {
   const { isUsFromCache, getOurPubKeyFromCache } = load({});
   expect(() => getOurPubKeyFromCache()).toThrow('ourNumber is not set');

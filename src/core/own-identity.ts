@@ -70,6 +70,24 @@ export function isUsFromCache(id: string | PubKey | undefined): boolean {
   return (id instanceof PubKey ? id.key : id) === getOurPubKeyStrFromCache();
 }
 
+/** From ids by which single rooms know people to those of their accounts. */
+let knownBlindedIds: ReadonlyMap<string, string> | undefined;
+
+export function loadKnownBlindedKeys(accountIds: ReadonlyMap<string, string>): void {
+  knownBlindedIds = accountIds;
+}
+
+/** As `isUsFromCache`, also of an id by which only a room knows us. */
+export function isUsAnyWembFromCache(id: string): boolean {
+  if (!PubKey.isBlinded(id)) {
+    return isUsFromCache(id);
+  }
+  if (!knownBlindedIds) {
+    throw new Error('loadKnownBlindedKeys must be called on app start');
+  }
+  return knownBlindedIds.get(id) === getOurPubKeyStrFromCache();
+}
+
 export async function getIdentityKeyPair(): Promise<StoredIdentity | undefined> {
   const sources = identitySources.get();
   const cached = cachedIdentities.get(sources);
