@@ -64,6 +64,8 @@ export interface MessageOperations {
 
   getExpiredMessages(): MessageAttributes[];
   getNextExpiringMessage(): MessageAttributes[];
+  /** Those that shall disappear, but whose countdown has not begun. */
+  getOutgoingWithoutExpiresAt(): MessageAttributes[];
   /** Of messages that were read or sent later than now: the clock was put back since. */
   restartCountdowns(): void;
   /** What the account sent after the given time, but neither got away nor failed. Oldest first. */
@@ -102,6 +104,10 @@ export interface ConversationOperations {
   saveConversation(conversation: StoredConversation): void;
   /** Does nothing for an id that is not stored. */
   updateConversation(conversation: StoredConversation): void;
+  /** Writes the address beside the record, which keeps its own copy. */
+  updateConversationAddress(record: { id: string; walletAddress: string | null }): void;
+  /** The same. */
+  updateWalletAddressInConversation(record: { id: string; walletAddress: string | null }): void;
   /** In one step with all that names it: its messages are discarded. */
   removeConversation(ids: string | readonly string[]): void;
   removeAllConversations(): void;
@@ -278,6 +284,7 @@ const PAGE_OPERATIONS: Record<PageOperationName, true> = {
   hasConversationOutgoingMessage: true,
   getExpiredMessages: true,
   getNextExpiringMessage: true,
+  getOutgoingWithoutExpiresAt: true,
   restartCountdowns: true,
   getUnsentMessages: true,
   getMessagesWithVisualMediaAttachments: true,
@@ -293,6 +300,8 @@ const PAGE_OPERATIONS: Record<PageOperationName, true> = {
 
   saveConversation: true,
   updateConversation: true,
+  updateConversationAddress: true,
+  updateWalletAddressInConversation: true,
   removeConversation: true,
   removeAllConversations: true,
   getConversationById: true,

@@ -3,6 +3,7 @@ import { openTestDatabase, type TestDatabase } from '../../../tests/support/data
 import type { StoredConversation } from '../../data/conversation-record';
 import * as conversations from './conversations';
 import { removeConversation } from './deletions';
+import { prepare } from './open-instance';
 
 const ALICE = `c7${'a'.repeat(64)}`;
 const BOB = `c7${'b'.repeat(64)}`;
@@ -30,6 +31,14 @@ test('a conversation is inserted once and updated from then on', () => {
 
   conversations.updateConversation({ id: BOB, type: 'private' });
   expect(conversations.getConversationById(BOB)).toBeNull();
+});
+
+test('an address has a column of its own beside the record', () => {
+  conversations.saveConversation({ id: ALICE, type: 'private' });
+  conversations.updateWalletAddressInConversation({ id: ALICE, walletAddress: 'address' });
+  const stored = prepare<string>('SELECT walletAddress FROM conversations').pluck().get();
+  expect(stored).toBe('address');
+  expect(conversations.getConversationById(ALICE)).toEqual({ id: ALICE, type: 'private' });
 });
 
 test('rooms and groups are told apart by their ids', () => {

@@ -47,6 +47,16 @@ export function updateConversation(record: ConversationRecord, connection?: Conn
   ).run(conversationColumns(record));
 }
 
+export function updateWalletAddressInConversation({
+  id,
+  walletAddress,
+}: {
+  id: string;
+  walletAddress: string | null;
+}): void {
+  prepare('UPDATE conversations SET walletAddress = ? WHERE id = ?').run(walletAddress, id);
+}
+
 export function removeAllConversations(): void {
   prepare('DELETE FROM conversations').run();
 }

@@ -364,8 +364,10 @@ test('expiring messages', () => {
   save('zero', { expires_at: 0 });
   save('just now', { expires_at: now });
   save('unsent', { type: 'outgoing', expireTimer: 5 });
+  save('received', { type: 'incoming', expireTimer: 5 });
   expect(ids(messages.getExpiredMessages())).toEqual(['zero', 'just now']);
   expect(ids(messages.getNextExpiringMessage())).toEqual(['just now']);
+  expect(ids(messages.getOutgoingWithoutExpiresAt())).toEqual(['unsent']);
 });
 
 test('unsent messages are those that neither got away nor failed', () => {

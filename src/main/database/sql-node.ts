@@ -46,6 +46,7 @@ export const pageOperations: PageOperations = {
   hasConversationOutgoingMessage: messages.hasConversationOutgoingMessage,
   getExpiredMessages: messages.getExpiredMessages,
   getNextExpiringMessage: messages.getNextExpiringMessage,
+  getOutgoingWithoutExpiresAt: messages.getOutgoingWithoutExpiresAt,
   restartCountdowns: messages.restartCountdowns,
   getUnsentMessages: messages.getUnsentMessages,
   getMessagesWithVisualMediaAttachments: messages.getMessagesWithVisualMediaAttachments,
@@ -68,6 +69,8 @@ export const pageOperations: PageOperations = {
 
   saveConversation: conversations.saveConversation,
   updateConversation: conversations.updateConversation,
+  updateConversationAddress: conversations.updateWalletAddressInConversation,
+  updateWalletAddressInConversation: conversations.updateWalletAddressInConversation,
   removeConversation: deletions.removeConversation,
   removeAllConversations: conversations.removeAllConversations,
   getConversationById: conversations.getConversationById,

@@ -7,6 +7,11 @@ export async function getMessageById(id: string): Promise<MessageModel | null> {
   return toModel(await channels.getMessageById(id));
 }
 
+/** Rooms number their messages each by itself, so it may be one of any room. */
+export async function getMessageByServerId(serverId: number): Promise<MessageModel | null> {
+  return toModel(await channels.getMessageByServerId(serverId));
+}
+
 export async function getMessageBySenderAndTimestamp(key: {
   source: string;
   timestamp: number;
@@ -45,6 +50,18 @@ export async function getLastMessageInConversation(
 ): Promise<MessageModel | null> {
   const [message] = await channels.getLastMessagesByConversation(conversationId, 1);
   return toModel(message);
+}
+
+export async function getOldestMessageInConversation(
+  conversationId: string,
+): Promise<MessageModel | null> {
+  const [message] = await channels.getOldestMessageInConversation(conversationId);
+  return toModel(message);
+}
+
+/** What we sent that shall disappear, but whose countdown has not begun. */
+export async function getOutgoingWithoutExpiresAt(): Promise<MessageModel[]> {
+  return toModels(await channels.getOutgoingWithoutExpiresAt());
 }
 
 function toModel(message: MessageAttributes | null | undefined): MessageModel | null {
