@@ -14,7 +14,11 @@ import { deferred } from '../../core/promises';
 import { getRecentReactions } from '../../data/item-store';
 import { BlockedNumberController } from './blocked-contacts';
 import { getMessageById } from './load-messages';
-import { handleMessageReaction, sendMessageReaction } from './reactions';
+import {
+  handleMessageReaction,
+  handleOpenGroupMessageReactions,
+  sendMessageReaction,
+} from './reactions';
 
 const SENT_AT = 5;
 let messageId: string;
@@ -125,6 +129,26 @@ test('a reaction reaches only messages of the conversation that carried it', asy
   const other = await get(group).addSingleIncomingMessage({ sent_at: SENT_AT, source: bob });
   expect((await react(bob, '😂', 0, 'hash', group))?.id).toBe(other.id);
   expect(await readReacts()).toBeUndefined();
+});
+
+test("a post of a room has the reactions of its server's summary", async () => {
+  const post = { conversationId: group, serverId: 7 };
+  const { id } = await get(group).addSingleIncomingMessage({
+    sent_at: 9,
+    source: bob,
+    serverId: 7,
+  });
+  const readPost = async () => (await getMessageById(id))?.get('reacts');
+
+  const summary = { '%F0%9F%98%82': { count: 9, index: 2, reactors: [alice, bob] } };
+  expect((await handleOpenGroupMessageReactions(summary, post))?.id).toBe(id);
+  expect(await readPost()).toEqual({
+    '😂': { count: 9, index: 2, senders: { [alice]: '7', [bob]: '7' } },
+  });
+  await handleOpenGroupMessageReactions({}, post);
+  expect(await readPost()).toBeUndefined();
+  const elsewhere = { ...post, conversationId: alice };
+  expect(await handleOpenGroupMessageReactions(summary, elsewhere)).toBeUndefined();
 });
 
 test('what was taken back gets no reaction any more', async () => {

@@ -3,6 +3,7 @@ import { DURATION } from '../../core/constants';
 import { log } from '../../core/log';
 import { getOurProfile, getOurPubKeyStrFromCache } from '../../core/own-identity';
 import { oneAfterAnother } from '../../core/promises';
+import { Data } from '../../data/data';
 import { getRecentReactions, saveRecentReations } from '../../data/item-store';
 import type { Reaction } from '../../data/message-record';
 import { mayWriteIn } from '../../state/may-write-in';
@@ -179,4 +180,33 @@ function changeReactions(
   }
   message.set({ reacts: reacts.size > 0 ? Object.fromEntries(reacts) : undefined });
   return true;
+}
+
+/** By the emoji, percent-encoded. */
+type OpenGroupReactions = Readonly<
+  Record<
+    string,
+    { readonly count: number; readonly index: number; readonly reactors: readonly string[] }
+  >
+>;
+
+/** Takes over how a room's server sums up the reactions to a post. */
+export async function handleOpenGroupMessageReactions(
+  reactions: OpenGroupReactions,
+  { serverId, conversationId }: { readonly serverId: number; readonly conversationId: string },
+): Promise<MessageModel | undefined> {
+  const [messageId] = await Data.getMessageIdsFromServerIds([serverId], conversationId);
+  const message = messageId === undefined ? null : await getMessageById(messageId);
+  if (!message) {
+    log.warn(`Cannot find the original reacted message ${serverId}.`);
+    return undefined;
+  }
+  const reacts = Object.entries(reactions).map(([emoji, { count, index, reactors }]) => {
+    const senders = Object.fromEntries(reactors.map(id => [id, String(serverId)]));
+    return [decodeURIComponent(emoji), { count, index, senders }] as const;
+  });
+  const isThere = await message.change(() => {
+    message.set({ reacts: reacts.length > 0 ? Object.fromEntries(reacts) : undefined });
+  });
+  return isThere ? message : undefined;
 }
