@@ -15,10 +15,7 @@ const arrive = (message: MessageModel) => {
   message.set({ attachments: [{ path: 'aa/aa' }] });
   return message.commit();
 };
-const read = (message: MessageModel) => {
-  message.markReadNoCommit();
-  return message.commit();
-};
+const read = (message: MessageModel) => message.markRead(5);
 const fail = (message: MessageModel) => message.saveErrors(new Error('first'));
 const failAgain = (message: MessageModel) => message.saveErrors(new Error('second'));
 

@@ -362,17 +362,26 @@ export class MessageModel extends RecordModel<MessageAttributes> {
     }
   }
 
+  async markRead(readAt: number): Promise<void> {
+    this.markReadNoCommit(readAt);
+    await this.commit();
+    await this.getConversation()?.updateUnread();
+  }
+
   /** Starts the countdown of a message that disappears. */
-  markReadNoCommit(): void {
+  markReadNoCommit(readAt = Date.now()): void {
     this.set({ unread: 0 });
     if (this.get('expireTimer') && !this.get('expirationStartTimestamp')) {
-      this.set({ expirationStartTimestamp: Date.now() });
+      this.set({ expirationStartTimestamp: Math.min(readAt, Date.now()) });
     }
     conversationsSurroundings.get().clearByMessageId(this.id);
   }
 
   /** The hash is the message's name in its swarm. */
   async updateMessageHash(messageHash: string): Promise<void> {
+    if (!messageHash) {
+      log.error('Message hash not provided to update message hash');
+    }
     this.set({ messageHash });
     await this.commit();
   }

@@ -52,26 +52,27 @@ describe('reading', () => {
     const first = await receive(alice, { sent_at: 5, received_at: 10, expireTimer: 60 });
     await receive(alice, { sent_at: 6, received_at: 20 });
     await receive(alice, { sent_at: 7, received_at: 20, errors: [{}] });
-    await receive(alice, { sent_at: 8, received_at: 30, body: `@${us}` });
+    const later = await receive(alice, { sent_at: 8, received_at: 30, body: `@${us}` });
     get(alice).set({ mentionedUs: true });
-    await get(alice).reading.markReadBouncy(20);
+    await get(alice).reading.markReadBouncy(20, { readAt: 15 });
     expect(surroundings.sendReadReceipt).toHaveBeenCalledExactlyOnceWith(alice, [6, 5]);
     expect(get(alice).attributes).toMatchObject({ unreadCount: 1, mentionedUs: true });
     expect((await getMessageById(first.id))?.attributes).toMatchObject({
-      ...{ unread: 0, expirationStartTimestamp: Date.now(), expires_at: Date.now() + 60_000 },
+      ...{ unread: 0, expirationStartTimestamp: 15, expires_at: 60_015 },
     });
-    await get(alice).reading.markReadBouncy(30);
+    await later.markRead(Date.now());
     expect(get(alice).attributes).toMatchObject({ unreadCount: 0, mentionedUs: false });
   });
 
   test.each([
-    ['the setting is off', alice, () => Storage.put('read-receipt-setting', false)],
-    ['the conversation is a request', bob, async () => {}],
-    ['it is a group', group, async () => {}],
-  ])('tells nobody when %s', async (_name, id, prepare) => {
+    ['the setting is off', alice, {}, () => Storage.put('read-receipt-setting', false)],
+    ['the conversation is a request', bob, {}, async () => {}],
+    ['it is a group', group, {}, async () => {}],
+    ['it shall not', alice, { sendReadReceipts: false }, async () => {}],
+  ])('tells nobody when %s', async (_name, id, options, prepare) => {
     await receive(id);
     await prepare();
-    await get(id).reading.markReadBouncy(Date.now());
+    await get(id).reading.markReadBouncy(Date.now(), options);
     expect(get(id).get('unreadCount')).toBe(0);
     expect(surroundings.sendReadReceipt).not.toHaveBeenCalled();
   });

@@ -14,6 +14,12 @@ import { MessageModel } from './message';
 import { MOST_TIMES_IN_RECEIPT } from './read-receipts';
 import { conversationsSurroundings } from './surroundings';
 
+interface MarkReadOptions {
+  readonly sendReadReceipts?: boolean;
+  /** When the user saw them, if that was before now. */
+  readonly readAt?: number;
+}
+
 /** What the user has seen. Times may cover everything or, below all others, nothing. */
 interface ToRead {
   readonly ids: Set<string>;
@@ -61,8 +67,8 @@ export class Reading {
     this.markSoon();
   }
 
-  async markReadBouncy(receivedBy: number): Promise<void> {
-    await markMessagesRead(this.conversation, { ...nothingToRead(), receivedBy });
+  async markReadBouncy(receivedBy: number, options?: MarkReadOptions): Promise<void> {
+    await markMessagesRead(this.conversation, { ...nothingToRead(), receivedBy }, options);
   }
 
   private readonly markSoon = throttle(() => {
@@ -105,11 +111,15 @@ async function loadWhatIsRead(
   );
 }
 
-async function markMessagesRead(conversation: ConversationModel, toRead: ToRead): Promise<void> {
+async function markMessagesRead(
+  conversation: ConversationModel,
+  toRead: ToRead,
+  { sendReadReceipts = true, readAt }: MarkReadOptions = {},
+): Promise<void> {
   conversationsSurroundings.get().clearByConversationID(conversation.id);
   const newlyRead = await loadWhatIsRead(conversation.id, toRead);
   for (const message of newlyRead) {
-    message.markReadNoCommit();
+    message.markReadNoCommit(readAt);
   }
   const read = newlyRead.length > 0 ? await MessageModel.saveChanges(newlyRead) : [];
   if (read.length > 0) {
@@ -121,6 +131,9 @@ async function markMessagesRead(conversation: ConversationModel, toRead: ToRead)
     );
   }
   await conversation.updateUnread();
+  if (!sendReadReceipts) {
+    return;
+  }
   const fromOthers = read.filter(message => message.get('source') && !message.hasErrors());
   await sendReadReceiptsIfNeeded(
     conversation,
