@@ -189,7 +189,7 @@ async function unsendForEveryone(
         await getMessageQueue().sendToPubKey(recipient, request);
         await unsendOnOurDevices(request);
       }
-    : request => getMessageQueue().sendToGroup(request, recipient);
+    : request => getMessageQueue().sendToGroup(request, undefined, recipient);
   const outcomes = await Promise.allSettled(messages.map(message => askToUnsend(message, send)));
   return messages.filter((_, index) => outcomes[index]?.status === 'fulfilled');
 }

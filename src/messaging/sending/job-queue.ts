@@ -1,18 +1,27 @@
-/** Runs jobs one after another, and never holds two under one id. */
-import { log } from '../../core/log';
 import { oneAfterAnother } from '../../core/promises';
 
+/** Runs jobs one after another, and never holds two under one id. A job that fails stops no other. */
 export class JobQueue {
-  readonly add = oneAfterAnother();
-  private readonly ids = new Set<string>();
+  private readonly inTurn = oneAfterAnother();
+  private readonly jobs = new Map<string, Promise<unknown>>();
 
-  /** Leaves the job out while another one with its id waits or runs. */
-  addWithId(id: string, job: () => Promise<void>): void {
-    if (!this.ids.has(id)) {
-      this.ids.add(id);
-      this.add(job)
-        .catch(error => log.error('A job of a queue failed:', error))
-        .finally(() => this.ids.delete(id));
+  /** Whether a job with this id waits or runs. */
+  has(id: string): boolean {
+    return this.jobs.has(id);
+  }
+
+  add<T>(job: () => T | Promise<T>): Promise<T> {
+    return this.addWithId(crypto.randomUUID(), job);
+  }
+
+  /** Gives the outcome of the job that has the id already, if one does. */
+  addWithId<T>(id: string, job: () => T | Promise<T>): Promise<T> {
+    const known = this.jobs.get(id);
+    if (known) {
+      return known as Promise<T>;
     }
+    const outcome = this.inTurn(job).finally(() => this.jobs.delete(id));
+    this.jobs.set(id, outcome);
+    return outcome;
   }
 }

@@ -17,7 +17,7 @@ import { ConfigurationMessage } from './messages/configuration-message';
 import { ExpirationTimerUpdateMessage, UnsendMessage } from './messages/control-messages';
 import type { ContentMessage } from './messages/message';
 import { type OpenGroupVisibleMessage, VisibleMessage } from './messages/visible-message';
-import { PendingMessageCache } from './pending-message-cache';
+import { PendingMessageCache, type SentCallback } from './pending-message-cache';
 import { MessageUtils, type RawMessage } from './raw-message';
 import type { SealedMessage } from './seal-message';
 import { sendingSurroundings } from './surroundings';
@@ -33,26 +33,35 @@ export class MessageQueue {
     );
   }
 
-  async sendToPubKey(destination: PubKey, message: ContentMessage, isGroup = false): Promise<void> {
+  async sendToPubKey(
+    destination: PubKey,
+    message: ContentMessage,
+    sentCb?: SentCallback,
+    isGroup = false,
+  ): Promise<void> {
     if (message instanceof ConfigurationMessage || hasSyncTarget(message)) {
       throw new Error('SyncMessage needs to be sent with sendSyncMessage');
     }
-    await this.process(destination, message, isGroup);
+    await this.process(destination, message, sentCb, isGroup);
   }
 
   /** Messages that name their group need no id beside them. */
-  async sendToGroup(message: ContentMessage, groupPubKey?: PubKey): Promise<void> {
+  async sendToGroup(
+    message: ContentMessage,
+    sentCb?: SentCallback,
+    groupPubKey?: PubKey,
+  ): Promise<void> {
     const namesGroup =
       message instanceof ClosedGroupMessage || message instanceof ExpirationTimerUpdateMessage;
     const destination = groupPubKey ?? (namesGroup ? message.groupId : undefined);
     if (!destination) {
       throw new Error('Invalid group message passed in sendToGroup.');
     }
-    await this.sendToPubKey(destination, message, true);
+    await this.sendToPubKey(destination, message, sentCb, true);
   }
 
   /** For our own other devices. */
-  async sendSyncMessage(message: ContentMessage): Promise<void> {
+  async sendSyncMessage(message: ContentMessage, sentCb?: SentCallback): Promise<void> {
     const isSyncMessage =
       message instanceof ConfigurationMessage ||
       message instanceof UnsendMessage ||
@@ -60,7 +69,7 @@ export class MessageQueue {
     if (!isSyncMessage) {
       throw new Error('Invalid message given to sendSyncMessage');
     }
-    await this.process(getOurPubKeyFromCache(), message);
+    await this.process(getOurPubKeyFromCache(), message, sentCb);
   }
 
   /** Completes when the post is finished; the stored message tells how it went. */
@@ -104,7 +113,9 @@ export class MessageQueue {
     const messages = await this.pendingMessageCache.getForDevice(destination);
     const jobQueue = this.getJobQueue(destination);
     for (const message of messages) {
-      jobQueue.addWithId(message.identifier, () => this.finish(message));
+      jobQueue
+        .addWithId(message.identifier, () => this.finish(message))
+        .catch(error => log.error('A pending message could not be finished:', error));
     }
   }
 
@@ -131,13 +142,14 @@ export class MessageQueue {
   private async process(
     destination: PubKey,
     message: ContentMessage,
+    sentCb?: SentCallback,
     isGroup?: boolean,
   ): Promise<void> {
     if (destination.isEqual(getOurPubKeyFromCache()) && !isForOurDevices(message)) {
       log.warn('Dropping message in process() to be sent to ourself');
       return;
     }
-    await this.pendingMessageCache.add(destination, message, isGroup);
+    await this.pendingMessageCache.add(destination, message, sentCb, isGroup);
     keepOpenToSend(this.finishPending(destination)).catch(error =>
       log.error('Could not queue a pending message:', error),
     );
@@ -155,6 +167,9 @@ export class MessageQueue {
       patienceMs: message.ttl,
     });
     const isSent = outcome !== false;
+    if (isSent) {
+      await logFailure(this.pendingMessageCache.getCallback(message)?.(message));
+    }
     await logFailure(sendingSurroundings.get().handleMessageFinished(message, isSent));
     await logFailure(this.pendingMessageCache.remove(message));
   }
@@ -178,7 +193,7 @@ async function deliver(message: RawMessage, options: SendOptions = {}): Promise<
   return effectiveTimestamp;
 }
 
-async function logFailure(work: Promise<unknown>): Promise<void> {
+async function logFailure(work: Promise<unknown> | undefined): Promise<void> {
   try {
     await work;
   } catch (error) {

@@ -15,12 +15,14 @@ import { type SealedMessage, sealMessage } from './seal-message';
 import { type PostedRoomMessage, sendingSurroundings } from './surroundings';
 import { FutileSendError, RefusedError, SwarmDelivery } from './swarm-delivery';
 
-const ATTEMPTS = 3;
 const LONGEST_PAUSE_MS = 10_000;
 
 const getMinRetryTimeout = () => 1000;
 
 export interface SendOptions {
+  readonly attempts?: number;
+  /** Between these attempts. Further ones pause longer and longer. */
+  readonly retryMinTimeoutMs?: number;
   /** So long failures of the network and its nodes use up no attempts: the message waits for better times. */
   readonly patienceMs?: number;
   /** Runs each time before the message leaves, as much may have changed meanwhile. */
@@ -30,7 +32,12 @@ export interface SendOptions {
 /** Completes when a node has taken the message. */
 async function send(
   message: RawMessage,
-  { patienceMs = 0, prepare }: SendOptions = {},
+  {
+    attempts = 3,
+    retryMinTimeoutMs = getMinRetryTimeout(),
+    patienceMs = 0,
+    prepare,
+  }: SendOptions = {},
 ): Promise<SealedMessage> {
   // By a clock that nobody sets: many are wrong until there is a network.
   const endOfPatience = performance.now() + patienceMs;
@@ -49,12 +56,12 @@ async function send(
       log.warn(`Attempt #${attempt} to send a message failed:`, error);
       refusals += error instanceof RefusedError ? 1 : 0;
       const mayWait =
-        delivery !== undefined && refusals < ATTEMPTS && performance.now() < endOfPatience;
-      if (error instanceof FutileSendError || (attempt >= ATTEMPTS && !mayWait)) {
+        delivery !== undefined && refusals < attempts && performance.now() < endOfPatience;
+      if (error instanceof FutileSendError || (attempt >= attempts && !mayWait)) {
         throw error instanceof Error ? error : new Error(String(error));
       }
-      const growth = 2 ** Math.max(0, attempt - ATTEMPTS);
-      await sleepFor(Math.min(getMinRetryTimeout() * growth, LONGEST_PAUSE_MS));
+      const growth = 2 ** Math.max(0, attempt - attempts);
+      await sleepFor(Math.min(retryMinTimeoutMs * growth, LONGEST_PAUSE_MS));
     }
   }
 }

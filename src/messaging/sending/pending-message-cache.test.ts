@@ -32,14 +32,17 @@ test('what is pending outlives a restart, in its order', async () => {
   const two = await cache.add(ALICE, text('two'));
   await cache.add(ALICE, text('three'));
   await cache.add(ALICE, text('one'));
-  await cache.remove(two);
-  await cache.remove(two);
+  expect(await cache.remove(two)).toHaveLength(3);
+  expect(await cache.remove(two)).toBeUndefined();
 
   const restarted = new PendingMessageCache();
   const ofAlice = await restarted.getForDevice(ALICE);
   expect(ofAlice.map(({ identifier }) => identifier)).toEqual(['one', 'three']);
   expect(ofAlice[0]?.plainTextBuffer).toEqual(new Uint8Array(text('one').plainTextBuffer()));
   expect(await restarted.getDevices()).toEqual([ALICE, GROUP]);
+
+  await restarted.clear();
+  expect(await new PendingMessageCache().getAllPending()).toEqual([]);
 });
 
 test('many messages at once take few writes', async () => {

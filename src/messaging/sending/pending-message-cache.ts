@@ -10,9 +10,13 @@ import { MessageUtils, type RawMessage } from './raw-message';
 const isSame = (one: RawMessage, other: RawMessage) =>
   one.device === other.device && one.identifier === other.identifier;
 
+/** Runs once the message is stored on its swarm. It is forgotten at a restart. */
+export type SentCallback = (message: RawMessage) => Promise<void>;
+
 export class PendingMessageCache {
   /** In the order in which they were added. */
   private messages: RawMessage[] = [];
+  private readonly callbacks = new WeakMap<RawMessage, SentCallback>();
   private loading: Promise<void> | undefined;
   private writing: Promise<void> = Promise.resolve();
   private nextWrite: Promise<void> | undefined;
@@ -35,13 +39,21 @@ export class PendingMessageCache {
   }
 
   /** Completes when the message is stored. One that is there already stays as it is. */
-  async add(destination: PubKey, message: ContentMessage, isGroup = false): Promise<RawMessage> {
+  async add(
+    destination: PubKey,
+    message: ContentMessage,
+    sentCb?: SentCallback,
+    isGroup = false,
+  ): Promise<RawMessage> {
     await this.load();
     const rawMessage = MessageUtils.toRawMessage(destination, message, isGroup);
     if (this.find(rawMessage)) {
       return rawMessage;
     }
     this.messages.push(rawMessage);
+    if (sentCb) {
+      this.callbacks.set(rawMessage, sentCb);
+    }
     try {
       await this.save();
     } catch (error) {
@@ -52,17 +64,29 @@ export class PendingMessageCache {
     return rawMessage;
   }
 
-  async remove(message: RawMessage): Promise<void> {
+  /** Gives what is left, or nothing when there was no such message. */
+  async remove(message: RawMessage): Promise<readonly RawMessage[] | undefined> {
     await this.load();
-    if (this.find(message)) {
-      this.drop(message);
-      // The next start would send it once more.
-      await storeOnceThereIsRoom(() => this.save());
+    if (!this.find(message)) {
+      return undefined;
     }
+    this.drop(message);
+    // The next start would send it once more.
+    await storeOnceThereIsRoom(() => this.save());
+    return this.messages;
+  }
+
+  async clear(): Promise<void> {
+    this.messages = [];
+    await this.save();
   }
 
   find(message: RawMessage): RawMessage | undefined {
     return this.messages.find(pending => isSame(pending, message));
+  }
+
+  getCallback(message: RawMessage): SentCallback | undefined {
+    return this.callbacks.get(message);
   }
 
   private drop(message: RawMessage): void {

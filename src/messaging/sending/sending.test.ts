@@ -216,11 +216,10 @@ test('a message that a node has is sent, whatever fails afterwards', async () =>
   const timestamp = Date.now();
   const { id: identifier } = await conversation.addSingleOutgoingMessage({ sent_at: timestamp });
   const message = new VisibleMessage({ identifier, timestamp, body: 'Hello' });
-  vi.spyOn(sendingSurroundings.get(), 'handleMessageFinished').mockRejectedValueOnce(
-    new Error('failure'),
-  );
-  await getMessageQueue().sendToPubKey(new PubKey(peer.id), message);
+  const sentCb = vi.fn().mockRejectedValue(new Error('failure'));
+  await getMessageQueue().sendToPubKey(new PubKey(peer.id), message, sentCb);
   await whenAllAreFinished();
+  expect(sentCb).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ identifier }));
   const [stored] = await channels.getMessagesByConversation(peer.id);
   expect(stored).toMatchObject({ sent: 1 });
   expect(stored?.errors).toBeUndefined();
@@ -423,6 +422,16 @@ test('a message waits on for the network when a clock that was a year behind is 
     .mockRejectedValueOnce(noNetwork);
   await MessageSender.send(raw, { patienceMs: DURATION.DAYS });
   expect(await readMailbox(peer)).toHaveLength(1);
+});
+
+test('a message is tried as often as its sender wants', async () => {
+  const { peer } = await meet();
+  const message = new TypingMessage({ timestamp: Date.now(), isTyping: true });
+  const raw = MessageUtils.toRawMessage(new PubKey(peer.id), message);
+  const failure = new Error('failure');
+  vi.mocked(storeOnNode).mockRejectedValueOnce(failure).mockRejectedValueOnce(failure);
+  const options = { attempts: 2, retryMinTimeoutMs: 1 };
+  await expect(MessageSender.send(raw, options)).rejects.toThrow(failure);
 });
 
 test('what was decided offline by a clock a year ahead gives way to what is decided next', async () => {

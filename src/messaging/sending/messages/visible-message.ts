@@ -57,6 +57,10 @@ export class VisibleMessage extends DataMessage {
     this.payment = params.payment;
   }
 
+  isEqual(other: VisibleMessage): boolean {
+    return this.identifier === other.identifier && this.timestamp === other.timestamp;
+  }
+
   dataProto(): Schema {
     const { openGroupInvitation, payment, sharedContact } = this;
     return {
