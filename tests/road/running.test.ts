@@ -43,6 +43,7 @@ test('languages that run from right to left show the mirror image of the window'
     await eventually(async () => {
       const mirrored = await measure('rtl');
       const usual = await measure('ltr');
+      expect(usual).not.toEqual([]);
       const strays = usual.filter(
         ({ fromStart }, index) => Math.abs(fromStart - (mirrored[index]?.fromStart ?? 0)) > 1,
       );
@@ -130,15 +131,15 @@ test('however large everything is drawn, no button of a list is cut off', async 
   await zoom(2);
   await beginNew(page, 'Social Group');
   await page.locator('section ::-p-text(Next)').wait();
-  const cutButtons = await page.$$eval('section button', buttons =>
-    buttons
-      .filter(button => {
-        const list = button.closest('section') as HTMLElement;
-        return button.getBoundingClientRect().right > list.getBoundingClientRect().right;
-      })
-      .map(button => button.textContent),
+  const buttons = await page.$$eval('section button', buttons =>
+    buttons.map(button => {
+      const list = button.closest('section') as HTMLElement;
+      const isCut = button.getBoundingClientRect().right > list.getBoundingClientRect().right;
+      return [button.textContent, isCut];
+    }),
   );
-  expect(cutButtons).toEqual([]);
+  expect(buttons).toContainEqual(['Next', false]);
+  expect(buttons.filter(([, isCut]) => isCut)).toEqual([]);
   await zoom(1);
 });
 

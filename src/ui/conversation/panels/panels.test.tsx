@@ -207,7 +207,7 @@ test('marked members are removed once that is confirmed, and nobody who came mea
   await act(confirm);
   expect(removeMembers).toHaveBeenCalledExactlyOnceWith(ID, [maren]);
   press('Remove Users');
-  expect(getMarks().filter(([, isMarked]) => isMarked)).toEqual([]);
+  expect(getMarks().map(([, isMarked]) => isMarked)).toEqual([false, false, false, false]);
 });
 
 test('an admin can shut out those who left by themselves, though nobody else is to go', async () => {
