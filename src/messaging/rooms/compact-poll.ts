@@ -143,12 +143,15 @@ function toRequest({
   if (wasAwayForLong) {
     log.info(`We've been away for a long time... Only fetching last messages of room '${roomId}'`);
   }
+  const mayCountAnew = lastMessageFetchedServerID === 0;
   // JSON leaves out what is not known.
   return {
     room_id: roomId,
     auth_token: token,
     from_deletion_server_id: lastMessageDeletedServerID,
-    from_message_server_id: wasAwayForLong ? undefined : lastMessageFetchedServerID || undefined,
+    // Without a number the server gives the latest messages only. A room that was empty at the last poll begins with 1.
+    from_message_server_id:
+      wasAwayForLong || mayCountAnew ? undefined : (lastMessageFetchedServerID ?? 0),
   };
 }
 
