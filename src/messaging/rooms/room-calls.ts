@@ -7,6 +7,7 @@ import { callUtilsWorker } from '../../core/worker/bridge';
 import { spare } from '../../core/worker/transfer';
 import type { OnionReply } from '../../network/onion-requests';
 import type { RemoteFile, RoomLocation } from '../attachments/surroundings';
+import { findRefusal } from './refusals';
 import {
   type OpenGroupRoomRef,
   type OpenGroupV2Request,
@@ -125,30 +126,32 @@ export async function downloadPreviewOpenGroupV2(
 const readFile = (reply: OnionReply | undefined): string | undefined =>
   isOk(reply) && reply?.result ? String(reply.result) : undefined;
 
-/** Takes the bytes over. */
+/** Takes the bytes over. It is the user's, who hears why the room does not want it. */
 export async function uploadFileOpenGroupV2(
   content: Uint8Array,
   room: RoomLocation,
 ): Promise<RemoteFile | undefined> {
+  if (content.length === 0) {
+    return undefined;
+  }
   const reply = await upload(content, 'files', room);
   const fileId = readFile(reply);
-  return fileId
-    ? { fileId, fileUrl: `${room.serverUrl}/${room.roomId}/files/${fileId}` }
-    : undefined;
+  if (!fileId) {
+    findRefusal(parseStatusCodeFromOnionRequest(reply))?.show();
+    return undefined;
+  }
+  return { fileId, fileUrl: `${room.serverUrl}/${room.roomId}/files/${fileId}` };
 }
 
 /** Takes the bytes over. */
 export const uploadImageForRoomOpenGroupV2 = async (content: Uint8Array, room: RoomLocation) =>
-  isOk(await upload(content, `rooms/${room.roomId}/image`, room));
+  content.length > 0 && isOk(await upload(content, `rooms/${room.roomId}/image`, room));
 
 async function upload(
   content: Uint8Array,
   endpoint: string,
   room: RoomLocation,
 ): Promise<OnionReply | undefined> {
-  if (content.length === 0) {
-    return undefined;
-  }
   const file = await callUtilsWorker('arrayBufferToStringBase64', spare(content));
   return sendRoomRequestAsMember({ method: 'POST', endpoint, room, queryParams: { file } });
 }
