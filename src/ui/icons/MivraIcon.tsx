@@ -1,5 +1,5 @@
 /** Draws one icon of the registry. Icons are mute: what they stand in has the name for screen readers. */
-import { styled } from 'styled-components';
+import { css, type Keyframes, keyframes, styled } from 'styled-components';
 import type { IconSize, MivraIconType } from '../../state/look';
 import { toPixels } from './icon-size';
 import { icons } from './icons';
@@ -25,12 +25,25 @@ export interface MivraIconProps {
   readonly iconColor?: string;
   /** In degrees. */
   readonly iconRotation?: number;
+  /** Seconds for a full turn; the icon then spins. */
+  readonly rotateDuration?: number;
+  /** Seconds for a cycle in which the icon lights up once, at the step `glowStartDelay`. */
+  readonly glowDuration?: number;
+  readonly glowStartDelay?: number;
+  /** A steady glow instead of any animation. */
+  readonly noScale?: boolean;
+  readonly backgroundColor?: string;
+  readonly borderRadius?: string;
+  readonly iconPadding?: string;
   readonly fillRule?: 'evenodd' | 'nonzero' | 'inherit';
   readonly clipRule?: 'evenodd' | 'nonzero' | 'inherit';
+  /** Draws outlines instead of filled paths. */
+  readonly strokeColor?: string;
+  readonly strokeWidth?: string;
 }
 
 export function MivraIcon(props: MivraIconProps) {
-  const { iconType, iconColor, fillRule, clipRule, iconRotation } = props;
+  const { iconType, iconColor, fillRule, clipRule, strokeColor, strokeWidth } = props;
   const { path, viewBox, ratio }: IconEntry = icons[iconType];
   const height = toPixels(props.iconSize);
   const paths = typeof path === 'string' ? [path] : path;
@@ -41,15 +54,23 @@ export function MivraIcon(props: MivraIconProps) {
       viewBox={viewBox}
       width={height * (ratio || 1)}
       height={height}
-      style={{ transform: iconRotation ? `rotate(${iconRotation}deg)` : undefined }}
+      style={{
+        transform: props.iconRotation ? `rotate(${props.iconRotation}deg)` : undefined,
+        background: props.backgroundColor,
+        borderRadius: props.borderRadius,
+        padding: props.iconPadding,
+      }}
+      $movement={movementOf(props)}
     >
       {paths.map(d => (
         <path
           key={d}
           d={d}
-          fill={iconColor}
+          fill={strokeColor ? 'none' : iconColor}
           fillRule={fillRule}
           clipRule={fillRule && (clipRule ?? 'inherit')}
+          stroke={strokeColor}
+          strokeWidth={strokeColor && strokeWidth}
         />
       ))}
     </Drawing>
@@ -62,8 +83,63 @@ const pointsAside = ({ iconType, iconRotation = 0 }: MivraIconProps) =>
 
 const ASIDE = new Set<MivraIconType>(['forwardArrow', 'KeyboardBackspaceArrow', 'reply', 'send']);
 
-const Drawing = styled.svg`
+const spin = keyframes`
+  to { transform: rotate(360deg); }
+`;
+const pulse = keyframes`
+  50% { opacity: 0.4; }
+`;
+
+type Movement = ReturnType<typeof css> | undefined;
+
+/** The first one that the properties ask for. */
+function movementOf({
+  rotateDuration,
+  noScale,
+  glowDuration,
+  glowStartDelay,
+  iconColor,
+}: MivraIconProps): Movement {
+  if (rotateDuration) {
+    return css`
+      animation: ${spin} ${rotateDuration}s linear infinite;
+      @media (prefers-reduced-motion: reduce) {
+        animation-name: ${pulse};
+      }
+    `;
+  }
+  if (noScale) {
+    return css`
+      filter: drop-shadow(0 0 4px ${iconColor ?? 'currentColor'});
+    `;
+  }
+  if (glowDuration !== undefined && glowStartDelay !== undefined && iconColor) {
+    return css`
+      animation: ${glow(glowDuration, glowStartDelay, iconColor)} ${glowDuration}s ease infinite;
+      @media (prefers-reduced-motion: reduce) {
+        animation: none;
+      }
+    `;
+  }
+  return undefined;
+}
+
+/** Icons with the same duration and the delays 0, 1, 2 ... light up one after another. */
+function glow(duration: number, delay: number, color: string): Keyframes {
+  const last = duration + 1;
+  const frames = Array.from({ length: last + 1 }, (_, frame) => {
+    const look =
+      frame === delay + 1
+        ? `filter: drop-shadow(0 0 6px ${color}); scale: 1.1;`
+        : 'filter: none; scale: 0.9;';
+    return `${(frame * 100) / last}% { ${look} }`;
+  });
+  return keyframes`${frames.join('\n')}`;
+}
+
+const Drawing = styled.svg<{ $movement: Movement }>`
   display: block;
   fill: currentColor;
   flex: none;
+  ${({ $movement }) => $movement}
 `;

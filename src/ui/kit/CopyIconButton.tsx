@@ -1,4 +1,5 @@
 /** Copies a text beside which it stands, and says so. */
+import { type MouseEvent, memo, type Ref } from 'react';
 import { clipboard } from '../../shell/page/clipboard';
 import { ToastUtils } from '../../state/toasts';
 import { CustomIconButton } from '../icons/CustomIconButton';
@@ -7,16 +8,42 @@ interface Props {
   readonly content: string;
   /** Pixels. */
   readonly iconSize: number;
+  readonly isHidden?: boolean;
+  readonly margin?: string;
+  readonly id?: string;
+  /** What follows once it is copied. Without it the glyph is only drawn: what stands around it takes the click, and copies. */
+  readonly onClick?: (event: MouseEvent<HTMLElement>) => void;
+  readonly ref?: Ref<HTMLElement>;
 }
 
-export const CopyIconButton = ({ content, iconSize }: Props) => (
-  <CustomIconButton
-    aria-label={i18n('editMenuCopy')}
-    onClick={() => clipboard.writeText(content).then(ToastUtils.pushUserCopySuccess)}
-  >
-    <Sheets size={iconSize} />
-  </CustomIconButton>
-);
+export const CopyIconButton = memo(function CopyIconButton({
+  content,
+  iconSize,
+  isHidden,
+  margin,
+  onClick,
+  ...rest
+}: Props) {
+  const shared = {
+    ...rest,
+    style: { display: isHidden ? 'none' : undefined, margin },
+    customIcon: <Sheets size={iconSize} />,
+  };
+  if (!onClick) {
+    return <CustomIconButton {...shared} />;
+  }
+  return (
+    <CustomIconButton
+      {...shared}
+      aria-label={i18n('editMenuCopy')}
+      onClick={async event => {
+        await clipboard.writeText(content);
+        ToastUtils.pushUserCopySuccess();
+        onClick(event);
+      }}
+    />
+  );
+});
 
 /** Two of them, each with a folded corner. */
 function Sheets({ size }: { readonly size: number }) {

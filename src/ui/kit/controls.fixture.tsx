@@ -33,7 +33,7 @@ export default {
         onMainButtonClick={nothing}
         aria-label="Camera"
       />
-      <CopyIconButton content="" iconSize={22} />
+      <CopyIconButton content="" iconSize={22} onClick={nothing} />
     </div>
   ),
   loading: () => (

@@ -22,6 +22,8 @@ test('a click goes to the control or, when it does nothing, to what stands aroun
       <MivraButton text="on" onClick={own} />
       <MivraButton text="off" onClick={own} disabled />
       <MivraIconButton iconType="copy" onClick={own} aria-label="icon" />
+      <MivraIconButton iconType="copy" id="drawn" />
+      <CopyIconButton content="c7" iconSize={22} id="sheets" />
     </div>,
   );
   await userEvent.click(screen.getByText('on'));
@@ -30,7 +32,10 @@ test('a click goes to the control or, when it does nothing, to what stands aroun
   await userEvent.click(screen.getByText('off'));
   expect(fireEvent.mouseDown(screen.getByText('off'), { detail: 2 })).toBe(false);
   expect(fireEvent.mouseDown(screen.getByText('on'), { detail: 2 })).toBe(true);
-  expect([own.mock.calls.length, around.mock.calls.length]).toEqual([2, 1]);
+  for (const id of ['drawn', 'sheets']) {
+    await userEvent.click(document.getElementById(id) as Element);
+  }
+  expect([own.mock.calls.length, around.mock.calls.length]).toEqual([2, 3]);
 });
 
 test('a field shows what was typed on request, and reports every change', async () => {
@@ -95,7 +100,7 @@ test('one choice of a group holds, and each click on its label tells once', asyn
 test('an id counts as copied once the clipboard has it', async () => {
   let finish = () => {};
   vi.spyOn(clipboard, 'writeText').mockReturnValue(new Promise(resolve => (finish = resolve)));
-  render(<CopyIconButton content="c7" iconSize={22} />);
+  render(<CopyIconButton content="c7" iconSize={22} onClick={() => {}} />);
   await userEvent.click(screen.getByLabelText('Copy'));
   expect(getToasts()).toEqual([]);
   finish();

@@ -114,7 +114,7 @@ function CopyLine({ label, text }: { readonly label: string; readonly text: stri
       <Label>{label}</Label>
       <Line>
         <code>{text}</code>
-        {text && <CopyIconButton content={text} iconSize={22} />}
+        {text && <CopyIconButton content={text} iconSize={22} onClick={() => {}} />}
       </Line>
     </div>
   );

@@ -81,7 +81,7 @@ const AccountId = ({ id }: { readonly id: string }) => (
   <Box>
     <BoxHead>
       <h4>{i18n('MivraID')}</h4>
-      <CopyIconButton content={id} iconSize={22} />
+      <CopyIconButton content={id} iconSize={22} onClick={() => {}} />
     </BoxHead>
     <Id>{id}</Id>
   </Box>
