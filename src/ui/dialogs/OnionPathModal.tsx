@@ -1,10 +1,11 @@
 /** Over which nodes our traffic leaves now, and in which countries they stand. */
 import { useEffect, useState } from 'react';
 import { useSelector } from 'react-redux';
-import { keyframes, styled } from 'styled-components';
+import { styled } from 'styled-components';
 import { findCountry } from '../../core/countries';
 import type { Closable } from '../../state/modals';
 import { getFirstOnionPath, getIsOnline } from '../../state/network-status';
+import { MivraIcon } from '../icons';
 import { MivraWrapperModal } from '../kit/MivraWrapperModal';
 import { MivraSpinner } from '../kit/Spinner';
 
@@ -36,10 +37,19 @@ export function OnionPathView() {
   return (
     <Card>
       <p>{i18n('onionPathIndicatorDescription')}</p>
-      <ol style={{ '--cycle': `${hops.length}s` } as object}>
+      <ol>
         {hops.map((hop, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: a hop is its place on the way
-          <Hop key={index} style={{ '--turn': `${index}s` } as object}>
+          <Hop key={index}>
+            <Light>
+              <MivraIcon
+                iconType="circle"
+                iconSize="small"
+                iconColor="#108d32"
+                glowDuration={hops.length}
+                glowStartDelay={index}
+              />
+            </Light>
             <b>{hop.name}</b>
             {'ip' in hop && <Place ip={hop.ip} />}
           </Hop>
@@ -86,17 +96,6 @@ const Card = styled.div`
   }
 `;
 
-const glow = keyframes`
-  0%, 20% {
-    background: #00a638;
-    box-shadow: 0 0 0 5px #00a63838, 0 0 14px 2px #00a63899;
-  }
-  30%, 100% {
-    background: #108d32;
-    box-shadow: none;
-  }
-`;
-
 const Hop = styled.li`
   display: flex;
   flex-direction: column;
@@ -105,18 +104,7 @@ const Hop = styled.li`
   padding-inline-start: 38px;
   position: relative;
 
-  /* The light, and the line to the one before. */
-  &::before {
-    animation: ${glow} var(--cycle) calc(var(--turn) - var(--cycle)) infinite;
-    background: #108d32;
-    border-radius: 50%;
-    content: '';
-    height: 12px;
-    inset-inline-start: 8px;
-    position: absolute;
-    top: 25px;
-    width: 12px;
-  }
+  /* The line from one light to the next. */
   & + &::after {
     background: #108d3280;
     content: '';
@@ -125,11 +113,6 @@ const Hop = styled.li`
     position: absolute;
     top: -17px;
     width: 2px;
-  }
-  @media (prefers-reduced-motion: reduce) {
-    &::before {
-      animation: none;
-    }
   }
 
   b {
@@ -144,4 +127,10 @@ const Hop = styled.li`
     font: 12px var(--font-mono), monospace;
     margin-inline-start: 4px;
   }
+`;
+
+const Light = styled.span`
+  inset-inline-start: 6px;
+  position: absolute;
+  top: 23px;
 `;
