@@ -3,6 +3,7 @@
  * dispatches its action with the parameters. The place that shows it tells it how to close.
  */
 import { createSlice, type PayloadAction } from '@reduxjs/toolkit';
+import type { ReactNode } from 'react';
 import type { IconSize, MivraButtonColor, MivraIconType } from './look';
 import type { PropsForMessageDetail } from './message-props';
 
@@ -21,10 +22,13 @@ export interface ConfirmModalProps {
   readonly onClickOk?: () => unknown;
   /** True unless said otherwise: the dialog closes once `onClickOk` has ended. */
   readonly closeAfterInput?: boolean;
+  /** Of the OK button. */
+  readonly btndisable?: boolean;
   /** Nobody expects it: the user may press Enter for what they write or send, and that answers nothing. */
   readonly isUnasked?: boolean;
 
   readonly cancelText?: string;
+  readonly closeTheme?: MivraButtonColor;
   readonly cancelIcon?: ButtonIcon;
   readonly hideCancel?: boolean;
   readonly onClickCancel?: () => unknown;
@@ -36,10 +40,14 @@ export interface ConfirmModalProps {
   readonly iconShow?: boolean;
   readonly mivraIcon?: MivraIconType;
   readonly iconSize?: IconSize;
-  /** In its place, where no icon will do. */
+  /** In its place, where no icon will do. Code below the screens names a `picture`. */
+  readonly customIcon?: ReactNode;
   readonly picture?: 'declineRequest' | 'leaveGroup';
   /** Whom the question is about: the name stands above the message, the picture in a tile that has no other. */
   readonly conversationId?: string;
+
+  /** Only a switch reads it, which asks before it acts when it is set. */
+  readonly shouldShowConfirm?: boolean;
 }
 
 interface ButtonIcon {

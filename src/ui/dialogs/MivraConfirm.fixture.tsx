@@ -1,6 +1,8 @@
 import type { Fixtures } from '../../../tests/fixtures/fixtures';
 import { escapeHtml } from '../../core/escape-html';
+import { MivraIcon } from '../icons';
 import { MivraButtonColor } from '../kit/MivraButton';
+import { MivraWrapperModal } from '../kit/MivraWrapperModal';
 import { MivraConfirm } from './MivraConfirm';
 
 const room = { height: 360 };
@@ -32,6 +34,34 @@ export default {
         iconShow
         picture="declineRequest"
       />
+    </div>
+  ),
+  'with a picture of its own, and nothing to agree to yet': () => (
+    <div style={room}>
+      <MivraConfirm
+        onClose={() => {}}
+        title="Restore the files?"
+        message="They are still on their way."
+        okTheme={MivraButtonColor.Primary}
+        btndisable
+        closeTheme={MivraButtonColor.Danger}
+        iconShow
+        customIcon={<MivraIcon iconType="loading" iconSize={30} rotateDuration={2} />}
+      />
+    </div>
+  ),
+  'with buttons in the header': () => (
+    <div style={room}>
+      <MivraWrapperModal
+        title="Shared files"
+        headerIconButtons={[
+          { iconType: 'search', 'aria-label': 'Search', onClick() {} },
+          { iconType: 'chevron', iconRotation: 270, 'aria-label': 'Next', onClick() {} },
+        ]}
+        showExitIcon
+      >
+        Nothing was shared yet.
+      </MivraWrapperModal>
     </div>
   ),
   'without a title, with markup in a name': () => (

@@ -29,8 +29,10 @@ export function MivraConfirm({
   okIcon,
   onClickOk,
   closeAfterInput = true,
+  btndisable = false,
   isUnasked = false,
   cancelText,
+  closeTheme,
   cancelIcon,
   hideCancel,
   onClickCancel,
@@ -38,7 +40,8 @@ export function MivraConfirm({
   showExitIcon,
   iconShow,
   mivraIcon,
-  iconSize = 30,
+  iconSize,
+  customIcon,
   picture,
   conversationId,
   onClose,
@@ -69,7 +72,7 @@ export function MivraConfirm({
   }
 
   useEnter(() => {
-    if (!isUnasked) {
+    if (!isUnasked && !btndisable) {
       confirm();
     }
   });
@@ -83,15 +86,16 @@ export function MivraConfirm({
       onClose={onClickClose}
       iconShow={iconShow || conversationId !== undefined}
       customIcon={
-        mivraIcon ? (
+        mivraIcon && (iconSize || !customIcon) ? (
           <MivraIcon
             iconType={mivraIcon}
-            iconSize={iconSize}
+            iconSize={iconSize || 30}
             iconColor={WARNINGS.has(mivraIcon) ? '#f0af13' : undefined}
             fillRule="evenodd"
             clipRule="evenodd"
           />
         ) : (
+          customIcon ||
           (picture && pictures[picture]) ||
           (conversationId && <Avatar size={AvatarSize.L} pubkey={conversationId} />)
         )
@@ -100,6 +104,7 @@ export function MivraConfirm({
       okButton={{
         text: okText,
         color: okTheme,
+        disabled: btndisable,
         iconType: okIcon?.icon,
         iconSize: okIcon?.size,
         onClickOkHandler: confirm,
@@ -107,6 +112,7 @@ export function MivraConfirm({
       cancelButton={{
         status: !hideCancel,
         text: cancelText || i18n('cancel'),
+        color: closeTheme,
         iconType: cancelIcon?.icon,
         iconSize: cancelIcon?.size,
         onClickCancelHandler: () => {

@@ -1,26 +1,51 @@
 /** A switch. It keeps no state: its caller changes `active`. */
 import { styled } from 'styled-components';
+import { askToConfirm, closeConfirmation } from '../../state/confirmation';
+import type { ConfirmModalProps } from '../../state/modals';
 
 interface Props {
   readonly active: boolean;
   readonly onClick: () => void;
+  /** Asks first, if `shouldShowConfirm` is set. */
+  readonly confirmationDialogParams?: ConfirmModalProps;
+  readonly dataTestId?: string;
   /** What it switches. */
   readonly 'aria-label': string;
 }
 
-export const MivraToggle = ({ active, onClick, 'aria-label': label }: Props) => (
-  <Track
-    type="button"
-    aria-pressed={active}
-    aria-label={label}
-    onClick={event => {
-      event.stopPropagation();
-      onClick();
-    }}
-  >
-    <Knob />
-  </Track>
-);
+export function MivraToggle({
+  active,
+  onClick,
+  confirmationDialogParams,
+  dataTestId,
+  'aria-label': label,
+}: Props) {
+  return (
+    <Track
+      type="button"
+      aria-pressed={active}
+      aria-label={label}
+      data-testid={dataTestId}
+      onClick={event => {
+        if (confirmationDialogParams?.shouldShowConfirm) {
+          askToConfirm({
+            onClickOk: () => {
+              onClick();
+              closeConfirmation();
+            },
+            // A caller's own action takes the place of this one.
+            ...confirmationDialogParams,
+          });
+        } else {
+          event.stopPropagation();
+          onClick();
+        }
+      }}
+    >
+      <Knob />
+    </Track>
+  );
+}
 
 const Track = styled.button`
   --track: var(--color-toggleOff);

@@ -10,9 +10,17 @@ import { useDialog } from './use-dialog';
 
 interface DialogButton {
   readonly text?: string;
+  readonly buttonType?: MivraButtonType;
   readonly color?: MivraButtonColor;
   readonly iconType?: MivraIconType;
   readonly iconSize?: number;
+}
+
+export interface HeaderIconButton {
+  readonly iconType: MivraIconType;
+  readonly iconRotation?: number;
+  readonly 'aria-label': string;
+  readonly onClick: () => void;
 }
 
 interface Props {
@@ -21,6 +29,8 @@ interface Props {
   /** Without a header. By itself all that the dialog says is its name. */
   readonly 'aria-label'?: string;
   readonly showExitIcon?: boolean;
+  /** Beside the title. */
+  readonly headerIconButtons?: readonly HeaderIconButton[];
   /** Of its box: `styled(MivraWrapperModal)` gives a dialog a look of its own. */
   readonly className?: string;
   /** Shows a tile before the words, which holds `customIcon`. */
@@ -45,6 +55,7 @@ export function MivraWrapperModal({
   showHeader = true,
   'aria-label': label,
   showExitIcon,
+  headerIconButtons = [],
   className,
   iconShow = false,
   customIcon,
@@ -88,6 +99,9 @@ export function MivraWrapperModal({
               {showHeader && (
                 <Header>
                   <h3 id={`${id}-title`}>{title}</h3>
+                  {headerIconButtons.map(button => (
+                    <MivraIconButton key={button['aria-label']} iconSize="large" {...button} />
+                  ))}
                   {showExitIcon && (
                     <ExitButton>
                       <MivraIconButton
@@ -107,7 +121,7 @@ export function MivraWrapperModal({
             {cancelButton?.status && (
               <MivraButton
                 text={cancelButton.text}
-                buttonType={MivraButtonType.Brand}
+                buttonType={cancelButton.buttonType ?? MivraButtonType.Brand}
                 buttonColor={cancelButton.color ?? MivraButtonColor.Secondary}
                 iconType={cancelButton.iconType}
                 iconSize={cancelButton.iconSize ?? 10}
@@ -117,7 +131,7 @@ export function MivraWrapperModal({
             )}
             <MivraButton
               text={okButton?.text || i18n('ok')}
-              buttonType={MivraButtonType.Brand}
+              buttonType={okButton?.buttonType ?? MivraButtonType.Brand}
               buttonColor={okButton?.color ?? MivraButtonColor.Secondary}
               iconType={okButton?.iconType}
               iconSize={okButton?.iconSize ?? 10}
