@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { confirm, getToastIds } from '../../../tests/support/screen-store';
+import { getToastIds } from '../../../tests/support/screen-store';
 import { createTestStore } from '../../../tests/support/stage';
 import { operatingSystem } from '../../core/operating-system';
 import { settings } from '../../data/settings';
@@ -45,9 +45,6 @@ test.each([
   const both = [settings.mediaPermissions, settings.callMediaPermissions] as const;
   await Promise.all(both.map((setting, index) => setting.set(before[index] === true)));
   await toggle(title);
-  if (globalThis.inboxStore?.getState().modals.confirmModal) {
-    await confirm();
-  }
   expect(both.map(setting => setting.get())).toEqual(after);
 });
 

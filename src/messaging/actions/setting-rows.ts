@@ -2,8 +2,8 @@
 import { log } from '../../core/log';
 import { isMacOS } from '../../core/operating-system';
 import { type FontSize, type Setting, settings } from '../../data/settings';
-import { askToConfirm } from '../../state/confirmation';
 import { MivraButtonColor, type MivraIconType } from '../../state/look';
+import type { ConfirmModalProps } from '../../state/modals';
 import type { StoreState } from '../../state/store';
 import { ToastUtils } from '../../state/toasts';
 import { toggleAudioAutoplay, toggleMessageRequests } from '../../state/user-config';
@@ -28,6 +28,8 @@ interface Described {
 /** Something that is on or off. */
 export interface ToggleRow extends Described {
   readonly state: Shown<boolean>;
+  /** What the user has to confirm before it is switched on. */
+  readonly getWarning?: () => ConfirmModalProps;
   readonly toggle: () => unknown;
 }
 
@@ -68,22 +70,21 @@ const linkPreviews: ToggleRow = {
   getDescription: () => i18n('linkPreviewDescription'),
   icon: 'chainLink',
   state: settings.linkPreviews,
+  getWarning: () => ({
+    title: i18n('linkPreviewsTitle'),
+    message: i18n('linkPreviewsConfirmMessage'),
+    okTheme: MivraButtonColor.Primary,
+    iconShow: true,
+    mivraIcon: 'linkPreview',
+    iconSize: 26,
+  }),
   async toggle() {
-    if (settings.linkPreviews.get()) {
-      await settings.linkPreviews.set(false);
+    const isOn = !settings.linkPreviews.get();
+    await settings.linkPreviews.set(isOn);
+    if (!isOn) {
       // So that a pasted link asks again.
       await settings.wasAskedForLinkPreviews.set(false);
-      return;
     }
-    askToConfirm({
-      title: i18n('linkPreviewsTitle'),
-      message: i18n('linkPreviewsConfirmMessage'),
-      okTheme: MivraButtonColor.Primary,
-      iconShow: true,
-      mivraIcon: 'linkPreview',
-      iconSize: 26,
-      onClickOk: () => settings.linkPreviews.set(true),
-    });
   },
 };
 
@@ -108,19 +109,14 @@ const calls: ToggleRow = {
   getDescription: () => i18n('callMediaPermissionsDescription'),
   icon: 'privacyvideoCam',
   state: settings.callMediaPermissions,
-  toggle() {
-    if (settings.callMediaPermissions.get()) {
-      return toggleCallMediaPermissionsTo(false);
-    }
-    return askToConfirm({
-      title: 'Turn on Voice/Video Call',
-      message: i18n('callMediaPermissionsDialogContent'),
-      okTheme: MivraButtonColor.Primary,
-      iconShow: true,
-      mivraIcon: 'videoCall',
-      onClickOk: () => toggleCallMediaPermissionsTo(true),
-    });
-  },
+  getWarning: () => ({
+    title: 'Turn on Voice/Video Call',
+    message: i18n('callMediaPermissionsDialogContent'),
+    okTheme: MivraButtonColor.Primary,
+    iconShow: true,
+    mivraIcon: 'videoCall',
+  }),
+  toggle: () => toggleCallMediaPermissionsTo(!settings.callMediaPermissions.get()),
 };
 
 export const requestBanner: ToggleRow = {

@@ -10,6 +10,7 @@ import { askToConfirm } from '../../state/confirmation';
 import { type ConfirmModalProps, updateConfirmModal } from '../../state/modals';
 import { getToasts } from '../../state/toasts';
 import { ModalContainer } from '../inbox/ModalContainer';
+import { MivraToggle } from '../kit/MivraToggle';
 
 const store = createTestStore();
 const open = (props: ConfirmModalProps) => store.dispatch(updateConfirmModal(props));
@@ -114,4 +115,29 @@ test('the dialog keeps the focus and gives it back', async () => {
   expect(order).toEqual(['Cancel', 'OK', 'Cancel']);
   await userEvent.keyboard('{Enter}');
   expect([isOpen(), document.activeElement]).toEqual([false, field]);
+});
+
+test('where nothing can be answered yet, neither OK nor Enter does', async () => {
+  const onClickOk = vi.fn();
+  open({ title: 'Leave', onClickOk, btndisable: true });
+  await userEvent.click(await screen.findByText('OK'));
+  press('Enter');
+  expect([onClickOk.mock.calls.length, isOpen()]).toEqual([0, true]);
+});
+
+test('a switch asks first, and a refusal leaves it as it is', async () => {
+  const onClick = vi.fn();
+  const confirmationDialogParams = { shouldShowConfirm: true, title: 'Sure?' };
+  render(
+    <MivraToggle active={false} aria-label="Calls" {...{ onClick, confirmationDialogParams }} />,
+    store,
+  );
+  await userEvent.click(screen.getByLabelText('Calls'));
+  press('Escape');
+  await waitFor(() => expect(isOpen()).toBe(false));
+  expect(onClick).not.toHaveBeenCalled();
+  await userEvent.click(screen.getByLabelText('Calls'));
+  await userEvent.click(await screen.findByText('OK'));
+  await waitFor(() => expect(isOpen()).toBe(false));
+  expect(onClick).toHaveBeenCalledOnce();
 });

@@ -1,14 +1,13 @@
 /** A switch. It keeps no state: its caller changes `active`. */
 import { styled } from 'styled-components';
-import { askToConfirm, closeConfirmation } from '../../state/confirmation';
+import { askToConfirm } from '../../state/confirmation';
 import type { ConfirmModalProps } from '../../state/modals';
 
 interface Props {
   readonly active: boolean;
-  readonly onClick: () => void;
-  /** Asks first, if `shouldShowConfirm` is set. */
+  readonly onClick: () => unknown;
+  /** What it asks first, if `shouldShowConfirm` is set. */
   readonly confirmationDialogParams?: ConfirmModalProps;
-  readonly dataTestId?: string;
   /** What it switches. */
   readonly 'aria-label': string;
 }
@@ -17,7 +16,6 @@ export function MivraToggle({
   active,
   onClick,
   confirmationDialogParams,
-  dataTestId,
   'aria-label': label,
 }: Props) {
   return (
@@ -25,17 +23,10 @@ export function MivraToggle({
       type="button"
       aria-pressed={active}
       aria-label={label}
-      data-testid={dataTestId}
       onClick={event => {
         if (confirmationDialogParams?.shouldShowConfirm) {
-          askToConfirm({
-            onClickOk: () => {
-              onClick();
-              closeConfirmation();
-            },
-            // A caller's own action takes the place of this one.
-            ...confirmationDialogParams,
-          });
+          // A caller's own action takes the place of this one.
+          askToConfirm({ onClickOk: onClick, ...confirmationDialogParams });
         } else {
           event.stopPropagation();
           onClick();

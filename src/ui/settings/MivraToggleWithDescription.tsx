@@ -1,4 +1,5 @@
 /** A row of the settings with a switch. */
+import type { ConfirmModalProps } from '../../state/modals';
 import type { MivraIconType } from '../icons';
 import { MivraToggle } from '../kit/MivraToggle';
 import { MivraSettingsItemWrapper } from './MivraSettingsItemWrapper';
@@ -9,10 +10,21 @@ interface Props {
   readonly icon?: MivraIconType;
   readonly active: boolean;
   readonly onClickToggle: () => unknown;
+  readonly confirmationDialogParams?: ConfirmModalProps;
 }
 
-export const MivraToggleWithDescription = ({ active, onClickToggle, ...row }: Props) => (
+export const MivraToggleWithDescription = ({
+  active,
+  onClickToggle,
+  confirmationDialogParams,
+  ...row
+}: Props) => (
   <MivraSettingsItemWrapper {...row}>
-    <MivraToggle aria-label={row.title} active={active} onClick={onClickToggle} />
+    <MivraToggle
+      aria-label={row.title}
+      active={active}
+      onClick={onClickToggle}
+      confirmationDialogParams={confirmationDialogParams}
+    />
   </MivraSettingsItemWrapper>
 );

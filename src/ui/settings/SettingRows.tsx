@@ -19,15 +19,19 @@ export const SettingRows = ({ rows }: { readonly rows: readonly SettingRow[] }) 
       ),
     );
 
-export const Toggle = ({ getTitle, getDescription, icon, state, toggle }: ToggleRow) => (
-  <MivraToggleWithDescription
-    title={getTitle()}
-    description={getDescription?.()}
-    icon={icon}
-    active={useSetting(state)}
-    onClickToggle={toggle}
-  />
-);
+export function Toggle({ getTitle, getDescription, icon, state, getWarning, toggle }: ToggleRow) {
+  const isOn = useSetting(state);
+  return (
+    <MivraToggleWithDescription
+      title={getTitle()}
+      description={getDescription?.()}
+      icon={icon}
+      active={isOn}
+      confirmationDialogParams={getWarning && { ...getWarning(), shouldShowConfirm: !isOn }}
+      onClickToggle={toggle}
+    />
+  );
+}
 
 function Choice(row: ChoiceRow) {
   const { getTitle, getDescription, icon, choices, chosen, choose } = row;
