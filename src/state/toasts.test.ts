@@ -41,13 +41,16 @@ test('a toast takes the place of the one with its id, and comes back once that w
   expect(listener).toHaveBeenCalledTimes(4);
 });
 
-test('a click on missing permissions leads to the privacy settings, where there are any', () => {
-  ToastUtils.pushVideoCallPermissionNeeded();
-  const click = () => getToasts()[0]?.onToastClick?.();
-  expect(click).not.toThrow();
-  const store = createTestStore();
-  vi.stubGlobal('inboxStore', store);
-  click();
-  vi.unstubAllGlobals();
-  expect(store.getState().section.focusedSettingsSection).toBe(MivraSettingCategory.Privacy);
-});
+test.each(['pushVideoCallPermissionNeeded', 'pushAudioPermissionNeeded'] as const)(
+  'a click on %s leads to the privacy settings, where there are any',
+  push => {
+    ToastUtils[push]();
+    const click = () => getToasts()[0]?.onToastClick?.();
+    expect(click).not.toThrow();
+    const store = createTestStore();
+    vi.stubGlobal('inboxStore', store);
+    click();
+    vi.unstubAllGlobals();
+    expect(store.getState().section.focusedSettingsSection).toBe(MivraSettingCategory.Privacy);
+  },
+);

@@ -173,6 +173,7 @@ export const ToastUtils = {
   pushOriginalNotFound: fixed(pushToastError, 'originalMessageNotFound'),
   pushTooManyMembers: fixed(pushToastError, 'secretGroupMaxSize', { id: 'tooManyMembers' }),
   pushYouLeftTheGroup: fixed(pushToastError, 'youLeftTheGroup'),
+  pushInvalidPubKey: fixed(pushToastError, 'invalidPubkeyFormat', { id: 'invalidPubKey' }),
   pushInvalidMivraId: fixed(pushToastError, 'invalidMivraId'),
   pushNoMediaUntilApproved: fixed(pushToastError, 'noMediaUntilApproved'),
   pushMustBeApproved: fixed(pushToastError, 'mustBeApproved'),
@@ -189,6 +190,7 @@ export const ToastUtils = {
   pushNoAudioOutputFound: fixed(pushToastWarning, 'noAudioOutputFound'),
 
   pushRestartNeeded: fixed(pushToastInfo, 'spellCheckDirty', { id: 'restartNeeded' }),
+  pushAlreadyMemberOpenGroup: fixed(pushToastInfo, 'publicChatExists'),
   pushedMissedCall(conversationName: string): void {
     pushToastInfo('missedCall', i18n('callMissedTitle'), i18n('callMissed', conversationName));
   },
@@ -217,6 +219,15 @@ export const ToastUtils = {
       openPrivacySettings,
     );
   },
+  pushAudioPermissionNeeded(): void {
+    pushToastInfo(
+      'audioPermissionNeeded',
+      i18n('audioPermissionNeededTitle'),
+      i18n('audioPermissionNeeded'),
+      openPrivacySettings,
+    );
+  },
+  pushMessageRequestPending: fixed(pushToastInfo, 'messageRequestPending'),
   pushUnblockToSend: fixed(pushToastInfo, 'unblockToSend'),
   pushUnblockToSendGroup: fixed(pushToastInfo, 'unblockGroupToSend'),
   pushOnlyAdminCanRemove: fixed(pushToastInfo, 'onlyAdminCanRemoveMembers', {
