@@ -11,6 +11,7 @@ export enum MivraButtonColor {
   Green = 'green',
   White = 'white',
   Warning = 'warning',
+  Disable = 'disable',
   None = '',
 }
 

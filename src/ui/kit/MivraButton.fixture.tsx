@@ -1,7 +1,7 @@
 import { type Fixtures, row } from '../../../tests/fixtures/fixtures';
 import { MivraButton, MivraButtonColor, MivraButtonType } from './MivraButton';
 
-const { Default, Brand, Medium } = MivraButtonType;
+const { Default, DefaultOutline, Brand, Medium } = MivraButtonType;
 const { Primary, Secondary, Danger, Red, Success, Enable } = MivraButtonColor;
 
 const all = (disabled: boolean) =>
@@ -22,7 +22,7 @@ const all = (disabled: boolean) =>
 export default {
   'every shape and role': () => all(false),
   disabled: () => all(true),
-  'with an icon': () => (
+  'with an icon, an outline, or neither': () => (
     <div style={row}>
       <MivraButton
         text="Show ID"
@@ -30,6 +30,9 @@ export default {
         iconType="KeyboardBackspaceArrow"
         iconSize={22}
       />
+      <MivraButton text="Outline" buttonType={DefaultOutline} />
+      <MivraButton text="Outline" buttonType={DefaultOutline} disabled />
+      <MivraButton icon>bare</MivraButton>
     </div>
   ),
 } satisfies Fixtures;

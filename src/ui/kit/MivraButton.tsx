@@ -1,16 +1,18 @@
 /** The button with its shapes and roles. Both are classes, so that a screen can give one a look of its own. */
-import type { CSSProperties } from 'react';
+import type { CSSProperties, MouseEvent, ReactNode, Ref } from 'react';
 import { styled } from 'styled-components';
 import { MivraButtonColor } from '../../state/look';
-import { type IconSize, MivraIcon, type MivraIconType } from '../icons';
+import { type IconSize, MivraIcon, type MivraIconProps, type MivraIconType } from '../icons';
 import { MivraButtonType } from './button-look';
 
 export { MivraButtonColor, MivraButtonType };
 
-interface Props {
+interface Props extends Pick<MivraIconProps, 'fillRule' | 'clipRule'> {
   readonly buttonType?: MivraButtonType;
   readonly buttonColor?: MivraButtonColor;
   readonly text?: string;
+  /** Stands in the place of the text. */
+  readonly children?: ReactNode;
   readonly disabled?: boolean;
   readonly onClick?: () => void;
   readonly style?: CSSProperties;
@@ -18,6 +20,9 @@ interface Props {
   /** Stands before the content, if `iconSize` is given, too. */
   readonly iconType?: MivraIconType;
   readonly iconSize?: IconSize;
+  /** A bare clickable block: only the content, `style` and the click. */
+  readonly icon?: boolean;
+  readonly ref?: Ref<HTMLButtonElement>;
   /** For buttons without words. */
   readonly 'aria-label'?: string;
   /** Of a choice. */
@@ -28,40 +33,72 @@ export function MivraButton({
   buttonType = MivraButtonType.Default,
   buttonColor = MivraButtonColor.Primary,
   text,
+  children,
   disabled = false,
   onClick,
   style,
   className,
   iconType,
   iconSize,
+  fillRule,
+  clipRule,
+  icon,
+  ref,
   'aria-label': label,
   'aria-pressed': isPressed,
 }: Props) {
+  const content = children ?? text;
+  const shared = {
+    ref,
+    style,
+    type: 'button' as const,
+    tabIndex: disabled ? -1 : undefined,
+    'aria-label': label,
+    'aria-pressed': isPressed,
+    // Not `disabled`: browsers keep the clicks on such a button from what stands around it.
+    'aria-disabled': disabled || undefined,
+    // The first half of a double click may have led to another screen, where the user writes now.
+    onMouseDown: (event: MouseEvent) => disabled && event.detail > 1 && event.preventDefault(),
+    onClick: (event: { stopPropagation(): void }) => {
+      if (!disabled && onClick) {
+        event.stopPropagation();
+        onClick();
+      }
+    },
+  };
+  if (icon) {
+    return (
+      <BareButton {...shared} className={className}>
+        {content}
+      </BareButton>
+    );
+  }
   const classes = [buttonType, buttonColor, disabled && 'disabled', className];
   return (
-    <Button
-      type="button"
-      className={classes.filter(Boolean).join(' ')}
-      style={style}
-      tabIndex={disabled ? -1 : undefined}
-      aria-label={label}
-      aria-pressed={isPressed}
-      // Not `disabled`: browsers keep the clicks on such a button from what stands around it.
-      aria-disabled={disabled || undefined}
-      // The first half of a double click may have led to another screen, where the user writes now.
-      onMouseDown={event => disabled && event.detail > 1 && event.preventDefault()}
-      onClick={event => {
-        if (!disabled && onClick) {
-          event.stopPropagation();
-          onClick();
-        }
-      }}
-    >
-      {iconType && iconSize ? <MivraIcon iconType={iconType} iconSize={iconSize} /> : null}
-      {text}
+    <Button {...shared} className={classes.filter(Boolean).join(' ')}>
+      {iconType && iconSize ? (
+        <MivraIcon
+          iconType={iconType}
+          iconSize={iconSize}
+          fillRule={fillRule}
+          clipRule={clipRule}
+        />
+      ) : null}
+      {content}
     </Button>
   );
 }
+
+const BareButton = styled.button`
+  background: none;
+  border: 0;
+  color: inherit;
+  cursor: pointer;
+  display: block;
+  font: inherit;
+  padding: 0;
+  text-align: inherit;
+`;
 
 const Button = styled.button`
   align-items: center;
@@ -78,7 +115,8 @@ const Button = styled.button`
   user-select: none;
   white-space: nowrap;
 
-  &.default {
+  &.default,
+  &.default-outline {
     border-radius: 13px;
     font-size: 18px;
     font-weight: 600;
@@ -135,6 +173,10 @@ const Button = styled.button`
     }
   }
 
+  &.default-outline.primary {
+    box-shadow: inset 0 0 0 1px var(--color-button-green);
+  }
+
   &:hover:not(.disabled) {
     &:is(.default, .brand, .medium).primary {
       background: var(--color-primary-btn-hover-bg);
@@ -166,6 +208,10 @@ const Button = styled.button`
   &.disabled.disabled:is(.default, .brand, .medium) {
     background: var(--color-disableBtn);
     box-shadow: none;
+    color: var(--color-disableTxt);
+  }
+  &.disabled.disabled.default-outline {
+    box-shadow: inset 0 0 0 1px var(--color-disableBtn);
     color: var(--color-disableTxt);
   }
 `;

@@ -8,6 +8,8 @@ import { putText } from './put-text';
 
 interface Props {
   readonly value?: string;
+  /** Shown while there is no `value`. */
+  readonly text?: string;
   readonly placeholder?: string;
   readonly editable?: boolean;
   readonly onChange?: (text: string) => void;
@@ -21,6 +23,7 @@ interface Props {
 
 export function MivraIdEditable({
   value,
+  text,
   placeholder,
   editable,
   onChange,
@@ -61,7 +64,7 @@ export function MivraIdEditable({
     >
       <textarea
         ref={area}
-        value={value ?? ''}
+        value={value || text || ''}
         placeholder={placeholder}
         disabled={!editable}
         spellCheck={false}

@@ -12,6 +12,21 @@ export default {
       <MivraInput placeholder="Password" disabled />
     </div>
   ),
+  'a label above what was typed': () => (
+    <div style={column}>
+      <MivraInput
+        label="Name"
+        placeholder="Name"
+        value="Maren"
+        onValueChanged={() => {}}
+        // It counts as typed once the field was left.
+        ref={input => {
+          input?.focus();
+          input?.blur();
+        }}
+      />
+    </div>
+  ),
   'areas for ids': () => (
     <div style={column}>
       <MivraIdEditable editable placeholder="Enter Mivra ID or VYN" />
