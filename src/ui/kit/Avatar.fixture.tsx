@@ -1,5 +1,5 @@
 import { type Fixtures, row } from '../../../tests/fixtures/fixtures';
-import { Avatar, AvatarSize, CrownIcon, Identicon } from './Avatar';
+import { Avatar, AvatarSize, ClosedGroupAvatar, CrownIcon } from './Avatar';
 import { MemberListItem } from './MemberListItem';
 
 const sizes = Object.values(AvatarSize).filter(size => typeof size === 'number') as AvatarSize[];
@@ -19,7 +19,7 @@ export default {
         <Avatar key={id} size={AvatarSize.L} pubkey={id} onAvatarClick={() => {}} />
       ))}
       {ids.map(id => (
-        <Identicon key={id} size={AvatarSize.L} pubkey={id} isGroup />
+        <ClosedGroupAvatar key={id} size={AvatarSize.L} closedGroupId={id} />
       ))}
       <Avatar
         size={AvatarSize.L}

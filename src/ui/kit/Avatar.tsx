@@ -67,12 +67,10 @@ export const Avatar = memo(function Avatar(props: Props) {
           setBrokenSource(source);
         }}
       />
+    ) : isClosedGroup && pubkey ? (
+      <ClosedGroupAvatar closedGroupId={pubkey} size={size} />
     ) : (
-      <Identicon
-        size={size}
-        pubkey={isAwaited ? '' : pubkey}
-        isGroup={isClosedGroup && pubkey !== ''}
-      />
+      <Identicon size={size} pubkey={isAwaited ? '' : pubkey} />
     );
   const shared = {
     className: isVynHolder ? 'holder' : undefined,
@@ -115,6 +113,15 @@ interface IdenticonProps {
 export function Identicon({ size, pubkey, isGroup }: IdenticonProps) {
   return <AvatarPlaceHolder pubkey={pubkey} diameter={size} isGroup={isGroup} />;
 }
+
+interface ClosedGroupAvatarProps {
+  readonly closedGroupId: string;
+  readonly size: AvatarSize;
+}
+
+export const ClosedGroupAvatar = ({ closedGroupId, size }: ClosedGroupAvatarProps) => (
+  <Identicon size={size} pubkey={closedGroupId} isGroup />
+);
 
 /** Marks an admin: stands over the upper left of the element that holds it. */
 export function CrownIcon() {

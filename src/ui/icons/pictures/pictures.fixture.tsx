@@ -4,10 +4,12 @@ import { CheckBoxTickIcon } from './CheckBoxTickIcon';
 import { ContactBubbleChatIcon } from './ContactBubbleChatIcon';
 import { ContactEmptyIcon } from './ContactEmptyIcon';
 import { ContactsIcon } from './ContactsIcon';
+import { CopyIcon } from './CopyIcon';
 import { DeclineMessageRequest } from './DeclineMessageRequest';
 import { IncomingMsgTailIcon } from './IncomingMsgTailIcon';
 import { MediaFileIcon } from './MediaFileIcon';
 import { MicrophoneIcon } from './MicrophoneIcon';
+import { MivraLogo } from './MivraLogo';
 import { NewChatIcon } from './NewChatIcon';
 import { OutgoingMsgTailIcon } from './OutgoingMsgTailIcon';
 import { PasteIcon } from './PasteIcon';
@@ -26,6 +28,7 @@ export default {
       <ContactBubbleChatIcon color="#c5c5c5" />
       <ContactsIcon />
       <MediaFileIcon />
+      <CopyIcon iconSize={18} color="var(--color-text)" />
       <PasteIcon iconSize={18} />
       <DeclineMessageRequest iconSize={30} />
       <IncomingMsgTailIcon />
@@ -42,6 +45,7 @@ export default {
       <SmileSymbolIcon />
       <VerifyPadgeIcon />
       <VerifyPadgeIcon size={18} />
+      <MivraLogo />
       <ChatwithTxtIcon />
       <ContactEmptyIcon isDark={store.getState().theme === 'dark'} />
     </div>
