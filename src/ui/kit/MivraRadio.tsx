@@ -18,7 +18,7 @@ export function MivraRadio({ label, value, group = '', active, onClick }: RadioP
     onClick?.(value);
   };
   return (
-    <Flex>
+    <Flex container alignItems="center">
       <Circle
         type="radio"
         id={id}

@@ -24,7 +24,7 @@ const ICONS: Readonly<Record<MivraToastType, { icon: MivraIconType; color: strin
 export function MivraToast({ title, description, type, icon, onToastClick }: Props) {
   const look = ICONS[type] ?? { icon: 'info', color: undefined };
   const content = (
-    <Flex>
+    <Flex container alignItems="center" cursor="inherit">
       <MivraIcon
         iconType={icon ?? look.icon}
         iconSize={description ? 'huge' : 'large'}

@@ -1,7 +1,45 @@
 /** Text blocks and the empty space between things. */
-import { type ReactNode, useRef } from 'react';
+import { type ComponentPropsWithoutRef, type ReactNode, useRef } from 'react';
 import { css, styled } from 'styled-components';
 import { useFocusMount } from '../../state/view-hooks';
+
+interface TextProps extends Omit<ComponentPropsWithoutRef<'div'>, 'children'> {
+  readonly text?: ReactNode;
+  readonly subtle?: boolean;
+  readonly maxWidth?: string;
+  readonly padding?: string;
+  readonly textAlign?: 'center' | 'left' | 'right' | 'start' | 'end';
+  /** One line, cut with an ellipsis. */
+  readonly ellipsisOverflow?: boolean;
+}
+
+export function Text({
+  text,
+  subtle,
+  maxWidth,
+  padding,
+  textAlign,
+  ellipsisOverflow,
+  style,
+  ...rest
+}: TextProps) {
+  return (
+    <TextBlock
+      {...rest}
+      style={{ maxWidth, padding, textAlign, ...style }}
+      $isSubtle={subtle}
+      $isOneLine={ellipsisOverflow}
+    >
+      {text}
+    </TextBlock>
+  );
+}
+
+interface H3Props extends Omit<ComponentPropsWithoutRef<'div'>, 'children'> {
+  readonly text: ReactNode;
+}
+
+export const H3 = ({ text, ...rest }: H3Props) => <Heading {...rest}>{text}</Heading>;
 
 const HOLDS_ID = /\(\w*\.\.\.[\da-f]+\)|[\da-f]{64}/;
 
@@ -34,6 +72,18 @@ export const twoLines = css`
   text-align: -webkit-match-parent;
 `;
 
+const TextBlock = styled.div<{ $isSubtle?: boolean; $isOneLine?: boolean }>`
+  color: var(${({ $isSubtle }) => ($isSubtle ? '--color-text-subtle' : '--color-text')});
+  transition: color var(--default-duration);
+  ${({ $isOneLine }) => $isOneLine && oneLine}
+`;
+
+const Heading = styled.div`
+  font-size: var(--font-size-md);
+  font-weight: 700;
+  transition: color var(--default-duration);
+`;
+
 /** Of what has just taken the place of something else: the keyboard goes on from here. */
 export function NewHeading({ as: Level = 'h3', children }: NewHeadingProps) {
   const heading = useRef<HTMLHeadingElement>(null);
@@ -50,8 +100,15 @@ interface NewHeadingProps {
   readonly children: ReactNode;
 }
 
-export const SpacerLG = styled.div`
-  flex: none;
-  height: var(--margins-lg);
-  width: var(--margins-lg);
-`;
+function spacer(margin: string) {
+  return styled.div`
+    flex: none;
+    height: var(${margin});
+    width: var(${margin});
+  `;
+}
+
+export const SpacerLG = spacer('--margins-lg');
+export const SpacerMD = spacer('--margins-md');
+export const SpacerSM = spacer('--margins-sm');
+export const SpacerXS = spacer('--margins-xs');

@@ -1,8 +1,24 @@
-/** The tiles of a grid of rooms. */
+/** The tiles of a grid of rooms, and a divider line. */
 import { styled } from 'styled-components';
 import { oneLine } from '../kit/Text';
 
-export const PillContainerHoverable = styled.button.attrs({ type: 'button' })`
+const forwardAllBut = (own: string) => ({ shouldForwardProp: (name: string) => name !== own });
+
+/** Keeps its own position, so that a tooltip finds the tile. */
+export const PillTooltipWrapper = styled.div.withConfig(forwardAllBut('padding'))<{
+  readonly padding?: string;
+}>`
+  display: flex;
+  flex-shrink: 0;
+  max-width: 100%;
+  padding: ${({ padding }) => padding};
+  position: relative;
+  white-space: nowrap;
+`;
+
+export const PillContainerHoverable = styled.button
+  .withConfig(forwardAllBut('margin'))
+  .attrs({ type: 'button' })<{ readonly margin?: string }>`
   align-items: center;
   background: var(--color-conversation-item-selected);
   border: 0;
@@ -15,6 +31,7 @@ export const PillContainerHoverable = styled.button.attrs({ type: 'button' })`
   font-family: 'OpenSans', sans-serif;
   font-weight: 400;
   justify-content: center;
+  margin: ${({ margin }) => margin};
   max-width: 100%;
   padding: 20px 0;
   transition: all var(--default-duration);
@@ -23,4 +40,11 @@ export const PillContainerHoverable = styled.button.attrs({ type: 'button' })`
   &:hover {
     background: var(--color-clickable-hovered);
   }
+`;
+
+export const PillDivider = styled.div`
+  background: var(--color-pill-divider);
+  height: 2px;
+  margin: 50px 0;
+  width: 100%;
 `;
