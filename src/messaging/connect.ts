@@ -35,7 +35,11 @@ import { handleClosedGroupControlMessage } from './groups/received-changes';
 import { handleRequest, queueAllCachedOfAccount } from './receiving/intake';
 import { receivingSurroundings } from './receiving/surroundings';
 import { postMessage } from './rooms/post-message';
-import { downloadFileOpenGroupV2, uploadFileOpenGroupV2 } from './rooms/room-calls';
+import {
+  downloadFileOpenGroupV2,
+  downloadFileOpenGroupV2ByUrl,
+  uploadFileOpenGroupV2,
+} from './rooms/room-calls';
 import { getOpenGroupManager } from './rooms/room-manager';
 import { roomsSurroundings } from './rooms/surroundings';
 import { sendsOfConversations } from './sending/sends-of-conversations';
@@ -67,6 +71,7 @@ export function connectMessaging(network: NetworkFile): void {
     fileServer: network.fileServer,
     uploadFileOpenGroupV2,
     downloadFileOpenGroupV2,
+    downloadFileOpenGroupV2ByUrl,
   });
   conversationsSurroundings.fill({
     ...sendsOfConversations,

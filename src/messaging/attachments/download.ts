@@ -55,6 +55,15 @@ export async function downloadAttachmentOpenGroupV2(
   return withData(attachment, size ? removePadding(padded, size) : padded);
 }
 
+/** What lies at a path of a room's server, such as the room's picture. */
+export async function downloadDataFromOpenGroupV2(
+  path: string,
+  room: RoomLocation,
+): Promise<Uint8Array> {
+  const { downloadFileOpenGroupV2ByUrl } = attachmentsSurroundings.get();
+  return requireContent(await downloadFileOpenGroupV2ByUrl(path, room), path);
+}
+
 function requireContent(content: Uint8Array | null | undefined, url: string): Uint8Array {
   if (!content?.length) {
     log.error('Failed to download attachment. Length is 0');

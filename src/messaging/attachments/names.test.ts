@@ -18,6 +18,14 @@ test.each([
   expect(getSuggestedFilename({ fileName, contentType }, time)).toBe(name),
 );
 
+test('nameless files of one message are told apart', () => {
+  const film = { contentType: 'video/quicktime' };
+  const name = 'mivra-attachment-1970-01-02-000000';
+  expect(getSuggestedFilename(film, MIDNIGHT, 3)).toBe(`${name}_003.mov`);
+  expect(getSuggestedFilename(film, MIDNIGHT, 1234)).toBe(`${name}_1234.mov`);
+  expect(getSuggestedFilename(film, MIDNIGHT, 0)).toBe(`${name}.mov`);
+});
+
 test.each([
   ['report.tar.gz', 'application/gzip', 'gz'],
   ['report.', 'application/pdf', 'pdf'],

@@ -4,8 +4,12 @@ import type { AttachmentRecord } from '../../data/message-record';
 
 type Named = Pick<AttachmentRecord, 'fileName' | 'contentType'>;
 
-/** What a file is called when the user saves it. The name may be a sender's: whoever writes the file must not trust it. */
-export function getSuggestedFilename(attachment: Named, timestamp?: number): string {
+/** What a file is called when the user saves it. The name may be a sender's: whoever writes the file must not trust it. The index tells apart the nameless files of one message. */
+export function getSuggestedFilename(
+  attachment: Named,
+  timestamp?: number,
+  index?: number,
+): string {
   const { fileName } = attachment;
   const extension = getFileExtension(attachment);
   const ending = extension ? `.${replaceUnicodeV2(extension)}` : '';
@@ -14,7 +18,8 @@ export function getSuggestedFilename(attachment: Named, timestamp?: number): str
     return fileName.includes('.') ? fileName : fileName + ending;
   }
   const time = timestamp ? format(timestamp, '-yyyy-MM-dd-HHmmss') : '';
-  return `mivra-attachment${time}${ending}`;
+  const number = index ? `_${String(index).padStart(3, '0')}` : '';
+  return `mivra-attachment${time}${number}${ending}`;
 }
 
 function getFileExtension({ fileName, contentType }: Named): string | undefined {

@@ -20,23 +20,20 @@ export interface ScaledFile extends ScalableFile {
   readonly height?: number;
 }
 
+/** `maxSide` asks for a square, and excludes the other sides. Sizes are in bytes. */
+export interface MaxMeasurements {
+  readonly maxSize?: number;
+  readonly maxWidth?: number;
+  readonly maxHeight?: number;
+  readonly maxSide?: number;
+}
+
 /** No picture with a longer side is sent. */
 const ATTACHMENT_DEFAULT_MAX_SIDE = 4096;
 export const THUMBNAIL_SIDE = 200;
 
-const square = (maxSide: number, maxSize: number): PictureLimits => ({
-  maxWidth: maxSide,
-  maxHeight: maxSide,
-  maxSize,
-  isSquare: true,
-});
-const THUMBNAIL = square(THUMBNAIL_SIDE, 200 * 1000);
-const AVATAR = square(640, 1000 * 1024);
-const ATTACHMENT: PictureLimits = {
-  maxWidth: ATTACHMENT_DEFAULT_MAX_SIDE,
-  maxHeight: ATTACHMENT_DEFAULT_MAX_SIDE,
-  maxSize: MAX_ATTACHMENT_FILESIZE_BYTES,
-};
+const THUMBNAIL: MaxMeasurements = { maxSide: THUMBNAIL_SIDE, maxSize: 200 * 1000 };
+const AVATAR: MaxMeasurements = { maxSide: 640, maxSize: 1000 * 1024 };
 
 /** Browsers decode no TIFF, and SVG drawings have any size. */
 const NEVER_SCALED: ReadonlySet<string> = new Set(['image/tiff', 'image/svg+xml']);
@@ -45,16 +42,20 @@ export const isScalable = (contentType: string) =>
   isImage(contentType) && !NEVER_SCALED.has(contentType);
 
 /** The content type stays, although a scaled picture is a JPEG. */
-async function autoScale(file: ScalableFile, maxMeasurements: PictureLimits): Promise<ScaledFile> {
+export async function autoScale(
+  file: ScalableFile,
+  maxMeasurements: MaxMeasurements = {},
+): Promise<ScaledFile> {
   const { contentType, blob } = file;
   if (!isScalable(contentType)) {
     return file;
   }
+  const limits = toLimits(maxMeasurements);
   if (blob.type === IMAGE_GIF) {
-    requireGifWithin(maxMeasurements, blob);
+    requireGifWithin(limits, blob);
     return file;
   }
-  return { contentType, ...(await scale(blob, maxMeasurements)) };
+  return { contentType, ...(await scale(blob, limits)) };
 }
 
 export async function autoScaleForAvatar(file: ScalableFile): Promise<ScaledFile> {
@@ -68,7 +69,7 @@ export async function autoScaleForAvatar(file: ScalableFile): Promise<ScaledFile
 export async function autoScaleForIncomingAvatar(content: Uint8Array): Promise<ScaledFile> {
   const contentType = sniffImageType(content) ?? IMAGE_UNKNOWN;
   const blob = new Blob([content as BlobPart], { type: contentType });
-  const { prints, mayMove } = await develop('describePicture', blob, [AVATAR]);
+  const { prints, mayMove } = await develop('describePicture', blob, [toLimits(AVATAR)]);
   return mayMove && contentType === IMAGE_GIF
     ? { contentType, blob }
     : { contentType, blob: await callPictureWorker('encodePrint', prints[0] as Print) };
@@ -80,7 +81,7 @@ export async function autoScaleForThumbnail(file: ScalableFile): Promise<ScaledF
 
 /** A picture as it is sent, together with its thumbnail. */
 export const scaleForSending = (picture: Blob): Promise<ScaledPicture> =>
-  scale(picture, ATTACHMENT, THUMBNAIL);
+  scale(picture, toLimits({}), toLimits(THUMBNAIL));
 
 async function scale(
   blob: Blob,
@@ -99,4 +100,16 @@ function requireGifWithin({ maxSize }: PictureLimits, gif: Blob): void {
   if (gif.size > maxSize) {
     throw new Error(`GIF is too large, required size is ${maxSize}`);
   }
+}
+
+function toLimits({ maxSize, maxWidth, maxHeight, maxSide }: MaxMeasurements): PictureLimits {
+  if (maxSide && (maxWidth || maxHeight)) {
+    throw new Error('Cannot have maxSide and another dimension set together');
+  }
+  return {
+    maxWidth: maxWidth ?? maxSide ?? ATTACHMENT_DEFAULT_MAX_SIDE,
+    maxHeight: maxHeight ?? maxSide ?? ATTACHMENT_DEFAULT_MAX_SIDE,
+    maxSize: Math.min(maxSize ?? MAX_ATTACHMENT_FILESIZE_BYTES, MAX_ATTACHMENT_FILESIZE_BYTES),
+    isSquare: Boolean(maxSide),
+  };
 }

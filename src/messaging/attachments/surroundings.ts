@@ -24,6 +24,10 @@ export interface AttachmentsSurroundings {
     fileId: string,
     room: RoomLocation,
   ) => Promise<Uint8Array | null | undefined>;
+  readonly downloadFileOpenGroupV2ByUrl: (
+    path: string,
+    room: RoomLocation,
+  ) => Promise<Uint8Array | null | undefined>;
 }
 
 export const attachmentsSurroundings = createHook<AttachmentsSurroundings>('attachments');

@@ -39,6 +39,7 @@ beforeAll(async () => {
       return { fileId: '7', fileUrl: 'http://rooms.test/main/files/7' };
     },
     downloadFileOpenGroupV2: async id => inRoom.get(id),
+    downloadFileOpenGroupV2ByUrl: async path => inRoom.get(path),
   });
 });
 afterAll(() => network.close());

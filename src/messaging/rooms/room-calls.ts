@@ -111,8 +111,16 @@ export async function downloadFileOpenGroupV2(
     return undefined;
   }
   const request = { method: 'GET', endpoint: `files/${fileId}`, room } as const;
-  const file = readFile(await sendRoomRequestAsMember(request));
-  return file ? callUtilsWorker('fromBase64ToArrayBuffer', file) : undefined;
+  return readContent(await sendRoomRequestAsMember(request));
+}
+
+/** By the path of an address that the room's server gave. Only for what everybody may see. */
+export async function downloadFileOpenGroupV2ByUrl(
+  path: string,
+  room: OpenGroupRoomRef,
+): Promise<Uint8Array | undefined> {
+  const endpoint = path.replace(/^\//, '');
+  return readContent(await sendRoomRequest({ method: 'GET', endpoint, room }));
 }
 
 /** The room's picture as it comes: in base64. Everybody may see it. */
@@ -125,6 +133,11 @@ export async function downloadPreviewOpenGroupV2(
 
 const readFile = (reply: OnionReply | undefined): string | undefined =>
   isOk(reply) && reply?.result ? String(reply.result) : undefined;
+
+async function readContent(reply: OnionReply | undefined): Promise<Uint8Array | undefined> {
+  const file = readFile(reply);
+  return file ? callUtilsWorker('fromBase64ToArrayBuffer', file) : undefined;
+}
 
 /** Takes the bytes over. It is the user's, who hears why the room does not want it. */
 export async function uploadFileOpenGroupV2(
@@ -144,8 +157,14 @@ export async function uploadFileOpenGroupV2(
 }
 
 /** Takes the bytes over. */
-export const uploadImageForRoomOpenGroupV2 = async (content: Uint8Array, room: RoomLocation) =>
-  content.length > 0 && isOk(await upload(content, `rooms/${room.roomId}/image`, room));
+export async function uploadImageForRoomOpenGroupV2(
+  content: Uint8Array,
+  room: RoomLocation,
+): Promise<Pick<RemoteFile, 'fileUrl'> | undefined> {
+  const endpoint = `rooms/${room.roomId}/image`;
+  const isStored = content.length > 0 && isOk(await upload(content, endpoint, room));
+  return isStored ? { fileUrl: `${room.serverUrl}/${endpoint}` } : undefined;
+}
 
 async function upload(
   content: Uint8Array,

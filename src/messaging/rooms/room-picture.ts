@@ -1,12 +1,14 @@
 /** The picture of a room: all members see the one that lies on its server. */
+import { fromUInt8ArrayToBase64 } from '../../core/encoding';
 import { log } from '../../core/log';
 import { sha256 } from '../../core/sha256';
 import { callUtilsWorker } from '../../core/worker/bridge';
 import { OpenGroupData } from '../../data/open-groups';
 import { storeAvatar } from '../attachments/avatars';
+import { downloadDataFromOpenGroupV2 } from '../attachments/download';
 import { getConversationController } from '../conversations/controller';
 import type { ConversationModel } from '../conversations/conversation';
-import { downloadPreviewOpenGroupV2, uploadImageForRoomOpenGroupV2 } from './room-calls';
+import { uploadImageForRoomOpenGroupV2 } from './room-calls';
 
 /** Of the text that comes from the server, not of the picture in it. */
 export const hashRoomPicture = (base64: string): string => sha256(base64);
@@ -40,15 +42,13 @@ export async function initiateOpenGroupUpdate(
   try {
     const picture = new Uint8Array(await (await fetch(objectUrl)).arrayBuffer());
     const room = await OpenGroupData.getV2OpenGroupRoom(groupId);
-    if (!room || !(await uploadImageForRoomOpenGroupV2(picture, room))) {
+    const uploaded = room && (await uploadImageForRoomOpenGroupV2(picture, room));
+    if (!uploaded) {
       log.warn('File opengroupv2 upload failed');
       return false;
     }
-    const stored = await downloadPreviewOpenGroupV2(room);
-    if (!stored) {
-      throw new Error('The server does not give back the picture');
-    }
-    await setRoomPicture(conversation, stored, groupName);
+    const stored = await downloadDataFromOpenGroupV2(new URL(uploaded.fileUrl).pathname, room);
+    await setRoomPicture(conversation, fromUInt8ArrayToBase64(stored), groupName);
     return true;
   } catch (error) {
     log.error('The picture of a room could not be changed:', error);

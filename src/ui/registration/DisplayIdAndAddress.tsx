@@ -32,13 +32,13 @@ export function DisplayIdAndAddress({ account, onNext }: Props) {
 }
 
 function NewId({ id }: { readonly id: string }) {
-  const [shown, setShown] = useState('');
+  const [shown, setShown] = useState(id);
   useEffect(() => {
     if (matchMedia('(prefers-reduced-motion: reduce)').matches) {
       setShown(id);
       return;
     }
-    return scramble(id, setShown);
+    return scramble(id, id, setShown);
   }, [id]);
   return shown;
 }

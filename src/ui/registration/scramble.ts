@@ -1,4 +1,4 @@
-/** Lets a text settle out of random hex digits, every character in a time of its own. */
+/** Lets a text turn into another one through random hex digits, every character in a time of its own. */
 
 const DIGITS = '0123456789abcdef';
 /** In frames: the longest wait before a character starts, and the longest time that it flickers. */
@@ -9,21 +9,22 @@ const randomFrames = () => Math.floor(Math.random() * SPREAD);
 const randomDigit = () => DIGITS[Math.floor(Math.random() * DIGITS.length)] as string;
 
 /** Shows the text frame by frame. Answers a function that stops it. */
-export function scramble(text: string, show: (text: string) => void): () => void {
-  const characters = [...text].map(final => {
+export function scramble(from: string, to: string, show: (text: string) => void): () => void {
+  const characters = Array.from({ length: Math.max(from.length, to.length) }, (_, index) => {
     const start = randomFrames();
-    return { final, start, end: start + randomFrames(), current: randomDigit() };
+    const end = start + randomFrames();
+    return { from: from[index] ?? '', to: to[index] ?? '', start, end, current: randomDigit() };
   });
   let request: number;
   const update = (frame: number) => {
     const shown = characters.map(character => {
       if (frame >= character.end) {
-        return character.final;
+        return character.to;
       }
       if (Math.random() < FLICKER_RATE) {
         character.current = randomDigit();
       }
-      return frame >= character.start ? character.current : '';
+      return frame >= character.start ? character.current : character.from;
     });
     show(shown.join(''));
     if (characters.some(({ end }) => frame < end)) {
