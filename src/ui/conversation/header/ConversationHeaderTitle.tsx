@@ -34,6 +34,16 @@ export function ConversationHeaderTitle({ onClick }: { readonly onClick: () => v
   );
 }
 
+/** For screens that tell as much of something else. */
+export const ConversationHeaderSubtitle = ({ text }: { readonly text: string }) =>
+  text && <Subtitle>{text}</Subtitle>;
+
+export const StyledSubtitleContainer = styled.div`
+  align-items: center;
+  display: flex;
+  justify-content: center;
+`;
+
 function LastSeen({ contactId }: { readonly contactId: string }) {
   const contact = useConversationPropsById(contactId);
   return contact?.isTyping ? (
