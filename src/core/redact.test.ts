@@ -1,6 +1,6 @@
 import { beforeAll, describe, expect, test, vi } from 'vitest';
 import { measureWork } from '../../tests/support/cpu-time';
-import { configureRedaction, redactAll } from './redact';
+import { configureRedaction, redactAll, redactAttachmentUrl } from './redact';
 
 const ID = 'ab'.repeat(32);
 
@@ -50,3 +50,11 @@ describe('redactAll', () => {
     expect(redact.redactAll(`/opt/app ${ID}`)).toBe(`/opt/app ${ID}`);
   });
 });
+
+test.each([
+  ['https://files.test/file/7?key=abc#top', 'https://files.test/file/7#top'],
+  ['blob:http://mivra.localhost/1-2', 'blob:http://mivra.localhost/1-2'],
+  ['recording', '[REDACTED]'],
+])('of the address %j a log gets %j', (address, redacted) =>
+  expect(redactAttachmentUrl(address)).toBe(redacted),
+);

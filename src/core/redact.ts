@@ -55,6 +55,17 @@ export function redactAll(text: string): string {
   return folders ? redacted.replace(folders, PLACEHOLDER) : redacted;
 }
 
+/** What stands behind the path of a file's address may be a secret. */
+export function redactAttachmentUrl(text: string): string {
+  try {
+    const url = new URL(text);
+    url.search = '';
+    return url.href;
+  } catch {
+    return PLACEHOLDER;
+  }
+}
+
 function lastThree(id: string): string {
   return id.replace(/\r\n|\r|\n/g, '').slice(-3);
 }

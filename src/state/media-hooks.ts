@@ -3,6 +3,7 @@ import { useEffect, useRef, useState } from 'react';
 import { DEFAULT_MIN_AUDIO_MEMORY_SIZE } from '../core/constants';
 import { log } from '../core/log';
 import { perfEnd, perfStart } from '../core/perf';
+import { redactAttachmentUrl } from '../core/redact';
 import { stateSurroundings, type Waveform } from './surroundings';
 
 /** Gives the URL to show once the file is decrypted, and the last one until then. Avatars stay decrypted for longer. */
@@ -81,7 +82,11 @@ export function useAudioPeaks(
         }
       })
       .catch(error => {
-        log.error('MessageAudio: computePeaks error,corrupted URL ', audioUrl, error);
+        log.error(
+          'MessageAudio: computePeaks error,corrupted URL ',
+          redactAttachmentUrl(audioUrl),
+          error,
+        );
         setUnreadableUrl(audioUrl);
       });
     return () => {
