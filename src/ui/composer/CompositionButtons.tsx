@@ -20,6 +20,17 @@ export const AddStagedAttachmentButton = ({ onClick }: Props) => (
   </Small>
 );
 
+export const SendFundDisableButton = ({ onClick }: Props) => (
+  <Small {...tooltip('Send ZQV')}>
+    <MivraIconButton
+      iconType="torviaCoinLogo"
+      iconSize={20}
+      aria-label="Send ZQV"
+      onClick={onClick}
+    />
+  </Small>
+);
+
 export const ToggleEmojiButton = ({ isOpen, onClick }: Props & { readonly isOpen: boolean }) => (
   <MivraIconButton
     iconType="emoji"
