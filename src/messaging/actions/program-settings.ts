@@ -17,6 +17,8 @@ export function setTheme(theme: Theme): Promise<void> {
   return setThemeSetting(theme);
 }
 
+export const toggleTheme = () => setTheme(getThemeSetting() === 'dark' ? 'light' : 'dark');
+
 export const getHideMenuBar = () => settings.hideMenuBar.get();
 export const setHideMenuBar = (isHidden: boolean) => settings.hideMenuBar.set(isHidden);
 

@@ -8,9 +8,9 @@ import type { StoreState } from '../../state/store';
 import { ToastUtils } from '../../state/toasts';
 import { toggleAudioAutoplay, toggleMessageRequests } from '../../state/user-config';
 import {
-  setTheme,
   toggleCallMediaPermissionsTo,
   toggleMediaPermissions,
+  toggleTheme,
   updateZoomFactor,
 } from './program-settings';
 
@@ -162,7 +162,7 @@ const darkMode: ToggleRow = {
   getTitle: () => 'Dark Mode',
   icon: 'sun',
   state: inStore(({ theme }) => theme === 'dark'),
-  toggle: () => setTheme(settings.theme.get() === 'dark' ? 'light' : 'dark'),
+  toggle: toggleTheme,
 };
 
 const startInTray: ToggleRow = {

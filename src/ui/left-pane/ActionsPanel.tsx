@@ -8,8 +8,7 @@ import { openCallHistory } from '../../messaging/calls/open-call-history';
 import { getVersion } from '../../shell/page/window-info';
 import { getUnreadMessageCount } from '../../state/conversation-list';
 import { closeRightPanel } from '../../state/conversations';
-import { useConversationBeingRead, useConversationVynHolder } from '../../state/hooks';
-import { editProfileModal } from '../../state/modals';
+import { useConversationBeingRead } from '../../state/hooks';
 import { clearSearch } from '../../state/search';
 import {
   getFocusedSection,
@@ -19,31 +18,23 @@ import {
 } from '../../state/section';
 import type { StoreState } from '../../state/store';
 import { getTheme } from '../../state/theme';
-import { getOurNumber } from '../../state/user';
 import { MivraIcon, type MivraIconType } from '../icons';
-import { Avatar, AvatarSize } from '../kit/Avatar';
+import { AvatarSize } from '../kit/Avatar';
 import { CountPill, shortenCount } from '../kit/CountPill';
 import { tooltip } from '../kit/TooltipHost';
 import { NewChatMenu } from './NewChatMenu';
 import { OnionStatusLight } from './OnionStatusLight';
+import { OurAvatar } from './OurAvatar';
 import { LOW_WINDOW, SectionButton } from './SectionButton';
 
 /** In a narrow window it gives way to the messages, before the list does. */
 export const RAIL_WIDTH = 'clamp(90px, 100cqw - 660px, 125px)';
 
 export function ActionsPanel() {
-  const dispatch = useDispatch();
-  const ourId = useSelector(getOurNumber);
-  const isVynHolder = useConversationVynHolder(ourId);
   return (
     <Rail aria-label={i18n('sections')}>
       <Us>
-        <Avatar
-          size={AvatarSize.L}
-          pubkey={ourId}
-          isVynHolder={isVynHolder}
-          onAvatarClick={() => dispatch(editProfileModal({}))}
-        />
+        <OurAvatar size={AvatarSize.L} />
         <OnionStatusLight />
       </Us>
       <Sections>

@@ -19,17 +19,21 @@ import { ListItemBadges } from './ListItemBadges';
 
 /** Pixels, with the gap below it. */
 export const CONVERSATION_ROW_HEIGHT = 82;
+export const CONTACT_ROW_HEIGHT = 64;
 
 interface Props {
   readonly conversationId: string;
   readonly tabIndex?: 0 | -1;
   readonly isSearchHit?: boolean;
+  /** Low, and without what was written last. */
+  readonly isContact?: boolean;
 }
 
 export const ConversationListItem = memo(function ConversationListItem({
   conversationId: id,
   tabIndex,
   isSearchHit,
+  isContact = false,
 }: Props) {
   const conversation = useConversationPropsById(id);
   const isSelected = useSelector(
@@ -56,6 +60,7 @@ export const ConversationListItem = memo(function ConversationListItem({
     unreadCount && 'unread',
     unreadCount && mentionedUs && !isSearchHit && 'mentioned',
     isSelected && 'selected',
+    isContact && 'contact',
   ];
   return (
     <Row
@@ -97,10 +102,11 @@ export const ConversationListItem = memo(function ConversationListItem({
           <ListItemBadges
             conversation={conversation}
             unreadCount={unreadCount}
+            hasIcons={!isContact}
             tabIndex={tabIndex}
           />
         </div>
-        <LastMessage conversation={conversation} />
+        {!isContact && <LastMessage conversation={conversation} />}
       </div>
     </Row>
   );
@@ -155,6 +161,10 @@ const Row = styled.div`
   transition: background-color var(--default-duration);
   user-select: none;
 
+  &.contact {
+    height: ${CONTACT_ROW_HEIGHT - 4}px;
+    padding-block: 0;
+  }
   &.unread {
     background: var(--color-conversation-item-has-unread);
   }

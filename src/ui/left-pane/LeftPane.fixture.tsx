@@ -10,7 +10,11 @@ import { updateIsOnline, updateOnionPaths } from '../../state/network-status';
 import { searchFinished, updateSearchTerm } from '../../state/search';
 import { SectionType, setOverlayMode, showLeftPaneSection } from '../../state/section';
 import type { MivraStore } from '../../state/store';
+import { CirclularIcon } from './CirclularIcon';
 import { LeftPane } from './LeftPane';
+import { ContactListItem, LeftPaneContactSection } from './LeftPaneContactSection';
+import { Panel } from './Panel';
+import { OverlayHeader } from './SectionHeader';
 
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
@@ -126,6 +130,21 @@ export default {
       }),
     );
     return inWindow(<LeftPane />);
+  },
+  contacts: store => {
+    fill(store);
+    store.dispatch(showLeftPaneSection(SectionType.Contact));
+    return inWindow(
+      <>
+        <LeftPaneContactSection />
+        <Panel>
+          <OverlayHeader title="New Chat" subtitle="Enter an id" />
+          <ContactListItem pubkey={idOf('1')} onClick={() => {}} />
+          <ContactListItem pubkey={OUR_ID} />
+          <CirclularIcon />
+        </Panel>
+      </>,
+    );
   },
   'what a search found': store => {
     fill(store);

@@ -10,14 +10,16 @@ import { tooltip } from '../kit/TooltipHost';
 interface Props {
   readonly conversation: ConversationModelProps;
   readonly unreadCount: number | undefined;
+  /** Where it stands among the chats: whether it is pinned, and how it notifies. */
+  readonly hasIcons: boolean;
   readonly tabIndex: 0 | -1 | undefined;
 }
 
 const NOTIFICATION_ICONS = { all: undefined, disabled: 'mute', mentions_only: 'bell' } as const;
 
-export function ListItemBadges({ conversation, unreadCount = 0, tabIndex }: Props) {
+export function ListItemBadges({ conversation, unreadCount = 0, hasIcons, tabIndex }: Props) {
   const { id, isPinned, currentNotificationSetting = 'all', mentionedUs } = conversation;
-  const notificationIcon = NOTIFICATION_ICONS[currentNotificationSetting];
+  const notificationIcon = hasIcons && NOTIFICATION_ICONS[currentNotificationSetting];
   return (
     <>
       {notificationIcon && (
@@ -37,7 +39,7 @@ export function ListItemBadges({ conversation, unreadCount = 0, tabIndex }: Prop
         </MentionPill>
       )}
       {unreadCount > 0 && <CountPill>{shortenCount(unreadCount)}</CountPill>}
-      {isPinned && (
+      {hasIcons && isPinned && (
         <Pin>
           <MivraIcon iconType="pin" iconSize={14} />
         </Pin>
