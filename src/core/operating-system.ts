@@ -26,5 +26,14 @@ export function isWindows(minVersion?: string): boolean {
   );
 }
 
+/** Of Windows, the first whose notifications sound and come together. */
+const MIN_WINDOWS_VERSION = '8.0.0';
+
 export const isAudioNotificationSupported = (): boolean =>
-  isWindows('8.0.0') || isMacOS() || isLinux();
+  isWindows(MIN_WINDOWS_VERSION) || isMacOS() || isLinux();
+
+export const isNotificationGroupingSupported = (): boolean =>
+  !isWindows() || isWindows(MIN_WINDOWS_VERSION);
+
+/** On macOS the menu bar belongs to the system. */
+export const isHideMenuBarSupported = (): boolean => !isMacOS();

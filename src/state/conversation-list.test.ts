@@ -1,20 +1,31 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import messages from '../../_locales/en/messages.json';
 import { makeConversation } from '../../tests/support/props';
 import { createTestStore, OUR_ID } from '../../tests/support/stage';
 import { setupi18n } from '../core/i18n';
+import { Storage } from '../data/item-store';
 import {
   getConversationHeaderTitleProps,
   getConversationRequests,
+  getConversationsCount,
+  getCurrentNotificationSettingText,
   getDirectContacts,
+  getIsSelectedBlocked,
+  getIsSelectedNoteToSelf,
+  getIsSelectedPrivate,
   getIsTypingEnabled,
   getLeftPaneConversationIds,
   getLeftPaneLists,
+  getMe,
   getNumberOfPinnedConversations,
+  getOurPrimaryConversation,
   getPrivateAndBlockedContactsPubkeys,
   getPrivateContactsPubkeys,
   getSortedConversations,
   getUnreadConversationRequests,
+  isClosedGroupConversation,
+  isGroupConversation,
+  isPublicGroupConversation,
 } from './conversation-list';
 import type { ConversationModelProps } from './conversation-props';
 import { conversationsChanged, getEmptyConversationState } from './conversations';
@@ -136,11 +147,49 @@ test('what changes in one conversation leaves alone what is selected of others',
   }
 });
 
-test('without an open conversation there is nothing to type in', () => {
+test('without an open conversation there is nothing to type in and nothing to tell', () => {
   const conversation = makeConversation({ id: 'a' });
-  expect(getIsTypingEnabled(storeWith([conversation]).getState())).toBe(false);
+  const closed = storeWith([conversation]).getState();
+  expect(getIsTypingEnabled(closed)).toBe(false);
+  expect(getCurrentNotificationSettingText(closed)).toBeUndefined();
+  expect(getConversationsCount(closed)).toBe(1);
   const state = storeWith([conversation], 'a').getState();
   expect(getIsTypingEnabled(state)).toBe(true);
+  expect(getCurrentNotificationSettingText(state)).toBe('All');
   const left = storeWith([{ ...conversation, left: true }], 'a');
   expect(getIsTypingEnabled(left.getState())).toBe(false);
+  const quiet = storeWith([{ ...conversation, currentNotificationSetting: 'mentions_only' }], 'a');
+  expect(getCurrentNotificationSettingText(quiet.getState())).toBe('Mentions Only');
+});
+
+const isOpen = {
+  aContact: getIsSelectedPrivate,
+  ourselves: getIsSelectedNoteToSelf,
+  someoneBlocked: getIsSelectedBlocked,
+  aGroup: isGroupConversation,
+  aSecretGroup: isClosedGroupConversation,
+  aRoom: isPublicGroupConversation,
+};
+
+test.each<[string, Partial<ConversationModelProps>, (keyof typeof isOpen)[]]>([
+  ['contact', {}, ['aContact']],
+  ['blocked contact', { isBlocked: true }, ['aContact', 'someoneBlocked']],
+  ['note to self', { isMe: true }, ['aContact', 'ourselves']],
+  ['secret group', { type: 'group' }, ['aGroup', 'aSecretGroup']],
+  ['room', { type: 'group', isPublic: true }, ['aGroup', 'aRoom']],
+])('what an open %s is', (_what, props, answers) => {
+  const state = storeWith([makeConversation({ id: 'a', ...props })], 'a').getState();
+  const said = Object.entries(isOpen).filter(([, question]) => question(state));
+  expect(said.map(([name]) => name)).toEqual(answers);
+  const closed = storeWith([]).getState();
+  expect(Object.values(isOpen).some(question => question(closed))).toBe(false);
+});
+
+test('we are among the conversations, by our own id and by that of the account', async () => {
+  const us = makeConversation({ id: OUR_ID, isMe: true });
+  const state = storeWith([us]).getState();
+  expect(getMe(state)).toBe(us);
+  expect(getOurPrimaryConversation(state)).toBeUndefined();
+  vi.spyOn(Storage, 'get').mockReturnValueOnce(OUR_ID);
+  expect(getOurPrimaryConversation(state)).toBe(us);
 });

@@ -2,10 +2,13 @@
 import { weakMapMemoize } from '@reduxjs/toolkit';
 import { toLanguageTag } from '../core/i18n';
 import type { TranslationFunction } from '../core/page-globals';
+import { Storage } from '../data/item-store';
 import {
   type ConversationModelProps,
   canWriteIn,
+  describeNotificationSetting,
   hasValidIncomingRequestValues,
+  isClosedGroup,
 } from './conversation-props';
 import {
   type ConversationState,
@@ -17,7 +20,7 @@ import {
 import { createSorter } from './sorter';
 import { createStableSelector } from './stable';
 import { stateSurroundings } from './surroundings';
-import { getIntl } from './user';
+import { getIntl, getOurNumber, type WithUser } from './user';
 
 type Lookup = ConversationState['conversationLookup'];
 type Comparator = (left: ConversationModelProps, right: ConversationModelProps) => number;
@@ -158,6 +161,10 @@ const isConfirmedContact = (conversation: ConversationModelProps) =>
 const idsOf = (conversations: readonly ConversationModelProps[]) =>
   conversations.map(({ id }) => id);
 
+export const getConversationsCount = createStableSelector(
+  [getConversationLookup],
+  lookup => Object.keys(lookup).length,
+);
 export const getNumberOfPinnedConversations = createStableSelector(
   [getConversationLookup],
   lookup => Object.values(lookup).filter(({ isPinned }) => isPinned).length,
@@ -166,6 +173,11 @@ export const getNumberOfPinnedConversations = createStableSelector(
 export const getBlockedPubkeys = createStableSelector([getConversationLookup], () =>
   stateSurroundings.get().blocked.getBlockedNumbers(),
 );
+
+export const getMe = (state: WithConversations & WithUser) =>
+  getConversationLookup(state)[getOurNumber(state)];
+export const getOurPrimaryConversation = (state: WithConversations) =>
+  getConversationLookup(state)[Storage.get('primaryDevicePubKey', '')];
 
 export function getSelectedConversation(
   state: WithConversations,
@@ -185,9 +197,19 @@ const ofSelected =
 export const getSelectedConversationIsPublic = ofSelected(({ isPublic }) => isPublic);
 export const getIsTypingEnabled = ofSelected(canWriteIn);
 export const isGroupConversation = ofSelected(({ type }) => type === 'group');
+export const isClosedGroupConversation = ofSelected(isClosedGroup);
 export const isPublicGroupConversation = ofSelected(
   ({ type, isPublic }) => type === 'group' && isPublic,
 );
+export const getIsSelectedPrivate = ofSelected(({ isPrivate }) => isPrivate);
+export const getIsSelectedBlocked = ofSelected(({ isBlocked }) => isBlocked);
+export const getIsSelectedNoteToSelf = ofSelected(({ isMe }) => isMe);
+
+/** Nothing while no conversation is open. */
+export function getCurrentNotificationSettingText(state: WithConversations): string | undefined {
+  const conversation = getSelectedConversation(state);
+  return conversation && describeNotificationSetting(conversation.currentNotificationSetting);
+}
 
 /** What the header of the open conversation shows. */
 export interface ConversationHeaderTitleProps

@@ -28,6 +28,7 @@ export interface ConversationModelProps {
   readonly profileName?: string;
   readonly hasNickname?: boolean;
   readonly avatarPath?: string;
+  readonly walletAddress?: string;
 
   readonly isTyping?: boolean;
   readonly unreadCount?: number;
@@ -67,6 +68,13 @@ export const getGivenName = (conversation: ConversationModelProps | undefined) =
 /** Its id if it has no name. */
 export const getUsername = (conversation: ConversationModelProps): string =>
   getGivenName(conversation) || conversation.id;
+
+export const isClosedGroup = (conversation: ConversationModelProps | undefined): boolean =>
+  Boolean(conversation?.isGroup && !conversation.isPublic);
+
+export const describeNotificationSetting = (
+  setting: ConversationNotificationSetting = 'all',
+): string => i18n(`notificationForConvo_${setting}`);
 
 /** As in "12 members". */
 export const formatMemberCount = (count: number): string =>

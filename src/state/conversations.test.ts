@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { makeConversation, makeMessage } from '../../tests/support/props';
 import {
+  addMessageIdToSelection,
   type ConversationState,
   conversationAdded,
   conversationRemoved,
@@ -17,6 +18,7 @@ import {
   pageFetchEnded,
   pageFetchStarted,
   quoteMessage,
+  removeMessageIdFromSelection,
   resetConversationExternal,
   showScrollToBottomButton,
   toggleSelectedMessageId,
@@ -272,4 +274,7 @@ test('a page is dropped when it belongs to no end of what is loaded', () => {
 test('one of several selected messages can be taken back', () => {
   const selected = run(['x', 'y', 'z'].map(id => toggleSelectedMessageId(id)));
   expect(run([toggleSelectedMessageId('y')], selected).selectedMessageIds).toEqual(['x', 'z']);
+  expect(run([removeMessageIdFromSelection('y')], selected).selectedMessageIds).toEqual(['x', 'z']);
+  expect(run([removeMessageIdFromSelection('other')], selected)).toBe(selected);
+  expect(run([addMessageIdToSelection('y')], selected)).toBe(selected);
 });

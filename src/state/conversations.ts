@@ -315,11 +315,18 @@ const conversationsSlice = createSlice({
       state.showScrollButton = payload;
     },
 
-    toggleSelectedMessageId(state, { payload: id }: PayloadAction<string>) {
-      const { selectedMessageIds } = state;
-      state.selectedMessageIds = selectedMessageIds.includes(id)
-        ? selectedMessageIds.filter(selected => selected !== id)
-        : [...selectedMessageIds, id];
+    addMessageIdToSelection({ selectedMessageIds }, { payload: id }: PayloadAction<string>) {
+      select(selectedMessageIds, id);
+    },
+    removeMessageIdFromSelection({ selectedMessageIds }, { payload: id }: PayloadAction<string>) {
+      deselect(selectedMessageIds, id);
+    },
+    toggleSelectedMessageId({ selectedMessageIds }, { payload: id }: PayloadAction<string>) {
+      if (selectedMessageIds.includes(id)) {
+        deselect(selectedMessageIds, id);
+      } else {
+        select(selectedMessageIds, id);
+      }
     },
     resetSelectedMessageIds(state) {
       state.selectedMessageIds = [];
@@ -445,6 +452,19 @@ function removeFromLightBox(state: ConversationState, messageId: string): void {
   }
 }
 
+function select(selectedIds: string[], id: string): void {
+  if (!selectedIds.includes(id)) {
+    selectedIds.push(id);
+  }
+}
+
+function deselect(selectedIds: string[], id: string): void {
+  const index = selectedIds.indexOf(id);
+  if (index >= 0) {
+    selectedIds.splice(index, 1);
+  }
+}
+
 export const conversationsReducer = conversationsSlice.reducer;
 
 export const {
@@ -467,6 +487,8 @@ export const {
   markConversationFullyRead,
   unreadMessageFound,
   showScrollToBottomButton,
+  addMessageIdToSelection,
+  removeMessageIdFromSelection,
   toggleSelectedMessageId,
   resetSelectedMessageIds,
   openRightPanel,

@@ -9,8 +9,23 @@ import type { ConversationModelProps } from './conversation-props';
 import { conversationsChanged, getEmptyConversationState } from './conversations';
 import {
   useConversationPropsById,
+  useConversationRealName,
   useConversationsUsernameWithQuoteOrFullPubkey,
+  useConversationTorviaAddress,
   useConversationUsernameOrShorten,
+  useExpireTimer,
+  useHasNickname,
+  useIsApproved,
+  useIsBlocked,
+  useIsKickedFromGroup,
+  useIsLeft,
+  useIsPinned,
+  useIsRequest,
+  useMembersAvatars,
+  useNotificationSetting,
+  useOurAvatarPath,
+  useOurConversationUsername,
+  useWeAreAdmin,
 } from './hooks';
 import { useAudioPeaks, useEncryptedFileFetch } from './media-hooks';
 import { stateSurroundings } from './surroundings';
@@ -78,6 +93,72 @@ test('contacts go by their profile name, then their name, then their id', () => 
   expect(nameOf({})).toBe('(...ababab)');
   const quoted = () => useConversationsUsernameWithQuoteOrFullPubkey([OUR_ID, 'You', id]);
   expect(renderWith([], quoted)).toEqual(['You', 'You', id]);
+});
+
+test('what a component reads of one conversation', () => {
+  const read = () => {
+    const flags = {
+      isBlocked: useIsBlocked('a'),
+      hasNickname: useHasNickname('a'),
+      isKicked: useIsKickedFromGroup('a'),
+      weAreAdmin: useWeAreAdmin('a'),
+      isPinned: useIsPinned('a'),
+      isApproved: useIsApproved('a'),
+      isLeft: useIsLeft('a'),
+      isRequest: useIsRequest('a'),
+    };
+    return {
+      flags: Object.keys(flags).filter(flag => flags[flag as keyof typeof flags]),
+      name: useConversationRealName('a'),
+      wallet: useConversationTorviaAddress('a'),
+      timer: useExpireTimer('a'),
+      notifies: useNotificationSetting('a'),
+    };
+  };
+  expect(renderWith([], read)).toEqual({ flags: [], notifies: 'all' });
+  const stranger = { id: 'a', name: 'Robert', walletAddress: 'w', isApproved: false };
+  expect(renderWith([makeConversation(stranger)], read)).toEqual({
+    flags: ['isRequest'],
+    name: 'Robert',
+    wallet: 'w',
+    notifies: 'all',
+  });
+  const group = makeConversation({
+    id: 'a',
+    type: 'group',
+    name: 'Quay',
+    left: true,
+    weAreAdmin: true,
+    expireTimer: 5,
+    currentNotificationSetting: 'disabled',
+  });
+  expect(renderWith([group], read)).toEqual({
+    flags: ['weAreAdmin', 'isLeft'],
+    timer: 5,
+    notifies: 'disabled',
+  });
+});
+
+test('what a component reads of ourselves', () => {
+  const us = makeConversation({ id: OUR_ID, profileName: 'Me', avatarPath: 'face' });
+  expect(renderWith([us], useOurConversationUsername)).toBe('Me');
+  expect(renderWith([us], useOurAvatarPath)).toBe('face');
+});
+
+test.each([
+  [
+    ['zoe', OUR_ID, 'bob', 'ann'],
+    ['ann', 'bob'],
+  ],
+  [
+    [OUR_ID, 'zoe'],
+    ['zoe', OUR_ID],
+  ],
+  [['stranger', 'other stranger', 'zoe'], undefined],
+])('of the members %j, %j stand for the group', (members, shown) => {
+  const contacts = ['ann', 'bob', 'zoe', OUR_ID].map(id => makeConversation({ id }));
+  const group = makeConversation({ id: 'group', type: 'group', members });
+  expect(renderWith([...contacts, group], () => useMembersAvatars('group'))).toEqual(shown);
 });
 
 test('an encrypted file shows once it is decrypted, and never in the place of the next one', async () => {

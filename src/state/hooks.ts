@@ -3,7 +3,13 @@
  */
 import { shallowEqual, useSelector } from 'react-redux';
 import { PubKey } from '../core/pubkey';
-import { type ConversationModelProps, getGivenName } from './conversation-props';
+import type { ConversationNotificationSetting } from '../data/conversation-record';
+import {
+  type ConversationModelProps,
+  getGivenName,
+  hasValidIncomingRequestValues,
+  isClosedGroup,
+} from './conversation-props';
 import {
   getConversationLookup,
   getConversations,
@@ -35,14 +41,52 @@ export const useConversationUsername = (id: Id) =>
   useConversation(id, conversation => getGivenName(conversation) || id);
 export const useConversationUsernameOrShorten = (id: Id) =>
   useConversation(id, conversation => getGivenName(conversation) || (id && PubKey.shorten(id)));
+/** What a contact calls themselves. */
+export const useConversationRealName = (id: Id) =>
+  useConversation(id, conversation => (conversation?.isPrivate ? conversation.name : undefined));
 export const useConversationVynHolder = (id: Id) =>
   useConversation(id, conversation => conversation?.isVynHolder);
-export const useIsPrivate = (id: Id) =>
-  useConversation(id, conversation => Boolean(conversation?.isPrivate));
-export const useIsPublic = (id: Id) =>
-  useConversation(id, conversation => Boolean(conversation?.isPublic));
-export const useIsClosedGroup = (id: Id) =>
-  useConversation(id, conversation => Boolean(conversation?.isGroup && !conversation.isPublic));
+export const useConversationTorviaAddress = (id: Id) =>
+  useConversation(id, conversation => conversation?.walletAddress);
+
+export const useOurAvatarPath = () => useAvatarPath(useSelector(getOurNumber));
+export const useOurConversationUsername = () => useConversationUsername(useSelector(getOurNumber));
+
+type Flag =
+  | 'isPrivate'
+  | 'isPublic'
+  | 'isBlocked'
+  | 'hasNickname'
+  | 'isKickedFromGroup'
+  | 'weAreAdmin'
+  | 'isPinned'
+  | 'isApproved'
+  | 'left';
+
+const useFlag = (id: Id, flag: Flag) =>
+  useConversation(id, conversation => Boolean(conversation?.[flag]));
+
+export const useIsPrivate = (id: Id) => useFlag(id, 'isPrivate');
+export const useIsPublic = (id: Id) => useFlag(id, 'isPublic');
+export const useIsBlocked = (id: Id) => useFlag(id, 'isBlocked');
+export const useHasNickname = (id: Id) => useFlag(id, 'hasNickname');
+export const useIsKickedFromGroup = (id: Id) => useFlag(id, 'isKickedFromGroup');
+export const useWeAreAdmin = (id: Id) => useFlag(id, 'weAreAdmin');
+export const useIsPinned = (id: Id) => useFlag(id, 'isPinned');
+export const useIsApproved = (id: Id) => useFlag(id, 'isApproved');
+export const useIsLeft = (id: Id) => useFlag(id, 'left');
+export const useIsClosedGroup = (id: Id) => useConversation(id, isClosedGroup);
+
+/** Seconds. */
+export const useExpireTimer = (id: Id) =>
+  useConversation(id, conversation => conversation?.expireTimer);
+export const useNotificationSetting = (id: Id): ConversationNotificationSetting =>
+  useConversation(id, conversation => conversation?.currentNotificationSetting ?? 'all');
+/** A stranger's first message waits for an answer there. */
+export const useIsRequest = (id: Id) =>
+  useConversation(id, conversation =>
+    Boolean(conversation && hasValidIncomingRequestValues(conversation)),
+  );
 
 /** The conversation whose newest messages are in view. What comes there is read a moment later: a count would only blink. */
 export function useConversationBeingRead(): Id {
@@ -76,3 +120,19 @@ export const useConversationsUsernameWithQuoteOrFullPubkey = (ids: readonly stri
       ),
     shallowEqual,
   );
+
+/** The two members who stand for a secret group: we are one only when there are not two others. */
+export const useMembersAvatars = (groupId: Id): string[] | undefined =>
+  useSelector((state: WithConversations & WithUser) => {
+    const lookup = getConversationLookup(state);
+    const group = groupId ? lookup[groupId] : undefined;
+    if (!isClosedGroup(group)) {
+      return undefined;
+    }
+    const ourId = getOurNumber(state);
+    const members = group?.members?.toSorted() ?? [];
+    const shown = [...members.filter(id => id !== ourId), ...members.filter(id => id === ourId)]
+      .slice(0, 2)
+      .filter(id => lookup[id]);
+    return shown.length > 0 ? shown : undefined;
+  }, shallowEqual);

@@ -193,5 +193,6 @@ export interface PropsForMessageDetail {
 }
 
 export interface MessageDetailContact extends FormattedContact {
+  readonly status?: MessagePropStatus;
   readonly errors?: MessageErrorRecord[];
 }

@@ -72,6 +72,12 @@ const stagedAttachmentsSlice = createSlice({
         return isFirst;
       });
     },
+    removeAllStagedAttachmentsInConversation(
+      state,
+      { payload: { conversationKey } }: PayloadAction<OfConversation>,
+    ) {
+      removeAll(state, conversationKey);
+    },
     removeStagedAttachmentInConversation(
       { stagedAttachments },
       { payload }: PayloadAction<OfConversation & { readonly filename: string }>,
@@ -94,12 +100,14 @@ const stagedAttachmentsSlice = createSlice({
     },
   },
   extraReducers: builder => {
-    builder.addCase(conversationRemoved, ({ stagedAttachments }, { payload: id }) => {
-      stagedAttachments[id]?.forEach(releaseUrls);
-      delete stagedAttachments[id];
-    });
+    builder.addCase(conversationRemoved, (state, { payload: id }) => removeAll(state, id));
   },
 });
+
+function removeAll({ stagedAttachments }: StagedAttachmentsState, conversationKey: string): void {
+  stagedAttachments[conversationKey]?.forEach(releaseUrls);
+  delete stagedAttachments[conversationKey];
+}
 
 function releaseUrls({ url, videoUrl }: Pick<StagedAttachment, 'url' | 'videoUrl'>): void {
   for (const objectUrl of [url, videoUrl]) {
@@ -115,6 +123,7 @@ export const {
   addStagedAttachmentsInConversation,
   captionStagedAttachment,
   changeFilesOnTheirWay,
+  removeAllStagedAttachmentsInConversation,
   removeStagedAttachmentInConversation,
 } = stagedAttachmentsSlice.actions;
 

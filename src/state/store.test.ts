@@ -22,6 +22,7 @@ import {
 import {
   addStagedAttachmentsInConversation,
   getStagedAttachmentsForCurrentConversation,
+  removeAllStagedAttachmentsInConversation,
   removeStagedAttachmentInConversation,
   type StagedAttachment,
 } from './staged-attachments';
@@ -154,4 +155,8 @@ test('staged files have names of their own, a voice note comes alone, and their 
   expect(revoked).toEqual(['blob:1', 'blob:2']);
   remove('film');
   expect(staged()).toEqual({ a: [] });
+  add(picture, { fileName: 'film', url: 'blob:3' });
+  store.dispatch(removeAllStagedAttachmentsInConversation({ conversationKey: 'a' }));
+  expect(staged()).toEqual({});
+  expect(revoked).toEqual(['blob:1', 'blob:2', 'blob:1', 'blob:2', 'blob:3']);
 });

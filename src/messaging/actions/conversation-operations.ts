@@ -5,6 +5,7 @@ import { askToConfirm } from '../../state/confirmation';
 import {
   type ConversationModelProps,
   canWriteIn,
+  describeNotificationSetting,
   getUsername,
   hasValidIncomingRequestValues,
 } from '../../state/conversation-props';
@@ -85,7 +86,7 @@ const notifications: ConversationOperation = {
     const settings: ConversationNotificationSetting[] = ['all', 'disabled'];
     // In a chat of two every message is meant for us.
     return (isPrivate ? settings : [...settings, 'mentions_only' as const]).map(setting => ({
-      label: i18n(`notificationForConvo_${setting}`),
+      label: describeNotificationSetting(setting),
       isChosen: setting === currentNotificationSetting,
       run: () => setNotificationForConvoId(id, setting),
     }));

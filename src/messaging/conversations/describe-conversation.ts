@@ -28,6 +28,7 @@ export function getConversationModelProps(conversation: ConversationModel): Conv
       mentionedUs: Boolean(attributes.mentionedUs),
       isBlocked: conversation.isBlocked(),
       hasNickname: Boolean(attributes.nickname),
+      walletAddress: attributes.walletAddress,
       isKickedFromGroup: Boolean(attributes.isKickedFromGroup),
       left: Boolean(attributes.left),
       isPinned: conversation.isPinned(),

@@ -336,14 +336,14 @@ test.each([
   expect(props.propsForMessage.quote).toMatchObject({ messageId: '5', ...expected });
 });
 
-test('the details list the recipients, each with what went wrong for them', () => {
+test('the details list the recipients with what became of the message for each', () => {
   const errors = [{ number: bob, name: 'Lost' }, { name: 'General' }];
-  const sent = outgoing({ sent_to: [bob, alice], errors, direction: 'outgoing' });
+  const sent = outgoing({ sent_to: [bob, alice], read_by: [alice], errors, direction: 'outgoing' });
   expect(sent.getPropsForMessageDetail()).toMatchObject({
     errors: [{ name: 'General' }],
     contacts: [
-      { pubkey: alice, errors: undefined },
-      { pubkey: bob, errors: [{ number: bob }] },
+      { pubkey: alice, status: 'read', errors: undefined },
+      { pubkey: bob, status: 'sent', errors: [{ number: bob }] },
     ],
   });
   const received = message({}).getPropsForMessageDetail();

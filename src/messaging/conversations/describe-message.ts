@@ -328,6 +328,7 @@ export function getPropsForMessageDetail(message: MessageModel): PropsForMessage
       const ownErrors = errors.filter(error => error.number === id);
       return {
         ...findAndFormatContact(id),
+        status: message.getStatus(id) ?? message.getMessagePropStatus(),
         errors: ownErrors.length > 0 ? ownErrors : undefined,
       };
     }),

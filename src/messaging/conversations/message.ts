@@ -106,6 +106,14 @@ export class MessageModel extends RecordModel<MessageAttributes> {
     return getConversationUnsafe(this.get('conversationId'));
   }
 
+  /** What became of the message for one of those it went to. */
+  getStatus(id: string): 'read' | 'sent' | undefined {
+    if (this.get('read_by')?.includes(id)) {
+      return 'read';
+    }
+    return this.get('sent_to')?.includes(id) ? 'sent' : undefined;
+  }
+
   getMessagePropStatus(): MessagePropStatus | undefined {
     if (this.hasErrors()) {
       return 'error';

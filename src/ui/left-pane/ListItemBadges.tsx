@@ -1,7 +1,10 @@
 /** What stands at the end of a conversation's name: how it notifies, and what waits there unread. */
 import { styled } from 'styled-components';
 import { openAtUnreadMention } from '../../messaging/actions/open-mention';
-import type { ConversationModelProps } from '../../state/conversation-props';
+import {
+  type ConversationModelProps,
+  describeNotificationSetting,
+} from '../../state/conversation-props';
 import { MivraIcon } from '../icons';
 import { CountPill, shortenCount } from '../kit/CountPill';
 import { onPress } from '../kit/press';
@@ -23,7 +26,7 @@ export function ListItemBadges({ conversation, unreadCount = 0, hasIcons, tabInd
   return (
     <>
       {notificationIcon && (
-        <Muted role="img" aria-label={i18n(`notificationForConvo_${currentNotificationSetting}`)}>
+        <Muted role="img" aria-label={describeNotificationSetting(currentNotificationSetting)}>
           <MivraIcon iconType={notificationIcon} iconSize="medium" />
         </Muted>
       )}

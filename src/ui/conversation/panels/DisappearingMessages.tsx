@@ -4,7 +4,7 @@ import { useSelector } from 'react-redux';
 import { styled } from 'styled-components';
 import { setDisappearingMessagesByConvoId } from '../../../messaging/actions/conversation-settings';
 import { ExpirationTimerOptions } from '../../../messaging/conversations/timer-choices';
-import { useConversationPropsById } from '../../../state/hooks';
+import { useExpireTimer } from '../../../state/hooks';
 import { getTimerOptions } from '../../../state/timer-options';
 import { MivraIcon } from '../../icons';
 import { useFocusReturn } from '../../kit/use-focus-return';
@@ -12,7 +12,7 @@ import { Box, RowButton } from './sections';
 
 export function DisappearingMessages({ conversationId }: { readonly conversationId: string }) {
   const [isOpen, setIsOpen] = useState(false);
-  const { expireTimer } = useConversationPropsById(conversationId) ?? {};
+  const expireTimer = useExpireTimer(conversationId);
   return (
     <Box>
       <RowButton type="button" aria-expanded={isOpen} onClick={() => setIsOpen(!isOpen)}>
