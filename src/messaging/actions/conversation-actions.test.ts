@@ -20,6 +20,7 @@ import { OpenGroupData } from '../../data/open-groups';
 import { incomingCall } from '../../state/calls';
 import { getConversationRequests } from '../../state/conversation-list';
 import { openConversationExternal } from '../../state/conversations';
+import { updateBanOrUnbanUserModal } from '../../state/modals';
 import type { MivraStore } from '../../state/store';
 import { closeToast } from '../../state/toasts';
 import { forceSyncConfigurationNowIfNeeded } from '../account/configuration-sync';
@@ -47,6 +48,7 @@ import {
   declineAllWithConfirm,
   declineConversationWithConfirm,
 } from './message-requests';
+import { banUser, unbanUser } from './moderation';
 import { openAtUnreadMention } from './open-mention';
 import { uploadOurAvatar } from './own-avatar';
 import { replyToMessage } from './reply';
@@ -126,6 +128,18 @@ test('a call with somebody ends as they are blocked', async () => {
   expect(store.getState().call.ongoingWith).toBe(alice);
   await blockConvoById(alice);
   expect(store.getState().call.ongoingWith).toBeUndefined();
+});
+
+test('only accounts can be banned, and only from rooms', () => {
+  banUser(alice.replaceAll('a', 'A'), room);
+  const { banOrUnbanUserModal } = store.getState().modals;
+  expect(banOrUnbanUserModal).toEqual({ banType: 'ban', conversationId: room, pubkey: alice });
+  store.dispatch(updateBanOrUnbanUserModal(null));
+  banUser('0123456789', room);
+  banUser(alice, bob);
+  unbanUser('', room);
+  expect(getToastIds()).toEqual(['userBanFailed', 'userUnbanFailed']);
+  expect(store.getState().modals.banOrUnbanUserModal).toBeNull();
 });
 
 test('a blocked account without a conversation is unblocked', async () => {

@@ -6,10 +6,9 @@ import { updateMessageMoreInfoModal } from '../../state/modals';
 import type { MessageRow } from '../../state/timeline';
 import { ToastUtils } from '../../state/toasts';
 import { getMessageById } from '../conversations/load-messages';
-import { showBanUserByConvoId, showUnbanUserByConvoId } from './conversation-dialogs';
 import { copyBodyToClipboard } from './copy-text';
 import { deleteMessagesById, deleteMessagesByIdForEveryone } from './delete-messages';
-import { addModerator, removeModerators } from './moderation';
+import { addModerator, banUser, removeModerators, unbanUser } from './moderation';
 import type { Operation } from './operation';
 import { replyToMessage } from './reply';
 import { saveOrFetchAttachment } from './save-attachment';
@@ -130,14 +129,14 @@ const banSender: MessageOperation = {
   icon: 'banIcon',
   tone: 'red',
   isOffered: isModeratedByUs,
-  run: ({ convoId, sender }) => showBanUserByConvoId(convoId, sender),
+  run: ({ convoId, sender }) => banUser(sender, convoId),
 };
 
 const unbanSender: MessageOperation = {
   getLabel: () => i18n('unbanUser'),
   icon: 'unBanIcon',
   isOffered: isModeratedByUs,
-  run: ({ convoId, sender }) => showUnbanUserByConvoId(convoId, sender),
+  run: ({ convoId, sender }) => unbanUser(sender, convoId),
 };
 
 const appointSender: MessageOperation = {
