@@ -12,6 +12,7 @@ import {
   getMessageRow,
   getSortedMessagesOfSelectedConversation,
   getSortedMessagesTypesOfSelectedConversation,
+  isFirstUnreadMessageIdAbove,
   sortMessages,
   sortReacts,
   updateFirstMessageOfSeries,
@@ -114,6 +115,9 @@ test('a date stands above the first message of each day, and above the oldest', 
     [afterMidnight, true],
     [beforeMidnight, false],
   ]);
+  const isAbove = (firstUnread?: string) =>
+    isFirstUnreadMessageIdAbove(storeWith(messages, [conversation], firstUnread).getState());
+  expect([isAbove(), isAbove(`${noon}`), isAbove('older')]).toEqual([false, false, true]);
 });
 
 test('the first notice record decides the kind of an entry', () => {

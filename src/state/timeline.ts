@@ -177,6 +177,13 @@ const shownTimeOf = ({ propsForMessage }: MessageModelProps) =>
 
 export const getConversationHasUnread = (state: WithConversations) =>
   Boolean(getFirstUnreadMessageId(state));
+/** It is not loaded. */
+export function isFirstUnreadMessageIdAbove(state: WithConversations): boolean {
+  const id = getFirstUnreadMessageId(state);
+  return (
+    Boolean(id) && !getMessages(state).some(({ propsForMessage }) => propsForMessage.id === id)
+  );
+}
 export const getMostRecentMessageId = (state: WithConversations) =>
   getConversations(state).mostRecentMessageId;
 export const isBeginningLoaded = (state: WithConversations) =>

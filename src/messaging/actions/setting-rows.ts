@@ -1,6 +1,6 @@
 /** All that can be chosen in the settings: one record for each, and the pages draw lists of them. */
 import { log } from '../../core/log';
-import { isHideMenuBarSupported } from '../../core/operating-system';
+import { isMacOS } from '../../core/operating-system';
 import { type FontSize, type Setting, settings } from '../../data/settings';
 import { MivraButtonColor, type MivraIconType } from '../../state/look';
 import type { ConfirmModalProps } from '../../state/modals';
@@ -169,7 +169,7 @@ const startInTray: ToggleRow = {
   getTitle: () => i18n('startInTrayTitle'),
   getDescription: () => 'After closing the window, Mivra runs in the background',
   icon: 'bgProcess',
-  isOffered: isHideMenuBarSupported,
+  isOffered: () => !isMacOS(),
   state: settings.startInTray,
   async toggle() {
     const isOn = !settings.startInTray.get();
