@@ -16,6 +16,8 @@ const REFUSAL = 'not decoded again';
 let us: TestAccount;
 /** What the inside makes of a content: the parts of its reply, or nothing. */
 let reply: (content: string) => unknown;
+/** What it says behind each reply. */
+let chatter: readonly string[] = [];
 /** How many are open. */
 let frames = 0;
 
@@ -30,6 +32,9 @@ beforeAll(async () => {
       const parts = await reply(await content.text());
       if (parts) {
         port2.postMessage([id, ...(parts as unknown[])]);
+      }
+      for (const word of chatter) {
+        port2.postMessage(word);
       }
     };
     return {
@@ -73,6 +78,13 @@ test('one that kills its frame costs only itself, and is not tried again unasked
   expect(await measure('bomb', true)).toEqual(REPORT);
   await vi.advanceTimersByTimeAsync(60_000);
   expect(frames).toBe(0);
+});
+
+test('a frame that says more than it is asked for goes at once', async () => {
+  chatter = ['Listen!'];
+  expect(await measure('photo')).toEqual(REPORT);
+  await expect.poll(() => frames).toBe(0);
+  chatter = [];
 });
 
 test('none has to do without its picture because the machine was too busy to open the darkroom', async () => {

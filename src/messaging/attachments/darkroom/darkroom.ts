@@ -15,15 +15,20 @@ export async function develop<Name extends JobName>(
   isAskedFor = false,
 ): Promise<Report<Name>> {
   if (isAskedFor) {
-    return work(undefined, name, content, asked);
+    return work(name, content, asked, { isAwaited: true });
   }
   const digest = await getDigest(content);
-  // The user, who has just clicked such a file, waits for it.
-  if (!isForgiven(digest)) {
+  // The user has just clicked such a file.
+  const isClicked = isForgiven(digest);
+  if (!isClicked) {
     await whenRested();
   }
   try {
-    return await work(turn => suspect(digest, turn), name, content, asked);
+    return await work(name, content, asked, {
+      isAwaited: isClicked,
+      isLastAttempt: isClicked,
+      guard: turn => suspect(digest, turn),
+    });
   } catch (error) {
     if (error instanceof LostFrameError) {
       await condemn(digest);

@@ -30,6 +30,18 @@ export async function openFrame(): Promise<DarkroomFrame> {
     throw error;
   }
   const { port1: port, port2 } = new MessageChannel();
+  function remove() {
+    removeEventListener('message', removeIfItSpeaks);
+    port.close();
+    frame.remove();
+  }
+  // It answers through the port alone. One that was taken over could keep the window busy with what it says here.
+  function removeIfItSpeaks({ source }: MessageEvent) {
+    if (source === frame.contentWindow) {
+      remove();
+    }
+  }
+  addEventListener('message', removeIfItSpeaks);
   // Sandboxed, it has no origin that could be named.
   frame.contentWindow?.postMessage(undefined, '*', [port2]);
   return {
@@ -48,9 +60,6 @@ export async function openFrame(): Promise<DarkroomFrame> {
         clearInterval(looking);
       }
     },
-    remove() {
-      port.close();
-      frame.remove();
-    },
+    remove,
   };
 }
