@@ -43,10 +43,11 @@ test('a file that is under suspicion comes again when the user asks for it, once
   await message.commit();
   const readFiles = async () => (await getMessageById(message.id))?.get('attachments') ?? [];
   const readPath = async () => (await readFiles())[0]?.path ?? '';
+  const showTrial = vi.fn();
   async function clickTwice(onClick = showOrSaveAttachment) {
     const attachments = (await readFiles()) as PropsForAttachment[];
     const shown = { messageId: message.id, sender: alice, convoId: alice, attachments };
-    await Promise.all([onClick(shown, 0), onClick(shown, 0)]);
+    await Promise.all([onClick(shown, 0, showTrial), onClick(shown, 0, showTrial)]);
   }
 
   await endWhileDecoding();
@@ -57,6 +58,7 @@ test('a file that is under suspicion comes again when the user asks for it, once
   expect(await readAttachmentData(path)).toEqual(CONTENT);
   await expect(readAttachmentData(firstPath)).rejects.toThrow();
   expect(saveFile).not.toHaveBeenCalled();
+  expect(showTrial.mock.calls).toEqual([[true], [false]]);
   expect(await suspect(await getDigest(new Blob([CONTENT])), async () => 'decoded')).toBe(
     'decoded',
   );
@@ -67,4 +69,5 @@ test('a file that is under suspicion comes again when the user asks for it, once
   expect(saveFile).toHaveBeenCalledTimes(1);
   await clickTwice(saveOrFetchAttachment);
   expect(saveFile).toHaveBeenCalledTimes(2);
+  expect(showTrial).toHaveBeenCalledTimes(2);
 });

@@ -11,15 +11,21 @@ import { saveOrFetchAttachment } from './save-attachment';
 export const showOrSaveAttachment = (
   message: Parameters<typeof saveOrFetchAttachment>[0],
   index: number,
+  /** Hears when it is tried again, and when that is over: it may take half a minute. */
+  showTrial: (isUnderWay: boolean) => void,
 ): Promise<void> =>
   allowOnlyOneAtATime(`showOrSaveAttachment ${message.messageId} ${index}`, async () => {
-    if (!(await tryAgain(message.messageId, index))) {
+    if (!(await tryAgain(message.messageId, index, showTrial))) {
       await saveOrFetchAttachment(message, index);
     }
   });
 
 /** As if the file had just come: whatever shows it asks for it anew. */
-async function tryAgain(messageId: string, index: number): Promise<boolean> {
+async function tryAgain(
+  messageId: string,
+  index: number,
+  showTrial: (isUnderWay: boolean) => void,
+): Promise<boolean> {
   const message = await getMessageById(messageId);
   const refused = message?.get('attachments')?.[index];
   // Whoever saves a lost one hears of it.
@@ -27,10 +33,15 @@ async function tryAgain(messageId: string, index: number): Promise<boolean> {
   if (!message || !file || !(await forgive(new Blob([file.data as BlobPart])))) {
     return false;
   }
-  const anew = await processNewAttachment(file);
-  const isPlaced = await message.change(() =>
-    message.set(replaceFile(message.attributes, { type: 'attachment', index }, anew)),
-  );
-  await deleteFilesOf(isPlaced ? refused : anew);
+  showTrial(true);
+  try {
+    const anew = await processNewAttachment(file);
+    const isPlaced = await message.change(() =>
+      message.set(replaceFile(message.attributes, { type: 'attachment', index }, anew)),
+    );
+    await deleteFilesOf(isPlaced ? refused : anew);
+  } finally {
+    showTrial(false);
+  }
   return true;
 }

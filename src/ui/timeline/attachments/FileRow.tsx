@@ -1,4 +1,5 @@
 /** A file that is no picture. A click saves it, or fetches it while it is missing. */
+import { useState } from 'react';
 import { styled } from 'styled-components';
 import { showOrSaveAttachment } from '../../../messaging/actions/show-attachment';
 import { getExtensionForDisplay } from '../../../messaging/attachments/names';
@@ -16,18 +17,19 @@ interface Props {
 
 export function FileRow({ attachment, index, message }: Props) {
   const { fileName, fileSize, url, pending, error } = attachment;
+  const [isTried, setIsTried] = useState(false);
   return (
     <Row
       data-attachmentindex={index}
       onClick={event => {
         event.stopPropagation();
-        showOrSaveAttachment(message, index);
+        showOrSaveAttachment(message, index, setIsTried);
       }}
     >
       <FileIcon
         extension={getExtensionForDisplay(attachment)}
         isMissing={!url}
-        isPending={pending}
+        isPending={pending || isTried}
       />
       <span className="words">
         <span className="name" dir="auto">
