@@ -122,10 +122,11 @@ const Words = styled.div`
   }
 `;
 
-/** In a narrow window they move closer together. */
+/** In a narrow window they move closer together, and shrink where that is not enough. */
 const Buttons = styled.div`
+  --call-button-size: min(60px, 95%);
   display: grid;
-  grid-auto-columns: minmax(60px, 70px);
+  grid-auto-columns: minmax(0, 70px);
   grid-auto-flow: column;
   margin-inline-end: -10px;
 `;

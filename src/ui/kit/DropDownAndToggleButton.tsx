@@ -61,9 +61,9 @@ export function DropDownAndToggleButton({
 }
 
 const Pair = styled.div`
-  height: 60px;
+  aspect-ratio: 1;
   position: relative;
-  width: 60px;
+  width: var(--call-button-size, 60px);
 `;
 
 const Round = styled.button`
