@@ -83,6 +83,25 @@ test('a film that is clicked leaves the keys to the viewer, its menu keeps them'
   expect(document.activeElement).toBe(screen.getByRole('dialog'));
 });
 
+test('Escape closes a film whose controls keep all keys', () => {
+  const watcher = { onclose: () => {}, destroy: vi.fn() };
+  vi.stubGlobal(
+    'CloseWatcher',
+    vi.fn(function watch() {
+      return watcher;
+    }),
+  );
+  open(1, 0, 'video/webm');
+  act(() => watcher.onclose());
+  expect(screen.getByRole('dialog')).toBeTruthy();
+  const film = document.querySelector('video') as HTMLElement;
+  film.tabIndex = 0;
+  film.focus();
+  act(() => watcher.onclose());
+  expect(screen.queryByRole('dialog')).toBeNull();
+  expect(watcher.destroy).toHaveBeenCalled();
+});
+
 test('it gives way to a call that begins, and can be opened while we talk', () => {
   const store = open(1, 0);
   const options = getLightBoxOptions(store.getState());

@@ -40,6 +40,7 @@ export const videoControls = {
   disablePictureInPicture: true,
   onFocus: leaveKeysToDialog,
   ...playAlone,
+  ref: hearEscape,
 } as const;
 
 /** The browser's controls keep every key to themselves once they are clicked, also the one that closes the dialog. */
@@ -49,6 +50,21 @@ function leaveKeysToDialog({ currentTarget: film, nativeEvent }: FocusEvent<HTML
   if (isByDevice && !film.matches(':focus-visible')) {
     film.closest<HTMLElement>('[role="dialog"]')?.focus();
   }
+}
+
+/** Of what is pressed once their menu has closed only this reaches the page, and not as a key. Older browsers keep it, too. */
+function hearEscape(film: HTMLVideoElement): (() => void) | undefined {
+  if (!('CloseWatcher' in globalThis)) {
+    return undefined;
+  }
+  const watcher = new CloseWatcher();
+  watcher.onclose = () => {
+    // Anywhere else the key itself was heard.
+    if (document.activeElement === film) {
+      film.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }));
+    }
+  };
+  return () => watcher.destroy();
 }
 
 function getSign(contentType: string, objectURL: string): string {
