@@ -26,15 +26,24 @@ export interface StagedAttachment {
   readonly thumbnail: null;
 }
 
+export interface VoiceRecording {
+  readonly blob: Blob;
+  /** Seconds. */
+  readonly duration: number;
+}
+
 export interface StagedAttachmentsState {
   stagedAttachments: Record<string, StagedAttachment[]>;
   /** How many more are being prepared. */
   onTheirWay: Record<string, number>;
+  /** Each waits to be sent or deleted. */
+  recordings: Record<string, VoiceRecording>;
 }
 
 export const getEmptyStagedAttachmentsState = (): StagedAttachmentsState => ({
   stagedAttachments: {},
   onTheirWay: {},
+  recordings: {},
 });
 
 interface OfConversation {
@@ -98,9 +107,21 @@ const stagedAttachmentsSlice = createSlice({
         attachment.caption = caption;
       }
     },
+    keepRecordingInConversation(
+      { recordings },
+      { payload }: PayloadAction<OfConversation & { readonly recording: VoiceRecording }>,
+    ) {
+      recordings[payload.conversationKey] = payload.recording;
+    },
+    removeRecordingInConversation({ recordings }, { payload }: PayloadAction<OfConversation>) {
+      delete recordings[payload.conversationKey];
+    },
   },
   extraReducers: builder => {
-    builder.addCase(conversationRemoved, (state, { payload: id }) => removeAll(state, id));
+    builder.addCase(conversationRemoved, (state, { payload: id }) => {
+      removeAll(state, id);
+      delete state.recordings[id];
+    });
   },
 });
 
@@ -123,7 +144,9 @@ export const {
   addStagedAttachmentsInConversation,
   captionStagedAttachment,
   changeFilesOnTheirWay,
+  keepRecordingInConversation,
   removeAllStagedAttachmentsInConversation,
+  removeRecordingInConversation,
   removeStagedAttachmentInConversation,
 } = stagedAttachmentsSlice.actions;
 
@@ -137,6 +160,11 @@ export const getStagedAttachmentsState = (state: WithStagedAttachments) => state
 
 export const countFilesOnTheirWay = (state: WithStagedAttachments, conversationKey: string) =>
   state.stagedAttachments.onTheirWay[conversationKey] ?? 0;
+
+export const getRecordingOfConversation = (
+  state: WithStagedAttachments,
+  conversationKey: string,
+): VoiceRecording | undefined => state.stagedAttachments.recordings[conversationKey];
 
 /** Nothing while no conversation is open. */
 export function getStagedAttachmentsForCurrentConversation(

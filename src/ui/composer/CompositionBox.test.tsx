@@ -12,7 +12,12 @@ import {
   quoteMessage,
 } from '../../state/conversations';
 import { updateDraftForConversation } from '../../state/drafts';
+import {
+  keepRecordingInConversation,
+  removeRecordingInConversation,
+} from '../../state/staged-attachments';
 import { getToasts } from '../../state/toasts';
+import { AudioPlayerProvider } from '../media/AudioPlayer';
 import { CompositionBox } from './CompositionBox';
 import { withMicrophone } from './recorder/with-microphone';
 
@@ -34,11 +39,13 @@ function open(props: Partial<ConversationModelProps> = {}) {
   );
   updateDraftForConversation({ conversationKey: id, draft: '' });
   render(
-    <CompositionBox
-      sendMessage={() => {}}
-      stagedAttachments={[]}
-      onChoseAttachments={onChoseAttachments}
-    />,
+    <AudioPlayerProvider>
+      <CompositionBox
+        sendMessage={() => {}}
+        stagedAttachments={[]}
+        onChoseAttachments={onChoseAttachments}
+      />
+    </AudioPlayerProvider>,
     store,
   );
 }
@@ -65,6 +72,21 @@ test.each<[ConversationModelProps['type'], string]>([
     () => void globalThis.inboxStore?.dispatch(quoteMessage({ ...quote, direction: 'incoming' })),
   );
   expect(screen.getByText('at once').parentElement?.textContent).toBe(shown);
+});
+
+test('a recording that was neither sent nor deleted stands in the place of the text', () => {
+  open();
+  const ofAlice = { conversationKey: 'alice' };
+  const recording = { blob: new Blob(), duration: 83 };
+  act(
+    () =>
+      void globalThis.inboxStore?.dispatch(keepRecordingInConversation({ ...ofAlice, recording })),
+  );
+  screen.getByRole('button', { name: 'Delete' });
+  expect(screen.queryByRole('textbox')).toBeNull();
+  // As when it is on its way.
+  act(() => void globalThis.inboxStore?.dispatch(removeRecordingInConversation(ofAlice)));
+  screen.getByRole('textbox');
 });
 
 test('blanks alone cannot be sent', () => {

@@ -52,7 +52,7 @@ function leaveKeysToDialog({ currentTarget: film, nativeEvent }: FocusEvent<HTML
   }
 }
 
-/** Of what is pressed once their menu has closed only this reaches the page, and not as a key. Older browsers keep it, too. */
+/** Once their menu was open they keep the keys again, but tell of Escape in this way. Older browsers don't. */
 function hearEscape(film: HTMLVideoElement): (() => void) | undefined {
   if (!('CloseWatcher' in globalThis)) {
     return undefined;

@@ -1,5 +1,6 @@
 /** Records from the microphone. */
 import { createHook } from '../../../core/hook';
+import type { VoiceRecording } from '../../../state/staged-attachments';
 import { AUDIO_MP3 } from '../kinds';
 import type { Mp3 } from './encode-mp3';
 
@@ -14,12 +15,6 @@ declare const MediaStreamTrackProcessor: new (options: {
 
 /** Some seconds. What comes while the worker lags any further is lost. */
 const MAX_WAITING_PIECES = 1000;
-
-export interface VoiceRecording {
-  readonly blob: Blob;
-  /** Seconds. */
-  readonly duration: number;
-}
 
 export interface MicrophoneRecorder {
   /** Settles with the first sound, which some microphones give only seconds after they were opened. */
