@@ -21,8 +21,11 @@ export async function revealRecoveryPhrase(): Promise<void> {
   }
 }
 
-/** Whoever has done so is not asked to save it any more. */
 export async function copyRecoveryPhrase(): Promise<void> {
   await copyBodyToClipboard(getCurrentRecoveryPhrase() ?? '');
-  globalThis.inboxStore?.dispatch(disableRecoveryPhrasePrompt());
+  noteRecoveryPhraseIsCopied();
 }
+
+/** Whoever has done so is not asked to save it any more. */
+export const noteRecoveryPhraseIsCopied = () =>
+  globalThis.inboxStore?.dispatch(disableRecoveryPhrasePrompt());

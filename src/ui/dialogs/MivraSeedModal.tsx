@@ -1,10 +1,14 @@
 /** The recovery phrase. Whoever has it has the account. */
 import { styled } from 'styled-components';
 import { getCurrentRecoveryPhrase } from '../../data/item-store';
-import { copyRecoveryPhrase } from '../../messaging/actions/recovery-phrase';
+import {
+  copyRecoveryPhrase,
+  noteRecoveryPhraseIsCopied,
+} from '../../messaging/actions/recovery-phrase';
 import type { Closable } from '../../state/modals';
 import { MivraButtonColor } from '../kit/MivraButton';
 import { MivraWrapperModal } from '../kit/MivraWrapperModal';
+import { onCopiedByHand } from '../kit/on-copied-by-hand';
 import { SecretPage, ThemePicture } from '../kit/SecretPage';
 import { NewHeading } from '../kit/Text';
 
@@ -29,16 +33,19 @@ export const MivraSeedModal = ({ onClose }: Closable) => (
   </MivraWrapperModal>
 );
 
-export const RecoveryPhrase = () => (
-  <>
-    <NewHeading>{i18n('recoveryPhrase')}</NewHeading>
-    <ThemePicture dark="recovery_seed_dark.svg" light="recovery_seed_white.svg" />
-    <Words>{getCurrentRecoveryPhrase()}</Words>
-    <Advice>
-      <bdi>Copy your Recovery Seed and keep it safe.</bdi>
-    </Advice>
-  </>
-);
+export function RecoveryPhrase() {
+  const phrase = getCurrentRecoveryPhrase() ?? '';
+  return (
+    <>
+      <NewHeading>{i18n('recoveryPhrase')}</NewHeading>
+      <ThemePicture dark="recovery_seed_dark.svg" light="recovery_seed_white.svg" />
+      <Words {...onCopiedByHand(phrase, noteRecoveryPhraseIsCopied)}>{phrase}</Words>
+      <Advice>
+        <bdi>Copy your Recovery Seed and keep it safe.</bdi>
+      </Advice>
+    </>
+  );
+}
 
 const Words = styled.p`
   background: var(--color-recovery-seed-bg);

@@ -1,4 +1,4 @@
-import { screen, waitFor } from '@testing-library/react';
+import { fireEvent, screen, waitFor } from '@testing-library/react';
 import { userEvent } from '@testing-library/user-event';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { render } from '../../../tests/support/render';
@@ -8,6 +8,7 @@ import { isSignWithRecoveryPhrase } from '../../data/item-store';
 import { copyRecoveryPhrase } from '../../messaging/actions/recovery-phrase';
 import { MivraSettingCategory } from '../../state/section';
 import type { MivraStore } from '../../state/store';
+import { RecoveryPhrase } from '../dialogs/MivraSeedModal';
 import { LeftPaneBanner } from './LeftPaneBanner';
 
 vi.mock('../../data/item-store', async importOriginal => ({
@@ -37,13 +38,32 @@ test.each([
   expect(findButton()).toBeTruthy();
 });
 
-test('it shows until the phrase is copied, and never to whoever restored the account', async () => {
-  const { rerender } = render(<LeftPaneBanner />, store);
-  expect(findButton()).toBeTruthy();
-  vi.mocked(isSignWithRecoveryPhrase).mockReturnValueOnce(true);
-  rerender(<LeftPaneBanner key="restored" />);
-  expect(findButton()).toBeNull();
-  rerender(<LeftPaneBanner />);
-  await copyRecoveryPhrase();
-  await waitFor(() => expect(findButton()).toBeNull());
-});
+test.each([
+  ['by the button', copyRecoveryPhrase],
+  [
+    'by hand',
+    () => {
+      const phrase = screen.getByText('anchor velvet ginger');
+      getSelection()?.selectAllChildren(phrase);
+      fireEvent.copy(phrase);
+    },
+  ],
+])(
+  'it shows until the phrase is copied %s, and never to whoever restored the account',
+  async (_way, copy) => {
+    const { rerender } = render(<LeftPaneBanner />, store);
+    expect(findButton()).toBeTruthy();
+    vi.mocked(isSignWithRecoveryPhrase).mockReturnValueOnce(true);
+    rerender(<LeftPaneBanner key="restored" />);
+    expect(findButton()).toBeNull();
+    rerender(
+      <>
+        <LeftPaneBanner />
+        <RecoveryPhrase />
+      </>,
+    );
+    expect(findButton()).toBeTruthy();
+    await copy();
+    await waitFor(() => expect(findButton()).toBeNull());
+  },
+);
