@@ -5,7 +5,7 @@
  * Putting a long history in order takes a while, so it is done in steps after the start. Who looks at a conversation
  * sooner waits for that one only.
  */
-import { type Connection, prepare } from './open-instance';
+import { assertGlobalInstance, type Connection, prepare } from './open-instance';
 
 /** Messages that a step puts in order: a few milliseconds' work. */
 const STEP_SIZE = 1000;
@@ -23,6 +23,11 @@ const addPlace = `
 
 const removePlace = 'DELETE FROM message_order WHERE message = old.rowid;';
 
+const FOLLOW_UPDATES = `
+  CREATE TEMP TRIGGER message_order_on_update AFTER UPDATE ON main.messages BEGIN
+    ${removePlace} ${addPlace}
+  END;`;
+
 const CREATE = `
   CREATE TEMP TABLE ordered_conversations (number INTEGER PRIMARY KEY, id STRING UNIQUE);
   CREATE TEMP TABLE message_order (
@@ -36,9 +41,7 @@ const CREATE = `
 
   CREATE TEMP TRIGGER message_order_on_insert AFTER INSERT ON main.messages BEGIN ${addPlace} END;
   CREATE TEMP TRIGGER message_order_on_delete AFTER DELETE ON main.messages BEGIN ${removePlace} END;
-  CREATE TEMP TRIGGER message_order_on_update AFTER UPDATE ON main.messages BEGIN
-    ${removePlace} ${addPlace}
-  END;`;
+  ${FOLLOW_UPDATES}`;
 
 /** The message that the next step begins with, and the last one of the file as it was opened. */
 let next = 0;
@@ -61,6 +64,18 @@ export function createMessageOrder(connection: Connection): void {
 /** Rows of one conversation in `message_order AS place`; binds the conversation's id. Its messages must be in order. */
 export const IN_CONVERSATION =
   'place.conversation = (SELECT number FROM ordered_conversations WHERE id = ?)';
+
+/** Takes a change in between that leaves these conversations without messages. To follow each of them would take longer. */
+export function emptyInOrder(ids: readonly string[], hideMessages: () => void): void {
+  const connection = assertGlobalInstance();
+  connection.exec('DROP TRIGGER message_order_on_update');
+  hideMessages();
+  const removePlaces = prepare(`DELETE FROM message_order AS place WHERE ${IN_CONVERSATION}`);
+  for (const id of ids) {
+    removePlaces.run(id);
+  }
+  connection.exec(FOLLOW_UPDATES);
+}
 
 export function orderConversation(id: string): void {
   if (next <= last && !early.has(id)) {

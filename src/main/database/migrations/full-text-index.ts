@@ -74,3 +74,10 @@ export function renewFtsTable(connection: Connection, changeMessages = () => {})
     rebuildFtsTable(connection);
   })();
 }
+
+/** Takes a change of thousands of messages in between that leaves their words alone: nobody need look at each of them. */
+export function keepFtsTable(connection: Connection, changeMessages: () => void): void {
+  connection.exec('DROP TRIGGER messages_on_update');
+  changeMessages();
+  connection.exec(TRIGGERS.messages_on_update);
+}
