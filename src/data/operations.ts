@@ -188,6 +188,8 @@ export interface AttachmentDownloadOperations {
   /** The due jobs, latest first. */
   getNextAttachmentDownloadJobs(limit: number): AttachmentDownloadJob[];
   saveAttachmentDownloadJob(job: AttachmentDownloadJob): void;
+  /** In one step. */
+  saveAttachmentDownloadJobs(jobs: readonly AttachmentDownloadJob[]): void;
   setAttachmentDownloadJobPending(id: string, pending: 0 | 1): void;
   resetAttachmentDownloadPending(): void;
   removeAttachmentDownloadJob(id: string): void;
@@ -356,6 +358,7 @@ const PAGE_OPERATIONS: Record<PageOperationName, true> = {
 
   getNextAttachmentDownloadJobs: true,
   saveAttachmentDownloadJob: true,
+  saveAttachmentDownloadJobs: true,
   setAttachmentDownloadJobPending: true,
   resetAttachmentDownloadPending: true,
   removeAttachmentDownloadJob: true,

@@ -125,6 +125,7 @@ export const pageOperations: PageOperations = {
 
   getNextAttachmentDownloadJobs: downloads.getNextAttachmentDownloadJobs,
   saveAttachmentDownloadJob: downloads.saveAttachmentDownloadJob,
+  saveAttachmentDownloadJobs: downloads.saveAttachmentDownloadJobs,
   setAttachmentDownloadJobPending: downloads.setAttachmentDownloadJobPending,
   resetAttachmentDownloadPending: downloads.resetAttachmentDownloadPending,
   removeAttachmentDownloadJob: downloads.removeAttachmentDownloadJob,
