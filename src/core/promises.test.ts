@@ -132,7 +132,7 @@ test.each([
   expect(await outcomeOf(start())).toBe(outcome);
 });
 
-test('a poll runs until its task finishes, and completes past its deadline then', async () => {
+test('a poll runs until its task finishes, and then completes at once', async () => {
   const task = vi.fn((finish: () => void) => {
     if (task.mock.calls.length === 4) {
       finish();

@@ -111,14 +111,16 @@ export async function poll(
   // The user may put the clock back.
   const deadline = performance.now() + timeoutMs;
   let isFinished = false;
+  const finish = () => {
+    isFinished = true;
+  };
+  await task(finish);
   while (!isFinished) {
     if (performance.now() >= deadline) {
       throw new Error('Periodic check timeout');
     }
-    await task(() => {
-      isFinished = true;
-    });
     await sleepFor(interval);
+    await task(finish);
   }
 }
 
