@@ -42,7 +42,10 @@ test('all fixtures draw without an error on the console, and can be read and hea
   ]) {
     const page = await browser.newPage();
     expect(await loadFixtures(page, addressOf('', theme, locale))).toEqual([]);
-    expect(await page.$('.state > *')).not.toBeNull();
+    // What the searches below look through.
+    for (const sight of ['.state > *', '.state button', '.bubble .bubble-time']) {
+      expect([sight, await page.$(sight)]).not.toEqual([sight, null]);
+    }
     expect(await page.evaluate(findFaintTexts)).toEqual([]);
     expect(await page.evaluate(findCoveredTimes)).toEqual([]);
     expect(await findNamelessControls(page)).toEqual([]);
