@@ -92,11 +92,12 @@ test('a lock that a crash has left does not keep the program out, though the mac
 });
 
 test('the program hears when the browser is killed', async () => {
-  const onClosed = vi.fn(() => expect(onBrowserGone).not.toHaveBeenCalled());
+  const onClosed = vi.fn();
   await open('main', { onClosed });
   await killBrowser(browser);
   await eventually(() => expect(onBrowserGone).toHaveBeenCalledOnce());
   expect(onClosed).toHaveBeenCalledOnce();
+  expect(onClosed).toHaveBeenCalledBefore(onBrowserGone);
 });
 
 test('a window that opens while the browser ends leaves nothing behind', async () => {
