@@ -18,7 +18,7 @@ import {
 } from './conversations';
 import { getFocusedSettingsSection, type WithSection } from './section';
 import { getOurNumber, type WithUser } from './user';
-import { useHasFocus } from './view-hooks';
+import { useAppIsFocused } from './view-hooks';
 
 type Id = string | undefined;
 
@@ -95,7 +95,7 @@ export function useConversationBeingRead(): Id {
       ? undefined
       : getSelectedConversationKey(state),
   );
-  return useHasFocus() ? openId : undefined;
+  return useAppIsFocused() ? openId : undefined;
 }
 
 /** Those whose name holds the text, in any case. */

@@ -31,7 +31,7 @@ function subscribeToFocus(listener: () => void): () => void {
 }
 
 /** Whether the user is in this window. */
-export const useHasFocus = (): boolean =>
+export const useAppIsFocused = (): boolean =>
   useSyncExternalStore(subscribeToFocus, () => document.hasFocus());
 
 function preventDrag(event: Pick<DragEvent, 'preventDefault'>): false {
