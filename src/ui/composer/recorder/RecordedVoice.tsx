@@ -2,6 +2,7 @@
 import { styled } from 'styled-components';
 import { formatLength } from '../../../core/time-text';
 import { MivraIcon, MivraIconButton } from '../../icons';
+import { PlayButton } from '../../media/PlayButton';
 import { usePlayback } from './use-playback';
 
 interface Props {
@@ -14,13 +15,7 @@ export function RecordedVoice({ blob, duration, onDelete }: Props) {
   const { isPlaying, position, play, pause } = usePlayback(blob);
   return (
     <>
-      <PlayButton
-        type="button"
-        aria-label={i18n(isPlaying ? 'pause' : 'play')}
-        onClick={isPlaying ? pause : play}
-      >
-        <MivraIcon iconType={isPlaying ? 'pause' : 'play'} iconSize={18} />
-      </PlayButton>
+      <PlayButton isPlaying={isPlaying} play={play} pause={pause} />
       <Length>
         <MivraIcon iconType="microphone" iconSize={20} />
         <time>{formatLength(position || duration)}</time>
@@ -38,21 +33,6 @@ export function RecordedVoice({ blob, duration, onDelete }: Props) {
     </>
   );
 }
-
-const PlayButton = styled.button`
-  align-items: center;
-  background: #2f8fff;
-  border: 0;
-  border-radius: 50%;
-  color: #fff;
-  cursor: pointer;
-  display: flex;
-  flex: none;
-  height: 36px;
-  justify-content: center;
-  padding: 0;
-  width: 36px;
-`;
 
 const Length = styled.span`
   align-items: center;

@@ -9,6 +9,7 @@ import type { MivraStore, StoreState } from '../../../state/store';
 import { getMessageRow } from '../../../state/timeline';
 import { AudioPlayerProvider } from '../../media/AudioPlayer';
 import { MessageContent } from '../bubble/MessageContent';
+import { AudioPlayerWithEncryptedFile } from '../voice/AudioPlayerWithEncryptedFile';
 
 const MAREN = `c7${'a'.repeat(64)}`;
 
@@ -120,6 +121,9 @@ export default {
           { attachments: [recording] },
           { attachments: [recording], direction: 'outgoing' },
         ])}
+        <div style={{ maxWidth: 380, padding: 20 }}>
+          <AudioPlayerWithEncryptedFile messageId="m0" attachment={recording} />
+        </div>
       </AudioPlayerProvider>
     );
   },

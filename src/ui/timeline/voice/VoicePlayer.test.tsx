@@ -17,6 +17,7 @@ import { stateSurroundings, type Waveform } from '../../../state/surroundings';
 import { getNextMessageToPlayId } from '../../../state/timeline';
 import { toggleAudioAutoplay } from '../../../state/user-config';
 import { AudioPlayerProvider } from '../../media/AudioPlayer';
+import { AudioPlayerWithEncryptedFile } from './AudioPlayerWithEncryptedFile';
 import { VoicePlayer } from './VoicePlayer';
 
 vi.mock('../../../messaging/conversations/load-messages');
@@ -235,4 +236,26 @@ test('what plays before its length is known can be sought only from then on', as
   expect(position.disabled).toBe(true);
   await act(async () => waveform.resolve({ peaks: [1], duration: 19 }));
   expect(position.disabled).toBe(false);
+});
+
+test('a player with an element of its own takes turns with the others', async () => {
+  const { rerender } = await show([MAREN, MAREN]);
+  rerender(
+    <>
+      {draw(1)}
+      <div data-testid="own">
+        <AudioPlayerWithEncryptedFile messageId="m1" attachment={recording} />
+      </div>
+    </>,
+  );
+  await act(async () => {});
+  const own = playerOf('own');
+  own.getByText('0:00 / 0:19');
+  fireEvent.click(playerOf('m0').getByRole('button', { name: 'Play' }));
+  fireEvent.ended(audio());
+  await act(() => vi.advanceTimersByTimeAsync(500));
+  const ownAudio = own.getByRole('button', { name: 'Pause' }).closest('div')?.nextElementSibling;
+  const pause = vi.spyOn(ownAudio as HTMLAudioElement, 'pause');
+  fireEvent.click(playerOf('m0').getByRole('button', { name: 'Play' }));
+  expect(pause).toHaveBeenCalledOnce();
 });

@@ -32,7 +32,7 @@ export function usePlayNext(messageId: string): () => void {
 }
 
 /** Only the very next message counts. */
-function findNextToPlay(state: StoreState, messageId: string): string | undefined {
+export function findNextToPlay(state: StoreState, messageId: string): string | undefined {
   const messages = getSortedMessagesOfSelectedConversation(state);
   const index = messages.findIndex(({ propsForMessage }) => propsForMessage.id === messageId);
   const ended = messages[index]?.propsForMessage;

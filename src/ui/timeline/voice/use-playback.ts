@@ -8,18 +8,18 @@ import { getNextMessageToPlayId } from '../../../state/timeline';
 import { getIsCurrentlyRecording } from '../../../state/user-config';
 import { useAudioPlayer } from '../../media/AudioPlayer';
 import { useEndWithMessage } from './use-end-with-message';
-import { usePlayNext } from './use-play-next';
 
 export function usePlayback(
   playId: string,
   { url, contentType = '' }: PropsForAttachment,
+  /** Whether it may play by itself when its turn comes. */
   mayFollow: boolean,
+  playNext: () => void,
 ) {
   const dispatch = useDispatch();
   const player = useAudioPlayer();
   const isRecording = useSelector(getIsCurrentlyRecording);
   const isNext = useSelector(getNextMessageToPlayId) === playId;
-  const playNext = usePlayNext(playId);
   useEndWithMessage(playId);
   const isCurrent = player.currentPlayingId === playId;
   const audio = player.audioRef.current;
