@@ -38,10 +38,14 @@ function readMember(this: Record<string, unknown>, key: string, jsonForm: unknow
   return readable === this[key] ? jsonForm : readable;
 }
 
+/** Of an error, also where it comes from. */
+export const toLogFormat = (error: unknown): string =>
+  (error instanceof Error && error.stack) || String(error);
+
 /** JSON has no bigints, and shows errors as empty records. Of bytes we tell only how many: they may be a key. */
 function toReadable(value: unknown): unknown {
   if (value instanceof Error) {
-    return value.stack ?? String(value);
+    return toLogFormat(value);
   }
   if (value instanceof ArrayBuffer || ArrayBuffer.isView(value)) {
     return `[${value.byteLength} bytes]`;

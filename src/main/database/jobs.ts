@@ -1,4 +1,5 @@
 /** What the database's thread does for the main process and, through it, for the main window. */
+import { toLogFormat } from '../../core/log-text';
 import { packFrame } from '../../shell/frames';
 import { pageOperations, sqlNode } from './sql-node';
 
@@ -44,7 +45,7 @@ function answerPage(jobId: number, name: string, args: readonly unknown[]): Uint
   try {
     return packReply(jobId, null, run(pageOperations, name, args));
   } catch (error) {
-    const errorText = (error instanceof Error && error.stack) || String(error);
+    const errorText = toLogFormat(error);
     console.info(`sql channel error with call ${name}: ${errorText}`);
     return packReply(jobId, errorText, null);
   }

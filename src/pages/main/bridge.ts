@@ -1,6 +1,7 @@
 /** Installs the page globals of the main window, and answers what the main process asks of it. */
 import { setupi18n } from '../../core/i18n';
 import { log } from '../../core/log';
+import { toLogFormat } from '../../core/log-text';
 import type { NetworkFile } from '../../core/network-file';
 import { initData } from '../../data/channel';
 import { Storage } from '../../data/item-store';
@@ -79,7 +80,7 @@ async function answerShutdown(): Promise<void> {
     await events.shutdown();
     send('readyForShutdown');
   } catch (error) {
-    send('readyForShutdown', (error instanceof Error && error.stack) || String(error));
+    send('readyForShutdown', toLogFormat(error));
   }
 }
 
