@@ -1,4 +1,4 @@
-/** An hour on a line that leads to no node though the system has a network, as in a hotel before the user has logged in there. */
+/** An hour on a line that leads to no node though the browser believes in a network, as in a hotel before the user has logged in there. */
 import { expect, test, vi } from 'vitest';
 import { fillPart } from '../../tests/support/fill-part';
 import { SimulatedClock, seededRandom } from '../../tests/support/simulated-clock';
@@ -26,7 +26,7 @@ vi.mock('../core/worker/bridge', () => ({
 const info = vi.fn();
 setLogOutput((level, args) => level === 'info' && info(...args));
 
-test.each<Line>(['silent', 'portal'])(
+test.each<Line>(['unplugged', 'silent', 'portal'])(
   'on a line that is down (%s) we ask seldom, and soon for everything once it is up',
   async line => {
     forgetNetwork();

@@ -76,8 +76,11 @@ interface UnsealedRequest {
   readonly layers: readonly OnionLayer[];
 }
 
-/** A flaky one drops every second connection. A portal answers in everybody's place, until the user has logged in there. */
-export type Line = 'up' | 'silent' | 'flaky' | 'web only' | 'portal';
+/**
+ * Of an unplugged one the system itself says that there is no network. A flaky one drops every second connection. A portal
+ * answers in everybody's place, until the user has logged in there.
+ */
+export type Line = 'up' | 'unplugged' | 'silent' | 'flaky' | 'web only' | 'portal';
 
 export class SimulatedNetwork {
   nodes: SimulatedNode[] = [];
@@ -139,6 +142,9 @@ export class SimulatedNetwork {
 
   /** Stands for the HTTP client. */
   readonly request = async ({ url, body, timeoutMs = MINUTE, signal }: HttpRequest) => {
+    if (this.line === 'unplugged') {
+      throw connectionError('ENETUNREACH');
+    }
     if (this.line === 'portal') {
       await this.wait(300, signal);
       return httpReply('<html>Log in</html>', { headers: { 'content-type': 'text/html' } });
