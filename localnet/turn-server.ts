@@ -11,7 +11,9 @@ import { setTimeout as sleep } from 'node:timers/promises';
 
 const IP = '127.0.0.1';
 const USERNAME = 'mivra';
-const START_TIMEOUT_MS = 20_000;
+
+/** Another program may take the port right after we found it free. Then the next try has another one, and more time. */
+const PATIENCE_MS = [5000, 10_000, 20_000];
 
 /** Tells its process id, and ends it when our end of its input is closed: also when we were killed. */
 const SCRIPT = `command -v turnserver > /dev/null || exit
@@ -28,9 +30,20 @@ export interface TurnServer {
   close(): void;
 }
 
-/** Gives nothing where there is none. */
+/** Gives nothing where none is installed. */
 export async function startTurnServer(): Promise<TurnServer | undefined> {
-  const port = await findFreePort();
+  for (const patienceMs of PATIENCE_MS) {
+    const port = await findFreePort();
+    const server = await startAt(port);
+    if (!server || (await answers(port, patienceMs))) {
+      return server;
+    }
+    server.close();
+  }
+  throw new Error('The TURN server does not answer');
+}
+
+async function startAt(port: number): Promise<TurnServer | undefined> {
   const credential = randomBytes(16).toString('hex');
   const child = spawn(
     'sh',
@@ -50,15 +63,10 @@ export async function startTurnServer(): Promise<TurnServer | undefined> {
   if (processId === undefined) {
     return undefined;
   }
-  const close = () => void child.stdin.end();
-  if (!(await answers(port))) {
-    close();
-    throw new Error('The TURN server does not answer');
-  }
   return {
     address: { urls: `turn:${IP}:${port}`, username: USERNAME, credential },
     setGone: isGone => void process.kill(Number(processId), isGone ? 'SIGSTOP' : 'SIGCONT'),
-    close,
+    close: () => void child.stdin.end(),
   };
 }
 
@@ -71,15 +79,15 @@ async function findFreePort(): Promise<number> {
 }
 
 /** Asks for the address that we are seen at, the one question that needs no password. */
-async function answers(port: number): Promise<boolean> {
+async function answers(port: number, patienceMs: number): Promise<boolean> {
   const question = Buffer.concat([Buffer.from('000100002112a442', 'hex'), randomBytes(12)]);
   const socket = dgram.createSocket('udp4').on('error', () => {});
   let isAnswered = false;
   socket.on('message', () => {
     isAnswered = true;
   });
-  const deadline = Date.now() + START_TIMEOUT_MS;
-  while (!isAnswered && Date.now() < deadline) {
+  const deadline = performance.now() + patienceMs;
+  while (!isAnswered && performance.now() < deadline) {
     socket.send(question, port, IP);
     await sleep(20);
   }
