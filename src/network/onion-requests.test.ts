@@ -228,6 +228,38 @@ test('a machine without network is told from failing nodes', async () => {
   expect(countedNodes()).toBe(0);
 });
 
+test('what never reached its guard counts against no node behind it', async () => {
+  const { onionPaths } = memory;
+  // The line is back by the time that we look for the fault. Only requests that somebody waits for have a signal.
+  httpClient.fill(async request => {
+    if (request.signal) {
+      throw connectionError('EHOSTUNREACH');
+    }
+    return nodeHttpClient(request);
+  });
+
+  await expect(mivraOnionFetch({ targetNode: target, body })).rejects.toThrow('Bad Path');
+  await expect.poll(() => memory.suspectedGuards.size).toBe(0);
+  expect(countedNodes()).toBe(0);
+  expect(memory.onionPaths).toBe(onionPaths);
+});
+
+test('a line that drops connections for a moment costs no guard its place', async () => {
+  const { guardNodes } = memory;
+  let dropped = 0;
+  httpClient.fill(async request => {
+    if (request.url.endsWith('/onion_req/v2') && dropped < 12) {
+      dropped += 1;
+      throw connectionError('ECONNRESET');
+    }
+    return nodeHttpClient(request);
+  });
+
+  await expect(sendOnce()).rejects.toThrow('Bad Path');
+  await expect.poll(() => memory.suspectedGuards.size).toBe(0);
+  expect(memory.guardNodes).toBe(guardNodes);
+});
+
 const ask = (url: string, key = network.configuration.fileServer.publicKey) =>
   sendViaOnionToNonSnode(key, new URL(url), {});
 

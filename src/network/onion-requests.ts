@@ -109,7 +109,8 @@ export async function sendOnionRequestHandlingSnodeEject(
   const response = await postToGuard(request, payload);
   if (
     destination.kind === 'server' &&
-    response?.status === 502 &&
+    !(response instanceof Error) &&
+    response.status === 502 &&
     response.statusText === 'Bad Gateway'
   ) {
     log.warn('sendOnionRequest error message: ENETUNREACH');
@@ -119,11 +120,11 @@ export async function sendOnionRequestHandlingSnodeEject(
   return processOnionResponse(request, response, replyKey);
 }
 
-/** Gives nothing when the guard did not answer; fails only when the machine has no network. */
+/** Gives the error when the guard did not answer; fails only when the machine has no network. */
 async function postToGuard(
   { nodePath, abortHandle }: OnionRequest,
   payload: Uint8Array,
-): Promise<HttpResponse | undefined> {
+): Promise<HttpResponse | Error> {
   const guard = nodePath[0] as Snode;
   const silence = new AbortController();
   const askedAt = getSteadyTime();
@@ -147,7 +148,7 @@ async function postToGuard(
     if (isNetworkDown(error)) {
       throw error;
     }
-    return undefined;
+    return error as Error;
   } finally {
     clearTimeout(lateTimer);
     if (abortHandle?.aborted) {
@@ -178,19 +179,21 @@ const keyOf = (destination: OnionDestination): string | undefined =>
 
 async function processOnionResponse(
   { nodePath, destination, abortHandle, associatedWith }: OnionRequest,
-  response: HttpResponse | undefined,
+  response: HttpResponse | Error,
   replyKey: Uint8Array,
 ): Promise<OnionReply> {
   if (abortHandle?.aborted) {
     throw new AbortRetryError('Request got aborted');
   }
   const context = { nodePath, destinationEd25519: keyOf(destination), associatedWith };
-  if (!response) {
+  if (response instanceof Error) {
     if (isLineSilent()) {
       // We are looking for a guard that answers already. Any further attempt would only keep the machine busy.
       throw new AbortRetryError(ERROR_CODE_NO_CONNECT);
     }
-    void findFault(context);
+    // A connection that failed, as while a line comes and goes, says nothing of the target.
+    const wasSent = ['TimeoutError', 'AbortError'].includes(response.name);
+    void findFault(wasSent ? context : { nodePath });
     throw new Error(`Bad Path handled. Retry this request. Status: ${STATUS_NO_STATUS}`);
   }
   if (response.status !== 200) {
