@@ -52,11 +52,17 @@ class BlockList {
     await this.saveDecisions();
   }
 
-  async noteTold(knownFrom: number): Promise<void> {
-    for (const [id, since] of Object.entries(this.decisions)) {
-      this.decisions[id] = since === UNTOLD ? knownFrom : since;
+  async noteTold(
+    knownFrom: number,
+    ids: readonly string[] = Object.keys(this.decisions),
+  ): Promise<void> {
+    const untold = ids.filter(id => this.decisions[id] === UNTOLD);
+    if (untold.length > 0) {
+      for (const id of untold) {
+        this.decisions[id] = knownFrom;
+      }
+      await this.saveDecisions();
     }
-    await this.saveDecisions();
   }
 
   hasUntoldDecisions(): boolean {
@@ -149,8 +155,8 @@ export const BlockedNumberController = {
   /** Another device of ours may not have heard what the user decided here when it told what it has. */
   isOutdated: (id: Id, toldAt: number) => contacts.isOutdated(id, toldAt),
   hasUntoldDecisions: () => contacts.hasUntoldDecisions(),
-  /** What our other devices tell from then on, they tell in knowledge of all decisions so far. */
-  noteTold: (knownFrom: number) => contacts.noteTold(knownFrom),
+  /** What our other devices tell from then on, they tell in knowledge of the decisions about these contacts, or about all. */
+  noteTold: (knownFrom: number, ids?: readonly string[]) => contacts.noteTold(knownFrom, ids),
   setBlocked: (id: Id, isBlocked: boolean) => change(contacts, id, isBlocked),
   setGroupBlocked: (id: Id, isBlocked: boolean) => change(groups, id, isBlocked),
   /** Shows their conversations anew. */

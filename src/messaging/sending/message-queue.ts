@@ -99,8 +99,9 @@ export class MessageQueue {
   async sendToPubKeyNonDurably(
     destination: PubKey,
     message: ContentMessage,
+    options?: SendOptions,
   ): Promise<number | false> {
-    return deliver(MessageUtils.toRawMessage(destination, message));
+    return deliver(MessageUtils.toRawMessage(destination, message), options);
   }
 
   /** Completes when all that is pending has its place in the queues. What is there already keeps its own. */
