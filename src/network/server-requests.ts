@@ -85,15 +85,23 @@ export async function buildServerRequest(
     return { method, body, endpoint, headers };
   }
   const form = new Response(body);
-  const formHeaders = Object.fromEntries(form.headers);
+  const others = Object.entries(headers).filter(([name]) => !form.headers.has(name));
   const fileUpload = fromUInt8ArrayToBase64(new Uint8Array(await form.arrayBuffer()));
-  return { method, body: { fileUpload }, endpoint, headers: { ...headers, ...formHeaders } };
+  return {
+    method,
+    body: { fileUpload },
+    endpoint,
+    headers: Object.fromEntries([...others, ...form.headers]),
+  };
 }
 
 /** Servers match the emoji of a reaction itself, not its escapes. */
-function endpointRequiresDecoding(endpoint: string): string {
-  return endpoint.includes('/reaction') ? decodeURIComponent(endpoint) : endpoint;
-}
+const endpointExceptions = ['/reaction'];
+
+const endpointRequiresDecoding = (endpoint: string): string =>
+  endpointExceptions.some(part => endpoint.includes(part))
+    ? decodeURIComponent(endpoint)
+    : endpoint;
 
 export function buildRelayOptions(url: URL): FinalRelayOptions {
   return url.protocol === PROTOCOLS.HTTP
