@@ -508,6 +508,12 @@ test('whoever is at the end stays there when the window becomes narrower and low
   expect(await isAtEnd()).toBe(true);
 });
 
+test('in a narrow window the text field has room for words', async () => {
+  await page.setViewport({ width: 530, height: 700 });
+  const width = await page.$eval('[role="textbox"]', field => field.clientWidth);
+  expect(width).toBeGreaterThan(150);
+});
+
 test('who reacted can be read, and what the user reacted with last, however little room there is', async () => {
   await page.setViewport({ width: 700, height: 500 });
   await user.program.run(

@@ -118,13 +118,11 @@ export function ComposingView({
 
   if (isRecording) {
     return (
-      <Strip>
-        <MivraRecording
-          conversationKey={id}
-          sendVoiceMessage={blob => keepOpenFor(sendVoiceMessage(store, id, blob, sendMessage))}
-          onExitVoiceNoteView={() => setIsRecorderOpen(false)}
-        />
-      </Strip>
+      <MivraRecording
+        conversationKey={id}
+        sendVoiceMessage={blob => keepOpenFor(sendVoiceMessage(store, id, blob, sendMessage))}
+        onExitVoiceNoteView={() => setIsRecorderOpen(false)}
+      />
     );
   }
   return (

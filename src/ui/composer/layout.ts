@@ -1,14 +1,6 @@
 /** The places of the composer. */
 import { css, styled } from 'styled-components';
 
-export const Strip = styled.div`
-  align-items: flex-end;
-  display: flex;
-  gap: 10px;
-  min-height: 0;
-  padding: 6px 16px 16px;
-`;
-
 /** In a low window the last line gives way, which is the text: it scrolls. */
 export const InputArea = styled.div`
   align-self: stretch;
@@ -35,6 +27,27 @@ export const InputArea = styled.div`
 export const ButtonPlace = styled.div`
   flex: none;
   width: 60px;
+`;
+
+/** In a narrow window the text has a line to itself: between the buttons there would be room for three letters. */
+export const Strip = styled.div`
+  align-items: flex-end;
+  display: flex;
+  gap: 10px;
+  min-height: 0;
+  padding: 6px 16px 16px;
+
+  @container (width < 636px) {
+    display: grid;
+    grid-template: minmax(0, 1fr) auto / 1fr auto;
+
+    > ${InputArea} {
+      grid-area: 1 / 1 / 2 / 3;
+    }
+    > ${ButtonPlace} {
+      grid-column: 2;
+    }
+  }
 `;
 
 /** In the place of the text. */

@@ -8,7 +8,7 @@ import { getQuotedMessage } from '../../../state/timeline';
 import { isEscape } from '../../kit/use-window-key';
 import { useAudioPlayer } from '../../media/AudioPlayer';
 import { SendMessageButton, StopRecordingButton } from '../CompositionButtons';
-import { ButtonPlace, InputArea, RecorderRow } from '../layout';
+import { ButtonPlace, InputArea, RecorderRow, Strip } from '../layout';
 import { MivraQuotedMessageComposition } from '../quoted/MivraQuotedMessageComposition';
 import { RecordedVoice } from './RecordedVoice';
 import { useRecording } from './use-recording';
@@ -105,12 +105,7 @@ function Elapsed() {
   return <time>{formatLength((now - start) / 1000)}</time>;
 }
 
-const View = styled.div`
-  align-items: flex-end;
-  display: flex;
-  flex: 1;
-  gap: 10px;
-  min-width: 0;
+const View = styled(Strip)`
   outline: 0;
 `;
 
