@@ -38,8 +38,10 @@ const Strip = styled.div`
   padding: 10px 16px;
   text-align: center;
 
-  > button {
+  /* As wide as each other, also where one stands below the other. */
+  > button.default {
     max-width: 100%;
+    min-width: min(220px, 100%);
     white-space: normal;
   }
 `;
