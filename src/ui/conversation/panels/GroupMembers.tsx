@@ -51,7 +51,8 @@ export function GroupMembers({ group, task, setTask }: Props) {
 
   return (
     <Box>
-      <BoxHead>
+      {/* Each click puts other buttons in the place of these, which the second half of a double click must not reach. */}
+      <BoxHead onClickCapture={event => event.detail > 1 && event.stopPropagation()}>
         <h4>{i18n('groupMembers')}</h4>
         {/* The same buttons for each task: they keep the focus. */}
         {(task || weAreAdmin) && (

@@ -6,6 +6,7 @@ import { render } from '../../../../tests/support/render';
 import { confirm, getToastIds } from '../../../../tests/support/screen-store';
 import { createTestStore, OUR_ID } from '../../../../tests/support/stage';
 import { setDisappearingMessagesByConvoId } from '../../../messaging/actions/conversation-settings';
+import { inviteContacts } from '../../../messaging/actions/invite-contacts';
 import { removeMembers, renameSecretGroup } from '../../../messaging/actions/secret-groups';
 import { ExpirationTimerOptions } from '../../../messaging/conversations/timer-choices';
 import type { ConversationModelProps } from '../../../state/conversation-props';
@@ -216,6 +217,18 @@ test('an admin can shut out those who left by themselves, though nobody else is 
   press('Remove');
   await act(confirm);
   expect(removeMembers).toHaveBeenLastCalledWith(ID, []);
+});
+
+test('a double click adds whom one marked, and leaves the list closed', async () => {
+  const { store } = openPanel(group);
+  const known = { isApproved: true, didApproveMe: true, activeAt: 1 };
+  const contact = makeConversation({ id: priya, profileName: 'Priya', ...known });
+  act(() => void store.dispatch(conversationsChanged([contact])));
+  press('Add +');
+  fireEvent.click(screen.getByText('Priya'));
+  await userEvent.dblClick(screen.getByRole('button', { name: 'Add' }));
+  expect(inviteContacts).toHaveBeenCalledExactlyOnceWith(ID, [priya]);
+  expect(screen.queryAllByRole('checkbox')).toEqual([]);
 });
 
 test('contacts are shared with nobody who was blocked meanwhile', async () => {
