@@ -179,7 +179,8 @@ test('what two people send each other arrives, and stays', async () => {
   }
   await press(page, 'Pause');
   for (const direction of ['rtl', 'ltr']) {
-    expect(await measureMissOfClick(page, direction)).toBeLessThan(5);
+    const clickedAt = await clickWaveform(page, direction);
+    await expect.poll(async () => Math.abs((await findMark(page)) - clickedAt)).toBeLessThan(5);
   }
 
   await press(page, 'Attachment');
@@ -208,8 +209,9 @@ test('what two people send each other arrives, and stays', async () => {
 });
 
 /** How far from a click on the waveform its mark comes to stand, in pixels. */
-async function measureMissOfClick(page: Page, direction: string): Promise<number> {
-  const place = await page.$eval(
+/** Gives how far from the left. */
+async function clickWaveform(page: Page, direction: string): Promise<number> {
+  const { x, y } = await page.$eval(
     '.waveform',
     (waveform, direction) => {
       document.dir = direction;
@@ -218,16 +220,15 @@ async function measureMissOfClick(page: Page, direction: string): Promise<number
     },
     direction,
   );
-  await page.mouse.click(place.x, place.y);
-  return page.$eval(
-    '.waveform circle',
-    (mark, x) => {
-      const { left, right } = mark.getBoundingClientRect();
-      return Math.abs((left + right) / 2 - x);
-    },
-    place.x,
-  );
+  await page.mouse.click(x, y);
+  return x;
 }
+
+const findMark = (page: Page): Promise<number> =>
+  page.$eval('.waveform circle', mark => {
+    const { left, right } = mark.getBoundingClientRect();
+    return (left + right) / 2;
+  });
 
 const WORK = new Set(['ScriptDuration', 'LayoutDuration', 'RecalcStyleDuration']);
 
