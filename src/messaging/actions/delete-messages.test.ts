@@ -45,7 +45,8 @@ async function ask(whom: string, { timestamp }: UnsendMessage): Promise<void> {
 const queue = {
   sendToPubKey: ({ key }: { key: string }, message: UnsendMessage) => ask(key, message),
   sendSyncMessage: (message: UnsendMessage) => ask('our devices', message),
-  sendToGroup: (message: UnsendMessage, { key }: { key: string }) => ask(key, message),
+  sendToGroup: (message: UnsendMessage, _sentCb: undefined, { key }: { key: string }) =>
+    ask(key, message),
 };
 
 let database: TestDatabase;
