@@ -70,20 +70,23 @@ function damage(table: string): void {
 }
 
 test('a damaged search index is found and built anew while the window is open', async () => {
+  await program.run(await program.page('main'), ({ saveMessage }) =>
+    saveMessage({ id: 'm2', conversationId: 'c7', body: 'whale' }),
+  );
   await program.quit();
   damage('messages_fts_data');
 
   program = await Program.start(home);
   const page = await program.page('main');
   await eventually(async () => {
-    const found = await program.run(page, ({ Data }) => Data.searchMessages('hello*', 10));
+    const found = await program.run(page, ({ Data }) => Data.searchMessages('whale*', 10));
     expect(found).toHaveLength(1);
   });
   // The index takes new messages, too.
   await program.run(page, ({ saveMessage }) =>
-    saveMessage({ id: 'm2', conversationId: 'c7', body: 'hello' }),
+    saveMessage({ id: 'm3', conversationId: 'c7', body: 'whale' }),
   );
-  expect(await program.run(page, ({ Data }) => Data.searchMessages('hello*', 10))).toHaveLength(2);
+  expect(await program.run(page, ({ Data }) => Data.searchMessages('whale*', 10))).toHaveLength(2);
 });
 
 test('damage that nothing repairs closes the window, since it could store nothing more', async () => {

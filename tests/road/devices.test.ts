@@ -19,10 +19,6 @@ let groupId: string;
 
 beforeAll(async () => {
   ({ network, alice, bob } = await startAliceAndBob());
-});
-afterAll(endPrograms);
-
-test('a restored account has its profile, its contacts, blocked ones too, and its groups', async () => {
   const { program, page } = alice;
   await program.run(page, ({ messenger }, names) => messenger.meet(names), {
     [bob.id]: 'Bob',
@@ -42,6 +38,10 @@ test('a restored account has its profile, its contacts, blocked ones too, and it
   await restore(laptop, phrase, 'New');
   expect(await findOwnId(laptop)).toBe(alice.id);
   await findRow(laptop, groupId).click();
+});
+afterAll(endPrograms);
+
+test('a restored account has its profile, its contacts, blocked ones too, and its groups', async () => {
   await see(laptop, 'Who comes along?');
   const readKnown = () =>
     laptop.evaluate(() =>

@@ -1,6 +1,6 @@
 /** Two people who don't know each other yet. */
 import type { Page } from 'puppeteer-core';
-import { afterAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { LocalNetwork } from '../../localnet';
 import { startUser, type User } from './support/accounts';
 import { beginNew } from './support/chat-screens';
@@ -11,6 +11,10 @@ import { signUp } from './support/sign-up';
 let alice: User;
 let bob: User;
 
+beforeAll(async () => {
+  const network = await startNetwork();
+  [alice, bob] = await Promise.all([join(network, 'Alice'), join(network, 'Bob')]);
+});
 afterAll(endPrograms);
 
 async function join(network: LocalNetwork, name: string): Promise<User> {
@@ -31,8 +35,6 @@ async function write(page: Page, text: string): Promise<void> {
 }
 
 test('two people sign up, one finds the other by the id, and they talk', async () => {
-  const network = await startNetwork();
-  [alice, bob] = await Promise.all([join(network, 'Alice'), join(network, 'Bob')]);
   await beginNew(alice.page, 'New Chat');
   await alice.page.locator('textarea').fill(bob.id);
   await alice.page.locator('::-p-text(Let’s Mivra)').click();
@@ -64,14 +66,16 @@ test('two people sign up, one finds the other by the id, and they talk', async (
 test('what is written to somebody whose program was killed is there at the next start', async () => {
   await bob.program.killBrowser();
   await bob.program.ended;
-  await write(alice.page, 'Still there?');
+  const text = 'Still there?';
+  await alice.program.run(
+    alice.page,
+    ({ messenger }, ...message) => messenger.send(...message),
+    bob.id,
+    text,
+  );
   const { program, page } = await startUser(bob);
   await eventually(async () => {
     const texts = await program.run(page, ({ messenger }, id) => messenger.readTexts(id), alice.id);
-    expect(texts).toEqual([
-      { from: alice.id, body: 'Hi' },
-      { from: bob.id, body: 'Hello Alice' },
-      { from: alice.id, body: 'Still there?' },
-    ]);
+    expect(texts.filter(({ body }) => body === text)).toEqual([{ from: alice.id, body: text }]);
   });
 });

@@ -17,20 +17,25 @@ import { press } from './support/sign-up';
 let alice: User;
 let bob: User;
 let carol: User;
-let groupId: string;
 
 beforeAll(async () => {
   ({ alice, bob, carol } = await startFriends());
 });
 afterAll(endPrograms);
 
-test('a group is made, written in and renamed', async () => {
-  groupId = await createSecretGroup(alice.page, 'Hikers', ['Bob', 'Carol']);
+/** Gives the id of a group that is open at all three, with a first text. */
+async function startGroup(name: string): Promise<string> {
+  const groupId = await createSecretGroup(alice.page, name, ['Bob', 'Carol']);
   await write(alice.page, 'Who comes along?');
   for (const friend of [bob, carol]) {
     await findRow(friend.page, groupId).click();
     await see(friend.page, 'Who comes along?');
   }
+  return groupId;
+}
+
+test('a group is made, written in and renamed', async () => {
+  await startGroup('Hikers');
   await write(bob.page, 'Me!');
   await see(alice.page, 'Me!');
 
@@ -41,6 +46,7 @@ test('a group is made, written in and renamed', async () => {
 
 test('names to mention are reached by keyboard, and cover nothing while the user is elsewhere', async () => {
   const { page } = alice;
+  await createSecretGroup(page, 'Swimmers', ['Bob']);
   await page.locator('::-p-aria(Type a message...)').click();
   await page.keyboard.type('@');
   await page.waitForSelector('.mention-dropdown', { visible: true });
@@ -52,12 +58,10 @@ test('names to mention are reached by keyboard, and cover nothing while the user
   await page.keyboard.press('Tab');
   await page.keyboard.press('Enter');
   await page.locator('[role="textbox"]:focus .mention-node ::-p-text(@Bob)').wait();
-  // The blank behind the name goes first.
-  await page.keyboard.press('Backspace');
-  await page.keyboard.press('Backspace');
 });
 
-test('whoever is removed reads nothing more, even when the remover is killed', async () => {
+test('whoever is removed reads nothing until they are let in again, even when the remover is killed', async () => {
+  const groupId = await startGroup('Walkers');
   const getKeys = ({ program, page }: User) =>
     program.run(
       page,
@@ -88,14 +92,12 @@ test('whoever is removed reads nothing more, even when the remover is killed', a
       keys,
     );
   const texts = await read(keptKeys);
-  expect(texts.filter(Boolean)).toEqual(['Who comes along?', 'Me!']);
+  expect(texts.filter(Boolean)).toEqual(['Who comes along?']);
   expect(texts.at(-1)).toBeNull();
   expect((await read(await getKeys(bob))).at(-1)).toBe('Only the two of us');
-});
 
-test('somebody joins later, and others leave', async () => {
   const { keyboard } = bob.page;
-  await tabTo(bob.page, 'Climbers2 members');
+  await tabTo(bob.page, 'Walkers2 members');
   await keyboard.press('Enter');
   await tabTo(bob.page, 'Add +');
   await keyboard.press('Enter');
@@ -106,7 +108,10 @@ test('somebody joins later, and others leave', async () => {
   await keyboard.press('Escape');
   await write(carol.page, 'Back again');
   await see(alice.page, 'Back again');
+});
 
+test('members leave, and with the one who made it the group ends', async () => {
+  await startGroup('Sailors');
   await chooseInMenu(bob.page, 'Leave Group');
   await press(bob.page, 'OK');
   await see(carol.page, 'Bob has left the group');

@@ -57,8 +57,16 @@ const openFromList = ({ page }: User, roomId: string) =>
     expect(await page.evaluate(getOpen)).toBe(idOf(roomId));
   });
 
-const readTexts = ({ program, page }: User) =>
-  program.run(page, ({ messenger }, id) => messenger.readTexts(id), idOf('garden'));
+const readTexts = ({ program, page }: User, roomId: string) =>
+  program.run(page, ({ messenger }, id) => messenger.readTexts(id), idOf(roomId));
+
+/** Both are in the room then, and Alice sees what Bob wrote. */
+async function meet(roomId: string, text: string): Promise<void> {
+  await joinByAddress(alice, roomId);
+  await joinByAddress(bob, roomId);
+  await write(bob, text);
+  await see(alice.page, text);
+}
 
 test('two people meet in a room, one by its tile and one by its address', async () => {
   await openJoinScreen(alice);
@@ -72,6 +80,7 @@ test('two people meet in a room, one by its tile and one by its address', async 
 });
 
 test('whoever was away comes back to all rooms, and misses nothing', async () => {
+  await meet('main', 'Sure');
   network.changeRoom('1', 'name', 'The First');
   await joinByAddress(bob, '1');
   await write(bob, 'Silence');
@@ -80,27 +89,30 @@ test('whoever was away comes back to all rooms, and misses nothing', async () =>
   await write(alice, 'Gone?');
 
   bob = await startUser(bob);
-  await openFromList(bob, 'garden');
+  await openFromList(bob, 'main');
   await see(bob.page, 'Gone?');
   const texts = [
-    { from: alice.id, body: 'Anybody?' },
     { from: bob.id, body: 'Sure' },
     { from: alice.id, body: 'Gone?' },
   ];
-  expect(await readTexts(bob)).toEqual(texts);
-  expect(await readTexts(alice)).toEqual(texts);
+  expect(await readTexts(bob, 'main')).toEqual(texts);
+  expect(await readTexts(alice, 'main')).toEqual(texts);
   await openFromList(bob, '1');
   await see(bob.page, 'Silence');
 });
 
 test('a moderator bans somebody from the menu of a message', async () => {
-  network.changeRoom('garden', 'appointment', alice.id);
+  await meet('help', 'Sure');
+  await write(alice, 'Really?');
+  network.changeRoom('help', 'appointment', alice.id);
   await alice.page.locator('main ::-p-text(Sure)').click({ button: 'right' });
   // The next poll tells who moderates.
   await alice.page.locator('.contexify ::-p-text(Ban User)').click();
   await alice.page.locator('::-p-text(Ban and Delete All)').click();
   await press(alice.page, 'OK');
   await alice.page.locator('::-p-text(Banned successfully)').wait();
-  expect(findRoom('garden').banned).toEqual([bob.id]);
-  await eventually(async () => expect(await readTexts(alice)).toHaveLength(2));
+  expect(findRoom('help').banned).toEqual([bob.id]);
+  await eventually(async () =>
+    expect(await readTexts(alice, 'help')).toEqual([{ from: alice.id, body: 'Really?' }]),
+  );
 });

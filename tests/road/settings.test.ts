@@ -157,9 +157,11 @@ test('every setting takes effect at once, and still has it after a restart that 
   await prompt.keyboard.press('Enter');
   page = await program.page('main');
   await eventually(async () => expect(await readEffects()).toEqual(AFTER));
+  await program.run(page, ({ windowCalls }, old) => windowCalls.setPassword(null, old), PASSWORD);
 });
 
 test('the recovery phrase asks for the password each time, and so does its removal', async () => {
+  await program.run(page, ({ windowCalls }, chosen) => windowCalls.setPassword(chosen), PASSWORD);
   const phrase = await program.run(page, ({ Storage }) => Storage.get('mnemonic', ''));
   const seesPhrase = () =>
     page.evaluate(words => document.body.textContent.includes(words), phrase);
