@@ -53,7 +53,8 @@ export async function beginNew(
   entry: 'New Chat' | 'Secret Group' | 'Social Group',
 ): Promise<void> {
   await eventually(async () => {
-    await page.locator('::-p-aria(New Chat)').hover();
+    // A pointer that is there already would open nothing.
+    await page.locator('::-p-aria(New Chat)').click();
     await page.$eval(`nav ::-p-text(${entry})`, button => {
       if (!button.isConnected) {
         throw new Error('The menu has just closed');
