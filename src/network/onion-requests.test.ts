@@ -1,4 +1,13 @@
-import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import {
+  afterAll,
+  beforeAll,
+  beforeEach,
+  describe,
+  expect,
+  onTestFinished,
+  test,
+  vi,
+} from 'vitest';
 import { type Faults, type LocalNetwork, startLocalNetwork } from '../../localnet';
 import { connectionError } from '../../tests/support/network';
 import { joinNetwork } from '../../tests/support/network-client';
@@ -8,6 +17,7 @@ import { toHex } from '../core/encoding';
 import { AbortRetryError } from '../core/retry';
 import { type HttpRequest, httpClient } from '../shell/http';
 import { nodeHttpClient } from '../shell/main/http-client';
+import { isLineSilent } from './failures';
 import { memory } from './memory';
 import { mivraOnionFetch, sendOnionRequestHandlingSnodeEject } from './onion-requests';
 import { getOnionPath } from './paths';
@@ -228,20 +238,48 @@ test('a machine without network is told from failing nodes', async () => {
   expect(countedNodes()).toBe(0);
 });
 
-test('what never reached its guard counts against no node behind it', async () => {
-  const { onionPaths } = memory;
-  // The line is back by the time that we look for the fault. Only requests that somebody waits for have a signal.
-  httpClient.fill(async request => {
-    if (request.signal) {
-      throw connectionError('EHOSTUNREACH');
-    }
-    return nodeHttpClient(request);
+describe('a target is not to blame', () => {
+  let isLineUp: boolean;
+  beforeEach(() => {
+    isLineUp = false;
   });
 
-  await expect(mivraOnionFetch({ targetNode: target, body })).rejects.toThrow('Bad Path');
-  await expect.poll(() => memory.suspectedGuards.size).toBe(0);
-  expect(countedNodes()).toBe(0);
-  expect(memory.onionPaths).toBe(onionPaths);
+  /** The search for the fault finds the line up again. */
+  const expectNoBlame = async (sending: Promise<unknown>) => {
+    await expect(sending).rejects.toThrow('Bad Path');
+    await expect.poll(() => memory.suspectedGuards.size).toBe(0);
+    expect(countedNodes()).toBe(0);
+  };
+
+  test('for a connection that failed', async () => {
+    httpClient.fill(async request => {
+      if (isLineUp) {
+        return nodeHttpClient(request);
+      }
+      isLineUp = true;
+      throw connectionError('EHOSTUNREACH');
+    });
+    await expectNoBlame(sendOnce());
+  });
+
+  test('for what was given up because no guard answered', async () => {
+    httpClient.fill(async request => {
+      const { signal } = request;
+      if (isLineUp) {
+        return nodeHttpClient(request);
+      }
+      if (!signal) {
+        throw connectionError('ETIMEDOUT');
+      }
+      return new Promise((_, reject) =>
+        signal.addEventListener('abort', () => reject(signal.reason)),
+      );
+    });
+    const sending = expectNoBlame(sendOnce());
+    await expect.poll(isLineSilent).toBe(true);
+    isLineUp = true;
+    await sending;
+  });
 });
 
 test('a line that drops connections for a moment costs no guard its place', async () => {

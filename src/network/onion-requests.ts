@@ -191,9 +191,8 @@ async function processOnionResponse(
       // We are looking for a guard that answers already. Any further attempt would only keep the machine busy.
       throw new AbortRetryError(ERROR_CODE_NO_CONNECT);
     }
-    // A connection that failed, as while a line comes and goes, says nothing of the target.
-    const wasSent = ['TimeoutError', 'AbortError'].includes(response.name);
-    void findFault(wasSent ? context : { nodePath });
+    // Where the connection failed, or no guard answered, the target may never have heard of it.
+    void findFault(response.name === 'TimeoutError' ? context : { nodePath });
     throw new Error(`Bad Path handled. Retry this request. Status: ${STATUS_NO_STATUS}`);
   }
   if (response.status !== 200) {
