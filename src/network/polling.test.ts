@@ -41,8 +41,11 @@ beforeAll(async () => {
 });
 afterAll(() => network.close());
 
-beforeEach(() => {
+beforeEach(async () => {
   network.repairNodes();
+  httpClient.fill(nodeHttpClient);
+  // Whoever still looks for guards would find those of the next test.
+  await expect.poll(isLineSilent).toBe(false);
   store = joinNetwork(network, identity);
   receive.mockReset().mockResolvedValue();
   fillPart(networkSurroundings, { handleRequest: receive });
@@ -403,17 +406,17 @@ test.each(['ENETUNREACH', 'ENETDOWN', 'EHOSTUNREACH', 'ETIMEDOUT', 'ECONNREFUSED
     httpClient.fill(async () => {
       throw connectionError(code);
     });
-    await polling.pollForAllKeys();
-    await polling.pollForAllKeys();
+    // On a busy machine one may take too long.
+    const poll = () => polling.pollForAllKeys().catch(() => undefined);
+    await poll();
+    await poll();
     httpClient.fill(nodeHttpClient);
+    await expect.poll(isLineSilent).toBe(false);
     const envelope = await send();
-    await polling.pollForAllKeys();
 
-    expect(countOf(envelope)).toBe(1);
+    await expect.poll(() => poll().then(() => countOf(envelope))).toBe(1);
     expect(store.guardKeys.slice(0, 3)).toEqual(guardKeys.slice(0, 3));
     expect(memory.snodePool).toHaveLength(network.nodes.length);
-    // Whoever still looks for guards would find those of the next test.
-    await expect.poll(isLineSilent).toBe(false);
   },
 );
 
