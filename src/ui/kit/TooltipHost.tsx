@@ -4,6 +4,9 @@ import { styled } from 'styled-components';
 
 const SHOW_DELAY_MS = 500;
 
+/** In a window without the focus the browser does not tell that something has moved away from under the pointer. */
+const CLOSE_EVENTS = { scroll: true };
+
 /** Properties for the element that the tooltip belongs to. The content is text, whatever stands in it. */
 export const tooltip = (content: string) => ({ 'data-tooltip-content': content });
 
@@ -14,6 +17,7 @@ export function TooltipHost() {
         // With an id it would be read out after the name, which it repeats.
         anchorSelect="[data-tooltip-content]"
         delayShow={SHOW_DELAY_MS}
+        globalCloseEvents={CLOSE_EVENTS}
         opacity={1}
         noArrow
       />
