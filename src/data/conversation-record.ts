@@ -48,7 +48,9 @@ export interface ConversationAttributes {
   untoldRemovals?: string[];
   /** Whom we let in, likewise. */
   untoldAdditions?: string[];
-  /** The name that we gave the group, likewise. */
+  /** Who joined lately, and may lack the newest key pair or a change from then. */
+  uninformed?: string[];
+  /** The name that we gave the group, until the others have heard of it. */
   untoldName?: string;
   left: StoredBoolean;
   isKickedFromGroup: StoredBoolean;

@@ -35,7 +35,7 @@ export class SimulatedClock {
     return timer.id;
   }
 
-  private clear(id: number | undefined): void {
+  clear(id: number | undefined): void {
     const index = this.timers.findIndex(timer => timer.id === id);
     if (index !== -1) {
       this.timers.splice(index, 1);

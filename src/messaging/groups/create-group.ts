@@ -21,7 +21,7 @@ import { conversationsSurroundings } from '../conversations/surroundings';
 import { addKeyPairToCacheAndDBIfNeeded } from '../receiving/closed-group-key-pairs';
 import { getMessageQueue } from '../sending/message-queue';
 import { addUpdateMessage, isIn, noteTold, updateOrCreateClosedGroup } from './group-conversation';
-import { createInvitation } from './invite-members';
+import { createInvitation } from './invitation';
 
 /** Opens the new group, unless the user has turned elsewhere. Its members hear of it soon: offline that takes long. */
 export async function createClosedGroup(

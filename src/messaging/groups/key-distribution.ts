@@ -194,22 +194,6 @@ export function isLeftOut(group: ConversationModel, memberId: string): boolean {
   );
 }
 
-/** By group and member, when we last sent them a pair alone. */
-const lastSentAlone = new Map<string, number>();
-
-/**
- * Members who got a pair from us alone after `sentAt`. By its time they take it for newer than the one that the group got
- * at `sentAt`.
- */
-export const findMisled = (
-  group: ConversationModel,
-  holders: readonly string[],
-  sentAt: number,
-): string[] =>
-  group
-    .get('members')
-    .filter(id => holders.includes(id) && (lastSentAlone.get(`${group.id} ${id}`) ?? 0) >= sentAt);
-
 /**
  * For those who are members still once we know how things stand. Works in the background, behind what is on its way to the
  * group: nobody gets a pair alone that the group does not have yet. Our own devices would seal to it.
@@ -223,28 +207,38 @@ export function sendLatestKeyPairToUsers(groupId: string, targetUsers: readonly 
 
 async function sendToMembers(groupId: string, targetUsers: readonly string[]): Promise<void> {
   const group = getConversationController().get(groupId);
-  const keyPair = await Data.getLatestClosedGroupEncryptionKeyPair(groupId);
+  const members = targetUsers.filter(
+    id => group?.get('members').includes(id) && !isLeftOut(group, id),
+  );
+  if (group) {
+    await Promise.all(members.map(id => sendKeyPairTo(group, id)));
+  }
+}
+
+/** The latest pair that the group has, to one member alone. */
+export async function sendKeyPairTo(group: ConversationModel, memberId: string): Promise<void> {
+  const keyPair = await Data.getLatestClosedGroupEncryptionKeyPair(group.id);
   if (!keyPair) {
     log.info('We do not have the keypair ourself, so dropping this message.');
     return;
   }
-  const members = targetUsers.filter(
-    id => group?.get('members').includes(id) && !isLeftOut(group, id),
-  );
-  await Promise.all(members.map(id => sendAlone(groupId, id, ECKeyPair.fromHexKeyPair(keyPair))));
-}
-
-async function sendAlone(groupId: string, memberId: string, keyPair: ECKeyPair): Promise<void> {
   log.info(`Sending latest closed group encryption key pair to: ${memberId}`);
   await getConversationController().getOrCreateAndWait(memberId, 'private');
-  const encryptedKeyPairs = await buildEncryptionKeyPairWrappers([memberId], keyPair);
+  const encryptedKeyPairs = await buildEncryptionKeyPairWrappers(
+    [memberId],
+    ECKeyPair.fromHexKeyPair(keyPair),
+  );
   if (encryptedKeyPairs.length === 0) {
     return;
   }
-  const timestamp = getNowWithNetworkOffset();
-  lastSentAlone.set(`${groupId} ${memberId}`, timestamp);
+  const { newestKeyPairSentAt = 0, lastJoinedTimestamp } = group.attributes;
+  // When the group got it, or they came: who gets several, from different devices, then finds the newest as all others do.
+  const timestamp = Math.max(
+    newestKeyPairSentAt || lastJoinedTimestamp,
+    getLastChange(group, memberId),
+  );
   await getMessageQueue().sendToPubKey(
     new PubKey(memberId),
-    new ClosedGroupEncryptionPairReplyMessage({ groupId, timestamp, encryptedKeyPairs }),
+    new ClosedGroupEncryptionPairReplyMessage({ groupId: group.id, timestamp, encryptedKeyPairs }),
   );
 }

@@ -3,11 +3,11 @@
  * whom it is due for, so that neither a crash nor a failed message lets somebody go on reading.
  */
 import { log } from '../../core/log';
-import { getOurPubKeyStrFromCache } from '../../core/own-identity';
+import { getOurPubKeyStrFromCache, isUsFromCache } from '../../core/own-identity';
 import { getNowWithNetworkOffset } from '../../network/network-time';
 import { getConversationController } from '../conversations/controller';
 import type { ConversationModel } from '../conversations/conversation';
-import { addReceivedKeyPair } from '../receiving/closed-group-key-pairs';
+import { addReceivedKeyPair, makeNewest } from '../receiving/closed-group-key-pairs';
 import { getMessageQueue } from '../sending/message-queue';
 import { ClosedGroupRemovedMembersMessage } from '../sending/messages/closed-group-control';
 import {
@@ -19,16 +19,15 @@ import {
 } from './group-conversation';
 import {
   createKeyPairMessage,
-  findMisled,
   findUntold,
   getHolders,
   getPendingWrappers,
   helpWithOldKeyPair,
   type KeyPairWrapper,
   openOurWrapper,
-  sendLatestKeyPairToUsers,
   wasMadeHere,
 } from './key-distribution';
+import { demandNews, findNewcomers, informNewcomers } from './newcomers';
 
 /** Notes that the others are to hear of the removal, and to get a new key pair. Does not save the conversation. */
 export function demandRemoval(group: ConversationModel, removedMembers: readonly string[]): void {
@@ -77,7 +76,9 @@ export async function takeOverNewKeyPair(
   }
   log.info(`KeyPairMessage for ClosedGroup ${groupId} is sent. Saving the new encryptionKeyPair.`);
   const now = getNowWithNetworkOffset();
-  await addReceivedKeyPair(group, keyPair, now);
+  if (!(await addReceivedKeyPair(group, keyPair, now))) {
+    await makeNewest(group, keyPair, now);
+  }
   // Another device of ours may have removed somebody after it was made.
   group.set({ keyRotationDueFor: findRemovedHolders(group, wrappers, now), leftOutOfKeyPair: [] });
   await group.commit();
@@ -119,9 +120,9 @@ export async function correctHolders(
   wrappers: readonly KeyPairWrapper[],
   sentAt: number,
   isNew: boolean,
+  isMakerBehind: boolean,
 ): Promise<void> {
-  const ourId = getOurPubKeyStrFromCache();
-  if (!group.isAdmin(ourId)) {
+  if (!group.isAdmin(getOurPubKeyStrFromCache())) {
     return;
   }
   const removedHolders = findRemovedHolders(group, wrappers, sentAt);
@@ -134,18 +135,19 @@ export async function correctHolders(
     return;
   }
   const holders = getHolders(wrappers);
-  const lacking = group.get('members').filter(id => id !== ourId && !holders.includes(id));
+  const lacking = group.get('members').filter(id => !isUsFromCache(id) && !holders.includes(id));
   if (isNew && !(await wasMadeHere(group.id, wrappers))) {
     const { keyRotationDueFor = [] } = group.attributes;
+    const newcomers = isMakerBehind ? findNewcomers({ group, sentAt, isSealedToOlder: true }) : [];
+    demandNews(group, newcomers);
     group.set({
-      // Our other device may have removed them, and the news of that comes late, or never. Who has just joined gets the
-      // pair from that device.
-      leftOutOfKeyPair: lacking,
+      // Our other device may have removed them, and the news of that comes late, or never.
+      leftOutOfKeyPair: lacking.filter(id => !newcomers.includes(id)),
       // Whoever was removed after it was made waits for another one.
       keyRotationDueFor: keyRotationDueFor.filter(id => getLastChange(group, id) > sentAt),
     });
     await group.commit();
-    sendLatestKeyPairToUsers(group.id, findMisled(group, holders, sentAt));
+    informNewcomers(group);
   } else {
     for (const id of lacking) {
       helpWithOldKeyPair(group.id, id, sentAt);

@@ -72,13 +72,15 @@ export async function makeNewest(
   keyPair: HexKeyPair,
   sentAt: number,
 ): Promise<void> {
-  const isLater = sentAt > (group.get('newestKeyPairSentAt') ?? 0);
-  if (isLater && !(await isNewest(group.id, keyPair.publicHex))) {
+  if (sentAt < (group.get('newestKeyPairSentAt') ?? 0)) {
+    return;
+  }
+  if (!(await isNewest(group.id, keyPair.publicHex))) {
     await Data.addClosedGroupEncryptionKeyPair(group.id, keyPair);
     cachedPairs.delete(group.id);
-    group.set({ newestKeyPairSentAt: sentAt });
-    await group.commit();
   }
+  group.set({ newestKeyPairSentAt: sentAt });
+  await group.commit();
 }
 
 /** Nobody who was removed has the newest pair, nor one that is still on its way. */

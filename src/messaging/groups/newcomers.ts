@@ -1,0 +1,121 @@
+/**
+ * Whoever has just joined knows the group from one invitation. Its writer had not heard yet of what others changed at the same
+ * moment, and what is sealed to a key pair from before stays closed to whoever is new. So the creator's devices tell newcomers
+ * once more how things stand. Until that is on its way the conversation keeps whom, so that a crash only delays it.
+ */
+import { DURATION, TTL_DEFAULT } from '../../core/constants';
+import { log } from '../../core/log';
+import { getOurPubKeyStrFromCache, isUsFromCache } from '../../core/own-identity';
+import { allowOnlyOneAtATime } from '../../core/promises';
+import { PubKey } from '../../core/pubkey';
+import { getConversationController } from '../conversations/controller';
+import type { ConversationModel } from '../conversations/conversation';
+import { getMessageQueue } from '../sending/message-queue';
+import { getLastChange, isIn, whenUpToDate } from './group-conversation';
+import { createInvitation } from './invitation';
+import { isLeftOut, sendKeyPairTo } from './key-distribution';
+
+interface HeardChange {
+  readonly group: ConversationModel;
+  readonly sentAt: number;
+  /** Whoever sent it did not have the newest key pair. */
+  readonly isSealedToOlder: boolean;
+}
+
+/** Those who may not have heard of the change: they joined after it, or may lack the key pair that opens it. */
+export function findNewcomers({ group, sentAt, isSealedToOlder }: HeardChange): string[] {
+  const joinedSince = isSealedToOlder ? sentAt - TTL_DEFAULT.TTL_MAX : sentAt;
+  return group
+    .get('members')
+    .filter(id => !isUsFromCache(id) && getLastChange(group, id) >= joinedSince);
+}
+
+/** Only the creator's devices tell them. Does not save the conversation. */
+export function demandNews(group: ConversationModel, memberIds: readonly string[]): void {
+  if (memberIds.length > 0 && group.isAdmin(getOurPubKeyStrFromCache())) {
+    const { uninformed = [] } = group.attributes;
+    group.set({ uninformed: [...new Set([...uninformed, ...memberIds])] });
+  }
+}
+
+/** A member can change a group as often as they like. Each time, dozens of others may have to hear of it. */
+const PAUSE_MS = 30 * DURATION.SECONDS;
+
+/** By group, when newcomers were last told, by a clock that nobody sets. */
+const lastTold = new Map<string, number>();
+
+/** Works in the background, once we know ourselves how things stand. Whoever is left out has their turn within a minute. */
+export function informNewcomers(group: ConversationModel): void {
+  const isDue = performance.now() - (lastTold.get(group.id) ?? Number.NEGATIVE_INFINITY) > PAUSE_MS;
+  if (!isDue || !isIn(group) || !group.get('uninformed')?.length) {
+    return;
+  }
+  allowOnlyOneAtATime(`informNewcomers:${group.id}`, async () => {
+    await whenUpToDate(group.id);
+    // Behind what is on its way to the group: nobody gets a key pair alone that it does not have yet. Our own devices would
+    // seal to it.
+    await getMessageQueue()
+      .getJobQueue(new PubKey(group.id))
+      .add(() => informAll(group));
+  }).catch(error =>
+    log.error('Whoever joined a group lately may not know how things stand:', error),
+  );
+}
+
+async function informAll(group: ConversationModel): Promise<void> {
+  lastTold.set(group.id, performance.now());
+  const { uninformed = [] } = group.attributes;
+  for (const id of uninformed) {
+    if (isIn(group) && group.get('members').includes(id) && !isLeftOut(group, id)) {
+      await getConversationController().getOrCreateAndWait(id, 'private');
+      // With the time at which they came: should they have left or been removed since, it does not count.
+      const timestamp = getLastChange(group, id) || group.get('lastJoinedTimestamp');
+      const invitation = await createInvitation(group, { timestamp });
+      await getMessageQueue().sendToPubKey(new PubKey(id), invitation);
+      await sendKeyPairTo(group, id);
+    }
+  }
+  group.set({ uninformed: group.get('uninformed')?.filter(id => !uninformed.includes(id)) });
+  await group.commit();
+}
+
+interface Additions {
+  readonly ids: readonly string[];
+  readonly sentAt: number;
+}
+
+/** By group and member, whom they let in last. */
+const lastAdditions = new Map<string, Additions>();
+
+/** Somebody has let others in. Does not save the conversation. */
+export function noteAdditionsBy(
+  group: ConversationModel,
+  sender: string,
+  ids: readonly string[],
+  sentAt: number,
+): void {
+  if (!group.isAdmin(sender)) {
+    lastAdditions.set(`${group.id} ${sender}`, { ids, sentAt });
+    confirmAdditionsBy(group, [sender], getLastChange(group, sender));
+  }
+}
+
+/**
+ * Somebody was removed, or let in again, about when they let others in themselves. Who hears of these in another order takes
+ * nothing from them, so the group hears of those others from the creator. Does not save the conversation.
+ */
+export function confirmAdditionsBy(
+  group: ConversationModel,
+  senders: readonly string[],
+  changedAt: number,
+): void {
+  if (!group.isAdmin(getOurPubKeyStrFromCache())) {
+    return;
+  }
+  const added = senders.flatMap(sender => {
+    const { ids = [], sentAt = 0 } = lastAdditions.get(`${group.id} ${sender}`) ?? {};
+    return Math.abs(sentAt - changedAt) < DURATION.MINUTES ? ids : [];
+  });
+  const { untoldAdditions = [] } = group.attributes;
+  group.set({ untoldAdditions: [...new Set([...untoldAdditions, ...added])] });
+}
