@@ -39,14 +39,10 @@ export function cleanLastHashes(): void {
 }
 
 export function saveSeenMessageHash({ expiresAt, hash }: SeenMessageHashRecord): void {
-  try {
-    // Two nodes may hand out the same message.
-    prepare(
-      'INSERT INTO seenMessages (expiresAt, hash) VALUES (?, ?) ON CONFLICT (hash) DO NOTHING',
-    ).run(expiresAt ?? null, hash);
-  } catch (error) {
-    console.error('saveSeenMessageHash failed:', (error as Error).message);
-  }
+  // Two nodes may hand out the same message.
+  prepare(
+    'INSERT INTO seenMessages (expiresAt, hash) VALUES (?, ?) ON CONFLICT (hash) DO NOTHING',
+  ).run(expiresAt ?? null, hash);
 }
 
 export function saveSeenMessageHashes(records: readonly SeenMessageHashRecord[]): void {

@@ -5,7 +5,12 @@ import { discardMessagesOfConversation, removeConversation } from './deletions';
 import { createOrUpdateItem, getAllItems } from './items';
 import { getMessagesByConversation } from './message-pages';
 import { searchMessages } from './message-search';
-import { removeMessage, saveMessage } from './messages';
+import {
+  getMessagesCountByConversation,
+  removeMessage,
+  saveMessage,
+  saveMessages,
+} from './messages';
 import { keepHouse } from './upkeep';
 
 let database: TestDatabase;
@@ -63,6 +68,23 @@ test.each([
     expect(getAllItems()).toEqual([]);
   },
 );
+
+test('a chat that a full disk keeps from being deleted stays whole, and the failure says why', () => {
+  saveConversation({ id: 'c7', type: 'private' });
+  const now = Date.now();
+  saveMessages(
+    Array.from({ length: 500 }, (_, index) => ({
+      ...{ id: `m${index}`, conversationId: 'c7', source: 'c7', type: 'incoming' as const },
+      ...{ messageHash: 'hash', sent_at: now - index, received_at: now },
+    })),
+  );
+  database.connection.pragma(`max_page_count = ${read('page_count') + 2}`);
+  expect(() => discardMessagesOfConversation('c7')).toThrow('disk is full');
+  database.connection.pragma('max_page_count = 1000000');
+  expect(getMessagesCountByConversation('c7')).toBe(500);
+  saveMessage({ id: 'm9', conversationId: 'c7', body: 'changed' });
+  expect(searchMessages('changed', 9)).toHaveLength(1);
+});
 
 test('a deletion that fails at the start is not made up for once the user has written on', () => {
   saveConversation({ id: 'c7', type: 'private' });
