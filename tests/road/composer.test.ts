@@ -213,7 +213,7 @@ test('what two people send each other arrives, and stays', async () => {
 /** Gives how far from the left. */
 async function clickWaveform(page: Page, direction: string): Promise<number> {
   const { x, y } = await page.$eval(
-    '.waveform',
+    '.position',
     (waveform, direction) => {
       document.dir = direction;
       const { left, top, width, height } = waveform.getBoundingClientRect();
@@ -226,7 +226,7 @@ async function clickWaveform(page: Page, direction: string): Promise<number> {
 }
 
 const findMark = (page: Page): Promise<number> =>
-  page.$eval('.waveform circle', mark => {
+  page.$eval('.position circle', mark => {
     const { left, right } = mark.getBoundingClientRect();
     return (left + right) / 2;
   });
