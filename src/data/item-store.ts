@@ -89,6 +89,9 @@ export const isSignWithRecoveryPhrase = () => get('is_sign_in_recovery_phrase', 
 export const setSignWithRecoveryPhrase = (isRecoveryPhraseUsed: boolean) =>
   put('is_sign_in_recovery_phrase', isRecoveryPhraseUsed);
 
+/** Stands for the time of a change that our other devices have not heard of yet: nothing that they tell is newer. */
+export const PROFILE_IS_UNTOLD = Number.MAX_SAFE_INTEGER;
+
 export const getLastProfileUpdateTimestamp = () => get<number>('last_profile_update_timestamp');
 
 export const setLastProfileUpdateTimestamp = (timestamp: number) =>

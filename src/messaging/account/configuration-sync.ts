@@ -10,6 +10,7 @@ import { OstrelService } from '../../core/schema';
 import { Data } from '../../data/data';
 import {
   getLastProfileUpdateTimestamp,
+  PROFILE_IS_UNTOLD,
   Storage,
   setLastProfileUpdateTimestamp,
 } from '../../data/item-store';
@@ -177,12 +178,16 @@ async function noteTold(change: string | undefined): Promise<void> {
 }
 
 /**
- * We may have signed up, or changed our profile, by a clock that was ahead. Until then nothing that our other devices tell
+ * We may have signed up by a clock that was ahead, or changed our profile offline. Until then nothing that our other devices tell
  * would count. Now that a node has answered, we know the time.
  */
 async function correctTimes(): Promise<void> {
   const now = getNowWithNetworkOffset();
-  if (Number(getLastProfileUpdateTimestamp()) > now) {
+  const profileChangedAt = Number(getLastProfileUpdateTimestamp());
+  if (profileChangedAt === PROFILE_IS_UNTOLD) {
+    // What our other devices tell in the next seconds, they may tell without knowledge of this.
+    await setLastProfileUpdateTimestamp(now + OLDEST_STATE_MS);
+  } else if (profileChangedAt > now + OLDEST_STATE_MS) {
     await setLastProfileUpdateTimestamp(now);
   }
   const appliedUpTo = await Data.getItemById(hasSyncedInitialConfigurationItem);

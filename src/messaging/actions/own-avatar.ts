@@ -3,9 +3,8 @@ import { fromHexToArray, toHex } from '../../core/encoding';
 import { log } from '../../core/log';
 import { getOurPubKeyStrFromCache } from '../../core/own-identity';
 import { encryptProfile } from '../../core/profile-cipher';
-import { Storage, setLastProfileUpdateTimestamp } from '../../data/item-store';
+import { PROFILE_IS_UNTOLD, Storage, setLastProfileUpdateTimestamp } from '../../data/item-store';
 import { lastAvatarUploadTimestamp } from '../../data/items';
-import { getNowWithNetworkOffset } from '../../network/network-time';
 import { forceSyncConfigurationNowIfNeeded } from '../account/configuration-sync';
 import { getDecryptedBlob } from '../attachments/decrypted-media';
 import { uploadFileToFsV2 } from '../attachments/file-server';
@@ -61,7 +60,7 @@ async function changeAvatar(us: ConversationModel, picture: Uint8Array): Promise
     us.setMivraProfile({ displayName: us.getProfileName() ?? undefined, avatar: path }),
   );
   await Storage.put(lastAvatarUploadTimestamp, Date.now());
-  await setLastProfileUpdateTimestamp(getNowWithNetworkOffset());
+  await setLastProfileUpdateTimestamp(PROFILE_IS_UNTOLD);
   await forceSyncConfigurationNowIfNeeded(true);
 }
 

@@ -1,11 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { openTestAccount, type TestAccount } from '../../../tests/support/account';
-import { DURATION } from '../../core/constants';
 import { deferred } from '../../core/promises';
 import { Data } from '../../data/data';
-import { getLastProfileUpdateTimestamp, Storage } from '../../data/item-store';
-import { handleTimestampOffset } from '../../network/network-time';
-import type { Snode } from '../../network/snode';
+import { Storage } from '../../data/item-store';
 import { getToasts } from '../../state/toasts';
 import { uploadFileToFsV2 } from '../attachments/file-server';
 import { getConversationController } from '../conversations/controller';
@@ -34,15 +31,6 @@ beforeEach(async () => {
 afterEach(() => {
   Storage.reset();
   us.database.end();
-});
-
-test('a clock that is ahead keeps later names on our other devices from nobody', async () => {
-  const networkTime = Date.now() - 2 * DURATION.HOURS;
-  for (const pubkey_ed25519 of ['a', 'b', 'c']) {
-    handleTimestampOffset(networkTime, { pubkey_ed25519 } as Snode);
-  }
-  await commitProfileEdits('Ana', 'Anne', undefined);
-  expect(getLastProfileUpdateTimestamp()).toBeLessThan(networkTime + DURATION.MINUTES);
 });
 
 test('a new name is there while the picture that was chosen with it is on its way', async () => {
