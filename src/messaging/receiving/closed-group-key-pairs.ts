@@ -10,15 +10,20 @@ import type { ReceivedEnvelope } from './envelope';
 /** Oldest first, as far as they were read. */
 const cachedPairs = new Map<string, readonly HexKeyPair[]>();
 
-/** Oldest first. */
+/** Oldest first. One that became the newest again is stored several times, and counts once. */
 export async function getAllCachedECKeyPair(groupId: string): Promise<readonly HexKeyPair[]> {
   const cached = cachedPairs.get(groupId);
   if (cached?.length) {
     return cached;
   }
-  const stored = await Data.getAllEncryptionKeyPairsForGroup(groupId);
-  cachedPairs.set(groupId, stored);
-  return stored;
+  const pairs = new Map<string, HexKeyPair>();
+  for (const pair of await Data.getAllEncryptionKeyPairsForGroup(groupId)) {
+    const name = `${pair.publicHex} ${pair.privateHex}`;
+    pairs.delete(name);
+    pairs.set(name, pair);
+  }
+  cachedPairs.set(groupId, [...pairs.values()]);
+  return [...pairs.values()];
 }
 
 export async function hasKeyPair(
