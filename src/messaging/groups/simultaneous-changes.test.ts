@@ -125,7 +125,7 @@ async function live(
   };
   const kill = async () => {
     await world.waitUpTo(count * DURATION.SECONDS);
-    const device = world.pick(devices.filter(isCreators));
+    const device = world.pick(isForAll ? devices : devices.filter(isCreators));
     note(device.name, 'is killed');
     device.kill();
     await world.waitUpTo(DURATION.MINUTES);
