@@ -1,5 +1,7 @@
 /** Records from the microphone. */
+import { DURATION } from '../../../core/constants';
 import { createHook } from '../../../core/hook';
+import { timeout } from '../../../core/promises';
 import type { VoiceRecording } from '../../../state/staged-attachments';
 import { AUDIO_MP3 } from '../kinds';
 import type { Mp3 } from './encode-mp3';
@@ -15,6 +17,8 @@ declare const MediaStreamTrackProcessor: new (options: {
 
 /** Some seconds. What comes while the worker lags any further is lost. */
 const MAX_WAITING_PIECES = 1000;
+/** As long as they last. */
+const LONGEST_LAG_MS = 10 * DURATION.SECONDS;
 
 export interface MicrophoneRecorder {
   /** Settles with the first sound, which some microphones give only seconds after they were opened. */
@@ -45,7 +49,9 @@ export async function startRecording(): Promise<MicrophoneRecorder> {
     begun,
     ended: encoded,
     async stop() {
-      // It ends the stream, too.
+      worker.postMessage(Date.now());
+      // What the worker has not read yet goes with the track: the last words.
+      await timeout(encoded, LONGEST_LAG_MS).catch(() => {});
       track.stop();
       try {
         const { parts, duration } = await encoded;
