@@ -32,6 +32,8 @@ export function inspectBrowser(userDataPath: string): Promise<Browser> {
     const browser = await puppeteer.connect({
       browserWSEndpoint: `ws://127.0.0.1:${port}${address}`,
       defaultViewport: null,
+      // Work in a page takes as long as the machine takes. Each test has a limit of its own.
+      protocolTimeout: 0,
     });
     if (SLOWNESS > 1) {
       browser.targets().forEach(slowDown);
