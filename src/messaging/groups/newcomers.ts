@@ -30,11 +30,16 @@ export function findNewcomers({ group, sentAt, isSealedToOlder }: HeardChange): 
     .filter(id => !isUsFromCache(id) && getLastChange(group, id) >= joinedSince);
 }
 
+/** By group, how often somebody came to lack news in this run of the program. */
+const demandCounts = new Map<string, number>();
+const countDemands = ({ id }: ConversationModel): number => demandCounts.get(id) ?? 0;
+
 /** Only the creator's devices tell them. Does not save the conversation. */
 export function demandNews(group: ConversationModel, memberIds: readonly string[]): void {
   if (memberIds.length > 0 && group.isAdmin(getOurPubKeyStrFromCache())) {
     const { uninformed = [] } = group.attributes;
     group.set({ uninformed: [...new Set([...uninformed, ...memberIds])] });
+    demandCounts.set(group.id, countDemands(group) + 1);
   }
 }
 
@@ -64,8 +69,8 @@ export function informNewcomers(group: ConversationModel): void {
 
 async function informAll(group: ConversationModel): Promise<void> {
   lastTold.set(group.id, performance.now());
-  const { uninformed = [] } = group.attributes;
-  for (const id of uninformed) {
+  const demandCount = countDemands(group);
+  for (const id of group.get('uninformed') ?? []) {
     if (isIn(group) && group.get('members').includes(id) && !isLeftOut(group, id)) {
       await getConversationController().getOrCreateAndWait(id, 'private');
       // With the time at which they came: should they have left or been removed since, it does not count.
@@ -75,8 +80,11 @@ async function informAll(group: ConversationModel): Promise<void> {
       await sendKeyPairTo(group, id);
     }
   }
-  group.set({ uninformed: group.get('uninformed')?.filter(id => !uninformed.includes(id)) });
-  await group.commit();
+  // Should more have changed meanwhile, they hear of that the next time.
+  if (countDemands(group) === demandCount) {
+    group.set({ uninformed: [] });
+    await group.commit();
+  }
 }
 
 interface Additions {
