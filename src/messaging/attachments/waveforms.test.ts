@@ -16,6 +16,7 @@ test('a new recording can be heard on a full disk, which keeps no waveform', asy
 });
 
 test('a chat full of recordings is measured a few at a time, each of them once', async () => {
+  vi.mocked(Data.getLRUCache).mockClear();
   const lookUps: ((waveform: object) => void)[] = [];
   vi.mocked(Data.getLRUCache).mockImplementation(
     () => new Promise(resolve => lookUps.push(resolve)),
@@ -27,4 +28,10 @@ test('a chat full of recordings is measured a few at a time, each of them once',
   lookUps[0]?.({ duration: 7 });
   expect(await waveforms[0]).toEqual({ duration: 7 });
   await expect.poll(() => lookUps).toHaveLength(9);
+  vi.mocked(Data.getLRUCache).mockResolvedValue({ duration: 7 });
+  for (const answer of lookUps) {
+    answer({ duration: 7 });
+  }
+  await Promise.all(waveforms);
+  expect(Data.getLRUCache).toHaveBeenCalledTimes(10);
 });
