@@ -17,8 +17,8 @@ import { OurAvatar } from './OurAvatar';
 
 export function LeftPaneSectionHeader() {
   const section = useSelector(getFocusedSection);
-  const isMessageSection = section === SectionType.Message;
-  const hasRequests = useSelector(getOverlayMode) === 'message-requests' && isMessageSection;
+  const areRequestsOpen =
+    useSelector(getOverlayMode) === 'message-requests' && section === SectionType.Message;
   const isSettings = section === SectionType.Settings;
   const titles: { readonly [Section in SectionType]?: string } = {
     [SectionType.Contact]: i18n('contactsHeader'),
@@ -26,13 +26,13 @@ export function LeftPaneSectionHeader() {
   };
   return (
     <Row className={isSettings ? undefined : 'lifted'}>
-      {hasRequests && <BackButton iconSize="medium" />}
+      {areRequestsOpen && <BackButton iconSize="medium" />}
       {isSettings ? (
         <MivraIcon iconType="gear" iconSize="large" />
       ) : (
         <OurAvatar size={AvatarSize.M} />
       )}
-      <h3>{hasRequests ? i18n('messageRequests') : (titles[section] ?? 'Mivra')}</h3>
+      <h3>{areRequestsOpen ? i18n('messageRequests') : (titles[section] ?? 'Mivra')}</h3>
       <span {...tooltip('Themes')} data-tooltip-place="bottom">
         <CustomIconButton customIcon={<DayNight />} aria-label="Themes" onClick={toggleTheme} />
       </span>
