@@ -35,9 +35,11 @@ function OpenModal({
 }: Props & { readonly onClose: () => void }) {
   const dialog = useDialog();
   const { ref: box } = dialog;
-  useWindowKey(event => isEscape(event) && getTopDialog() === box.current && onClose(), 'keyup');
-  const closeBeside = useEffectEvent((event: MouseEvent) => {
-    if (event.target instanceof Node && !box.current?.contains(event.target)) {
+  /** What is done in a dialog that covers this one is no answer to it. */
+  const isOnTop = () => getTopDialog() === box.current;
+  useWindowKey(event => isEscape(event) && isOnTop() && onClose(), 'keyup');
+  const closeBeside = useEffectEvent(({ target }: MouseEvent) => {
+    if (isOnTop() && !box.current?.contains(target as Node)) {
       onClose();
     }
   });
