@@ -4,9 +4,10 @@ import { openTestAccount, type TestAccount } from '../../../tests/support/accoun
 import { fillPart } from '../../../tests/support/fill-part';
 import { createPeer, type Peer, writeEnvelope } from '../../../tests/support/peer';
 import {
-  type ECKeyPair,
+  ECKeyPair,
   generateClosedGroupPublicKey,
   generateCurve25519KeyPairWithoutPrefix,
+  type HexKeyPair,
 } from '../../core/closed-group-keys';
 import { DURATION } from '../../core/constants';
 import { fromHexToArray } from '../../core/encoding';
@@ -835,6 +836,17 @@ test('a key pair that comes late does not take the place of a newer one', async 
   await change(creator, newer, joinedAt + 2);
   await change(creator, await wrap(us), joinedAt + 1);
   expect(await readState()).toMatchObject({ keyCount: 4 });
+  expect(await Data.getLatestClosedGroupEncryptionKeyPair(groupId)).toEqual(newest);
+});
+
+test('nor once an invitation from before has told that newer one again', async () => {
+  await join();
+  const newer = await wrap(us);
+  const newest = (await openOurWrapper(groupId, newer.wrappers)) as HexKeyPair;
+  await change(creator, newer, joinedAt + 2);
+  const { publicKeyData: publicKey, privateKeyData: privateKey } = ECKeyPair.fromHexKeyPair(newest);
+  await tellUs(creator, invitation({ encryptionKeyPair: { publicKey, privateKey } }), joinedAt);
+  await change(creator, await wrap(us), joinedAt + 1);
   expect(await Data.getLatestClosedGroupEncryptionKeyPair(groupId)).toEqual(newest);
 });
 

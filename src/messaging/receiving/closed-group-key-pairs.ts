@@ -60,12 +60,28 @@ export async function addReceivedKeyPair(
   if (isNew && newest && isOlder) {
     await Data.addClosedGroupEncryptionKeyPair(group.id, newest);
     cachedPairs.delete(group.id);
-  } else if (isNew || (isOlder && newest?.publicHex === keyPair.publicHex)) {
-    // One of ours comes back with the time by which all others know it.
+  } else if (isNew) {
     group.set({ newestKeyPairSentAt: sentAt });
     await group.commit();
   }
   return isNew;
+}
+
+/**
+ * For a pair that we have already, and that comes through the group. If it is our newest, it has the time by which all others
+ * know it: not that at which we took a pair of ours for sent, nor that of an invitation.
+ */
+export async function confirmKeyPair(
+  group: ConversationModel,
+  keyPair: HexKeyPair,
+  sentAt: number,
+): Promise<void> {
+  if (await isNewest(group.id, keyPair.publicHex)) {
+    group.set({ newestKeyPairSentAt: sentAt });
+    await group.commit();
+  } else {
+    await makeNewest(group, keyPair, sentAt);
+  }
 }
 
 /**
