@@ -177,7 +177,12 @@ async function sendCurrentConfiguration(): Promise<void> {
 }
 
 async function noteTold(change: string | undefined): Promise<void> {
-  await BlockedNumberController.noteTold(getNowWithNetworkOffset() + OLDEST_STATE_MS);
+  // What our other devices tell in the next seconds, they may tell without knowledge of this.
+  const knownFrom = getNowWithNetworkOffset() + OLDEST_STATE_MS;
+  await BlockedNumberController.noteTold(knownFrom);
+  if (getLastProfileUpdateTimestamp() === PROFILE_IS_UNTOLD) {
+    await setLastProfileUpdateTimestamp(knownFrom);
+  }
   const heedlessMs = change && change !== TOLD_ONCE ? await getHeedlessMs() : 0;
   if (heedlessMs > 0) {
     await Storage.put(UNTOLD_CHANGE_ITEM_ID, TOLD_ONCE);
@@ -188,16 +193,13 @@ async function noteTold(change: string | undefined): Promise<void> {
 }
 
 /**
- * We may have signed up by a clock that was ahead, or changed our profile offline. Until then nothing that our other devices tell
- * would count. Now that a node has answered, we know the time.
+ * We may have signed up by a clock that was ahead. Until then nothing that our other devices tell would count. Now that a
+ * node has answered, we know the time.
  */
 async function correctTimes(): Promise<void> {
   const now = getNowWithNetworkOffset();
   const profileChangedAt = Number(getLastProfileUpdateTimestamp());
-  if (profileChangedAt === PROFILE_IS_UNTOLD) {
-    // What our other devices tell in the next seconds, they may tell without knowledge of this.
-    await setLastProfileUpdateTimestamp(now + OLDEST_STATE_MS);
-  } else if (profileChangedAt > now + OLDEST_STATE_MS) {
+  if (profileChangedAt > now + OLDEST_STATE_MS && profileChangedAt !== PROFILE_IS_UNTOLD) {
     await setLastProfileUpdateTimestamp(now);
   }
   const appliedUpTo = await Data.getItemById(hasSyncedInitialConfigurationItem);

@@ -472,6 +472,24 @@ test('a name that was changed offline outlives what other devices tell meanwhile
   expect(ourselves.getProfileName()).toBe('Anna');
 });
 
+test('a name that was changed while the former one was being told counts as untold', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  onTestFinished(() => {
+    vi.useRealTimers();
+  });
+  const send = vi.mocked(MessageSender.send);
+  const deliver = send.getMockImplementation() as typeof MessageSender.send;
+  send.mockImplementationOnce(async (...message) => {
+    send.mockRejectedValueOnce(new Error('No service node takes this message'));
+    await commitProfileEdits('Ana', 'Anne', undefined);
+    return deliver(...message);
+  });
+  await forceSyncConfigurationNowIfNeeded(true);
+  vi.setSystemTime(Date.now() + DURATION.MINUTES);
+  await receive(told(false, 'Ana'));
+  expect(getConversationController().getOrThrow(us.id).getProfileName()).toBe('Anne');
+});
+
 test('contacts for whom a full disk has no room come once it has', async () => {
   const save = vi.spyOn(channels, 'saveConversation');
   save.mockRejectedValue(new Error('database or disk is full'));
