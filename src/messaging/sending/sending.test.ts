@@ -434,6 +434,18 @@ test('a message is tried as often as its sender wants', async () => {
   await expect(MessageSender.send(raw, options)).rejects.toThrow(failure);
 });
 
+test('whoever wants to know a message again hears of it as the swarm keeps it', async () => {
+  const groupId = await generateClosedGroupPublicKey();
+  const keyPair = (await generateCurve25519KeyPairWithoutPrefix()) as ECKeyPair;
+  await channels.addClosedGroupEncryptionKeyPair(groupId, keyPair.toHexKeyPair());
+  // Sealed anew for each node.
+  const message = new ClosedGroupMemberLeftMessage({ timestamp: Date.now(), groupId });
+  const raw = MessageUtils.toRawMessage(new PubKey(groupId), message, true);
+  const onSealed = vi.fn();
+  const sent = await MessageSender.send(raw, { onSealed });
+  expect(onSealed).toHaveBeenLastCalledWith(sent);
+});
+
 test('what was decided offline by a clock a year ahead gives way to what is decided next', async () => {
   const { peer, conversation } = await meet();
   const groupId = await generateClosedGroupPublicKey();

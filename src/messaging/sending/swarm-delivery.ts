@@ -14,7 +14,7 @@ import { ed25519Str, type Snode } from '../../network/snode';
 import { storeOnNode } from '../../network/storage-calls';
 import { getSwarmFor, requestSnodesForPubkey } from '../../network/swarms';
 import type { RawMessage } from './raw-message';
-import { isOutdated, type SealedMessage, sealMessage } from './seal-message';
+import { isOutdated, type SealedMessage } from './seal-message';
 
 const { CLOSED_GROUP_MESSAGE } = OstrelService.Envelope.Type;
 
@@ -58,6 +58,7 @@ export class SwarmDelivery {
   constructor(
     private readonly message: RawMessage,
     public sealed: SealedMessage,
+    private readonly seal: () => Promise<SealedMessage>,
     /** Asked each time before the message leaves. */
     private readonly isWanted: () => Promise<boolean>,
   ) {
@@ -115,7 +116,7 @@ export class SwarmDelivery {
     }
     if (mustNotArrive || this.sealed.isOnlyForNow) {
       try {
-        this.sealed = await sealMessage(this.message);
+        this.sealed = await this.seal();
       } catch (error) {
         // Without the group's keys nobody ever can: we are out of it.
         throw new FutileSendError('The message cannot be sealed any more', { cause: error });
