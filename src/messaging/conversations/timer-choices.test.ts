@@ -1,13 +1,13 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import messages from '../../../_locales/en/messages.json';
 import { setupi18n } from '../../core/i18n';
 import { ExpirationTimerOptions, getIncrement, getTimerBucketIcon } from './timer-choices';
 
-beforeAll(() => {
+beforeEach(() => {
   vi.useFakeTimers();
   globalThis.i18n = setupi18n('en', messages);
 });
-afterAll(() => {
+afterEach(() => {
   vi.useRealTimers();
 });
 
