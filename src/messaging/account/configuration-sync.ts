@@ -143,24 +143,26 @@ async function sendCurrentConfiguration(): Promise<void> {
     throw new Error('No node takes our configuration');
   }
   await correctTimes();
+  const ignoredMs = change && change !== TOLD_ONCE ? await getIgnoredMs() : 0;
   if (Storage.get(UNTOLD_CHANGE_ITEM_ID) === change) {
-    await noteTold(change);
+    await noteTold(ignoredMs);
   }
 }
 
-async function noteTold(change: string | undefined): Promise<void> {
+async function noteTold(ignoredMs: number): Promise<void> {
   // What our other devices tell in the next seconds, they may tell without knowledge of this.
   const knownFrom = getNowWithNetworkOffset() + OLDEST_STATE_MS;
-  await BlockedNumberController.noteTold(knownFrom);
-  if (getLastProfileUpdateTimestamp() === PROFILE_IS_UNTOLD) {
-    await setLastProfileUpdateTimestamp(knownFrom);
-  }
-  const ignoredMs = change && change !== TOLD_ONCE ? await getIgnoredMs() : 0;
+  // All at once: whatever changes while it is stored is untold again.
+  await Promise.all([
+    BlockedNumberController.noteTold(knownFrom),
+    getLastProfileUpdateTimestamp() === PROFILE_IS_UNTOLD &&
+      setLastProfileUpdateTimestamp(knownFrom),
+    ignoredMs > 0
+      ? Storage.put(UNTOLD_CHANGE_ITEM_ID, TOLD_ONCE)
+      : Storage.remove(UNTOLD_CHANGE_ITEM_ID),
+  ]);
   if (ignoredMs > 0) {
-    await Storage.put(UNTOLD_CHANGE_ITEM_ID, TOLD_ONCE);
     tellLater(ignoredMs);
-  } else {
-    await Storage.remove(UNTOLD_CHANGE_ITEM_ID);
   }
 }
 

@@ -611,6 +611,20 @@ test('a change that no node took is told later, as things are then', async () =>
   expect(sent).toMatchObject([{ configurationMessage: { displayName: 'Anne' } }]);
 });
 
+test('a change that comes while the one before is noted as told is told as well', async () => {
+  await Storage.put('lastSyncedTimestamp', Date.now());
+  vi.spyOn(BlockedNumberController, 'noteTold').mockImplementationOnce(async () => {
+    await sleepFor(0);
+    vi.mocked(MessageSender.send).mockRejectedValueOnce(
+      new Error('No service node takes this message'),
+    );
+    await forceSyncConfigurationNowIfNeeded(true);
+  });
+  await forceSyncConfigurationNowIfNeeded(true);
+  await syncConfigurationIfNeeded();
+  expect(sent).toHaveLength(2);
+});
+
 describe('while time passes', () => {
   beforeEach(() => {
     vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] });
