@@ -54,7 +54,7 @@ export class Mailbox {
   private slowness = 1;
   private running: Promise<MailboxReply | undefined> | undefined;
   private lastAsked: Turn | undefined;
-  /** One that ended while the member had more for us. */
+  /** The last turn, if it ended while the member had more for us. */
   private interrupted: Turn | undefined;
   /**
    * By the member's Ed25519 key, of the last message that stays there. What the database holds is here, too, which spares it a
@@ -186,7 +186,7 @@ export class Mailbox {
         abortHandle,
       );
       asked.answersLeft = answersLeft - 1;
-      this.endTurn(asked, messages.length >= FULL_REPLY);
+      this.passTurnOn(asked, messages.length >= FULL_REPLY);
       if (isTimeInDoubt()) {
         // Any look-up tells the time of three nodes.
         void allowOnlyOneAtATime('learnTime', () => requestSnodesForPubkey(this.id));
@@ -205,7 +205,8 @@ export class Mailbox {
     }
   }
 
-  private endTurn(asked: Turn, hasMore: boolean): void {
+  /** After each answer: a member whose turn was interrupted goes on if the next one has much for us, too. */
+  private passTurnOn(asked: Turn, hasMore: boolean): void {
     const { interrupted } = this;
     this.interrupted = hasMore && asked.answersLeft === 0 ? asked : undefined;
     if (hasMore && interrupted && interrupted.turnsLeft > 1) {

@@ -71,7 +71,7 @@ function finishDeletion(): void {
   }
 }
 
-/** With triggers that look at each message, a long chat would take twice as long. */
+/** The triggers that follow each change of a message rest meanwhile: with them a long chat takes half as long again. */
 function discardConversations(ids: readonly string[]): void {
   keepFtsTable(assertGlobalInstance(), () =>
     emptyInOrder(ids, () => {

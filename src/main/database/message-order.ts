@@ -65,7 +65,7 @@ export function createMessageOrder(connection: Connection): void {
 export const IN_CONVERSATION =
   'place.conversation = (SELECT number FROM ordered_conversations WHERE id = ?)';
 
-/** Takes a change in between that leaves these conversations without messages. To follow each of them would take longer. */
+/** Makes a change after which these conversations have no messages, without the trigger's work for each of those. */
 export function emptyInOrder(ids: readonly string[], hideMessages: () => void): void {
   const connection = assertGlobalInstance();
   connection.exec('DROP TRIGGER message_order_on_update');

@@ -4,7 +4,10 @@ import type { AttachmentRecord } from '../../data/message-record';
 
 type Named = Pick<AttachmentRecord, 'fileName' | 'contentType'>;
 
-/** What a file is called when the user saves it. The name may be a sender's: whoever writes the file must not trust it. The index tells apart the nameless files of one message. */
+/**
+ * What a file is called when the user saves it. The name may be a sender's: whoever writes the file must not trust it. The index
+ * tells apart the nameless files of one message.
+ */
 export function getSuggestedFilename(
   attachment: Named,
   timestamp?: number,

@@ -75,7 +75,7 @@ export function renewFtsTable(connection: Connection, changeMessages = () => {})
   })();
 }
 
-/** Takes a change of thousands of messages in between that leaves their words alone: nobody need look at each of them. */
+/** Makes a change that leaves the words of all messages alone, without the trigger that would compare those of each. */
 export function keepFtsTable(connection: Connection, changeMessages: () => void): void {
   connection.exec('DROP TRIGGER messages_on_update');
   changeMessages();
