@@ -4,7 +4,6 @@ import { OstrelService } from '../../core/schema';
 import type { SendingSurroundings } from '../sending/surroundings';
 import { noteNameTold, noteTold } from './group-conversation';
 import { inviteMembers } from './invite-members';
-import { readControlMessage } from './key-distribution';
 import { forgetLeftGroup } from './leave-group';
 import { takeOverNewKeyPair } from './removals';
 
@@ -19,9 +18,10 @@ export const handleMessageFinished: SendingSurroundings['handleMessageFinished']
   if (!isSent || encryption !== CLOSED_GROUP_MESSAGE) {
     return;
   }
-  const update = readControlMessage(plainTextBuffer);
+  const { dataMessage } = OstrelService.Content.decode(plainTextBuffer);
+  const update = dataMessage?.closedGroupControlMessage;
   if (update?.type === Type.ENCRYPTION_KEY_PAIR) {
-    await takeOverNewKeyPair(device, update.wrappers);
+    await takeOverNewKeyPair(device, update.wrappers, dataMessage?.timestamp ?? 0);
   } else if (update?.type === Type.MEMBERS_ADDED) {
     // First: should nobody be able to read the invitation, the group need not hear of them again and again.
     await noteTold(device, 'untoldAdditions', update.members.map(toHex));

@@ -7,7 +7,7 @@ import { getOurPubKeyStrFromCache, isUsFromCache } from '../../core/own-identity
 import { getNowWithNetworkOffset } from '../../network/network-time';
 import { getConversationController } from '../conversations/controller';
 import type { ConversationModel } from '../conversations/conversation';
-import { addReceivedKeyPair, makeNewest } from '../receiving/closed-group-key-pairs';
+import { makeNewest } from '../receiving/closed-group-key-pairs';
 import { getMessageQueue } from '../sending/message-queue';
 import { ClosedGroupRemovedMembersMessage } from '../sending/messages/closed-group-control';
 import {
@@ -64,10 +64,11 @@ async function tellRemovals(removals: readonly MemberDecision[]): Promise<void> 
   }
 }
 
-/** The swarm has the message that brings the new pair. */
+/** The swarm has the message that brings the new pair, which was made at the given time. */
 export async function takeOverNewKeyPair(
   groupId: string,
   wrappers: readonly KeyPairWrapper[],
+  madeAt: number,
 ): Promise<void> {
   const group = getConversationController().get(groupId);
   const keyPair = group && (await openOurWrapper(groupId, wrappers));
@@ -75,12 +76,11 @@ export async function takeOverNewKeyPair(
     return;
   }
   log.info(`KeyPairMessage for ClosedGroup ${groupId} is sent. Saving the new encryptionKeyPair.`);
-  const now = getNowWithNetworkOffset();
-  if (!(await addReceivedKeyPair(group, keyPair, now))) {
-    await makeNewest(group, keyPair, now);
-  }
+  // Until it comes back with the time by which all others know it. Whoever had a later time from us would miss the next pair.
+  await makeNewest(group, keyPair, Math.max(madeAt, group.get('newestKeyPairSentAt') ?? 0));
   // Another device of ours may have removed somebody after it was made.
-  group.set({ keyRotationDueFor: findRemovedHolders(group, wrappers, now), leftOutOfKeyPair: [] });
+  const keyRotationDueFor = findRemovedHolders(group, wrappers, getNowWithNetworkOffset());
+  group.set({ keyRotationDueFor, leftOutOfKeyPair: [] });
   await group.commit();
 }
 
