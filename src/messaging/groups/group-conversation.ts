@@ -71,6 +71,13 @@ export function getLastChange(group: ConversationModel, memberId: string): numbe
 }
 
 /**
+ * Of what a member hears alone of how things stand. Right after they came: should they have left or been removed since, it does
+ * not count, nor does their first invitation should that come later.
+ */
+export const getTimeOfNews = (group: ConversationModel, memberId: string): number =>
+  (getLastChange(group, memberId) || group.get('lastJoinedTimestamp')) + 1;
+
+/**
  * How many we remember of those who are no members. The creator can remove any number of ids that never were any, and each
  * change saves the group whole: the window would stand still for minutes.
  */

@@ -26,7 +26,7 @@ import {
   ClosedGroupEncryptionPairMessage,
   ClosedGroupEncryptionPairReplyMessage,
 } from '../sending/messages/closed-group-control';
-import { getLastChange, whenUpToDate } from './group-conversation';
+import { getLastChange, getTimeOfNews, whenUpToDate } from './group-conversation';
 
 const { Content, KeyPair } = OstrelService;
 const { ENCRYPTION_KEY_PAIR, MEMBERS_ADDED, MEMBERS_REMOVED } =
@@ -231,12 +231,8 @@ export async function sendKeyPairTo(group: ConversationModel, memberId: string):
   if (encryptedKeyPairs.length === 0) {
     return;
   }
-  const { newestKeyPairSentAt = 0, lastJoinedTimestamp } = group.attributes;
   // When the group got it, or they came: who gets several, from different devices, then finds the newest as all others do.
-  const timestamp = Math.max(
-    newestKeyPairSentAt || lastJoinedTimestamp,
-    getLastChange(group, memberId),
-  );
+  const timestamp = Math.max(group.get('newestKeyPairSentAt') ?? 0, getTimeOfNews(group, memberId));
   await getMessageQueue().sendToPubKey(
     new PubKey(memberId),
     new ClosedGroupEncryptionPairReplyMessage({ groupId: group.id, timestamp, encryptedKeyPairs }),

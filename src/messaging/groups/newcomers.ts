@@ -11,7 +11,7 @@ import { PubKey } from '../../core/pubkey';
 import { getConversationController } from '../conversations/controller';
 import type { ConversationModel } from '../conversations/conversation';
 import { getMessageQueue } from '../sending/message-queue';
-import { getLastChange, isIn, whenUpToDate } from './group-conversation';
+import { getLastChange, getTimeOfNews, isIn, whenUpToDate } from './group-conversation';
 import { createInvitation } from './invitation';
 import { isLeftOut, sendKeyPairTo } from './key-distribution';
 
@@ -73,9 +73,7 @@ async function informAll(group: ConversationModel): Promise<void> {
   for (const id of group.get('uninformed') ?? []) {
     if (isIn(group) && group.get('members').includes(id) && !isLeftOut(group, id)) {
       await getConversationController().getOrCreateAndWait(id, 'private');
-      // With the time at which they came: should they have left or been removed since, it does not count.
-      const timestamp = getLastChange(group, id) || group.get('lastJoinedTimestamp');
-      const invitation = await createInvitation(group, { timestamp });
+      const invitation = await createInvitation(group, { timestamp: getTimeOfNews(group, id) });
       await getMessageQueue().sendToPubKey(new PubKey(id), invitation);
       await sendKeyPairTo(group, id);
     }

@@ -474,7 +474,9 @@ test('of two invitations of the same moment each brings its key pair, whichever 
 test('whoever has just joined hears from the creator what changed at that moment', async () => {
   await join();
   const news = invitation({ members: bytes(creator, us, stranger), name: 'Climbers' });
-  await tellUs(creator, news, joinedAt);
+  await tellUs(creator, news, joinedAt + 1);
+  // The first invitation once more, from a device that was killed before it knew that we have it.
+  await join();
   expect(await readState()).toEqual({
     ...unchanged(),
     name: 'Climbers',
@@ -957,6 +959,8 @@ test('whoever got an older key pair from us than another device of ours has made
   await change(us, await wrap(us, creator, member), joinedAt + 1);
   await change(us, added(stranger), joinedAt + 2);
   await expect.poll(() => readAnswersToOthers()).toEqual(newsFor(stranger));
+  // Later than their first invitation, which may still be on its way.
+  expect(readTimes(Type.NEW)).toEqual([joinedAt + 3]);
   await change(us, await wrap(us, creator, member, stranger), joinedAt + 3);
   // Not more often than members can bear.
   const now = performance.now();
