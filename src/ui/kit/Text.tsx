@@ -25,6 +25,8 @@ export function Text({
 }: TextProps) {
   return (
     <TextBlock
+      // Else one that runs the other way than the window would lose its beginning.
+      dir={ellipsisOverflow ? 'auto' : undefined}
       {...rest}
       style={{ maxWidth, padding, textAlign, ...style }}
       $isSubtle={subtle}
