@@ -177,7 +177,7 @@ const shownTimeOf = ({ propsForMessage }: MessageModelProps) =>
 
 export const getConversationHasUnread = (state: WithConversations) =>
   Boolean(getFirstUnreadMessageId(state));
-/** It is not loaded. */
+/** Then it is older than all that is loaded. */
 export function isFirstUnreadMessageIdAbove(state: WithConversations): boolean {
   const id = getFirstUnreadMessageId(state);
   return (

@@ -13,7 +13,7 @@ import { tooltip } from '../kit/TooltipHost';
 interface Props {
   readonly conversation: ConversationModelProps;
   readonly unreadCount: number | undefined;
-  /** Where it stands among the chats: whether it is pinned, and how it notifies. */
+  /** Whether icons tell that it is pinned, and how it notifies. */
   readonly hasIcons: boolean;
   readonly tabIndex: 0 | -1 | undefined;
 }
