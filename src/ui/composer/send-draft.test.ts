@@ -225,6 +225,10 @@ test('a recording goes out as a voice message, to those whom we may write', asyn
     expect.any(Function),
   );
 
+  sendMessage.mockClear();
+  const sendTwice = [1, 2].map(() => sendVoiceMessage(store, conversationKey, blob, sendMessage));
+  expect(await Promise.all(sendTwice)).toEqual([true, false]);
+
   const long = new Blob([new Uint8Array(6_000_001)]);
   expect(await sendVoiceMessage(store, conversationKey, long, sendMessage)).toBe(false);
   open({ isBlocked: true });

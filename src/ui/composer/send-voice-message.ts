@@ -13,6 +13,9 @@ import type { SendMessage } from './send-draft';
 
 const FILE_NAME = 'mivra-audio-message';
 
+/** Those that are still being stored: whoever comes back to the conversation meanwhile still finds them there. */
+const beingSent = new WeakSet<Blob>();
+
 /** Gives whether it is on its way; the user hears why not. */
 export async function sendVoiceMessage(
   { getState }: Pick<MivraStore, 'getState'>,
@@ -26,9 +29,10 @@ export async function sendVoiceMessage(
     ToastUtils.pushFileSizeErrorAsByte(MAX_ATTACHMENT_FILESIZE_BYTES);
     return false;
   }
-  if (!conversation || !mayWriteIn(conversation)) {
+  if (beingSent.has(blob) || !conversation || !mayWriteIn(conversation)) {
     return false;
   }
+  beingSent.add(blob);
   const file = new File([blob], FILE_NAME, { type: AUDIO_MP3 });
   try {
     const attachment = await getFileAndStoreLocally({
@@ -46,5 +50,7 @@ export async function sendVoiceMessage(
     log.error('A voice message could not be sent:', error);
     ToastUtils.pushLoadAttachmentFailure((error as Error).message);
     return false;
+  } finally {
+    beingSent.delete(blob);
   }
 }

@@ -26,7 +26,6 @@ export function MivraRecording({ conversationKey, sendVoiceMessage, onExitVoiceN
     conversationKey,
     onExitVoiceNoteView,
   );
-  const [isSending, setIsSending] = useState(false);
   const { pauseAudio } = useAudioPlayer();
   const quotedId = useSelector(getQuotedMessage)?.id;
   // The button that was pressed has gone, here, with a quote and when the recording ends. Escape has to work at once.
@@ -50,14 +49,9 @@ export function MivraRecording({ conversationKey, sendVoiceMessage, onExitVoiceN
   }, [isInCall, beganInCall]);
 
   async function send() {
-    if (!recording || isSending) {
-      return;
-    }
-    setIsSending(true);
-    if (await sendVoiceMessage(recording.blob)) {
+    if (recording && (await sendVoiceMessage(recording.blob))) {
       close();
     }
-    setIsSending(false);
   }
   return (
     <View
