@@ -31,6 +31,6 @@ export const handleMessageFinished: SendingSurroundings['handleMessageFinished']
   } else if (update?.type === Type.NAME_CHANGE) {
     await noteNameTold(device, update.name);
   } else if (update?.type === Type.MEMBER_LEFT) {
-    await forgetLeftGroup(device);
+    await forgetLeftGroup(device, dataMessage?.timestamp ?? 0);
   }
 };

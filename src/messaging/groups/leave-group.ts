@@ -4,9 +4,16 @@ import { getOurPubKeyStrFromCache } from '../../core/own-identity';
 import { getNowWithNetworkOffset } from '../../network/network-time';
 import { getSwarmPollingInstance } from '../../network/polling';
 import { getConversationController } from '../conversations/controller';
+import type { ConversationModel } from '../conversations/conversation';
 import { getMessageQueue } from '../sending/message-queue';
 import { ClosedGroupMemberLeftMessage } from '../sending/messages/closed-group-control';
-import { addUpdateMessage, noteMemberChanges, stopReading } from './group-conversation';
+import {
+  addUpdateMessage,
+  getLastChange,
+  isIn,
+  noteMemberChanges,
+  stopReading,
+} from './group-conversation';
 
 /** Completes when the message that tells the others is on its way. */
 export async function leaveClosedGroup(groupId: string): Promise<void> {
@@ -27,21 +34,31 @@ export async function leaveClosedGroup(groupId: string): Promise<void> {
     new ClosedGroupMemberLeftMessage({ timestamp, groupId, identifier: notice.id }),
   );
   // Only now: after a crash before, the others would still count on us, and we could not tell them any more.
-  getSwarmPollingInstance().removePubkey(groupId);
+  await noteLeft(group, timestamp);
+}
+
+async function noteLeft(group: ConversationModel, leftAt: number): Promise<void> {
+  const us = getOurPubKeyStrFromCache();
+  getSwarmPollingInstance().removePubkey(group.id);
   if (group.isAdmin(us)) {
     log.info('Admin left a closed group. We need to destroy it');
     group.set({ left: true, members: [], groupAdmins: [] });
   } else {
     group.set({ left: true, members: group.get('members').filter(id => id !== us) });
   }
-  noteMemberChanges(group, [us], timestamp);
+  noteMemberChanges(group, [us], leftAt);
   await group.commit();
 }
 
-/** The swarm has that message, which was the last one to need the group's keys. */
-export async function forgetLeftGroup(groupId: string): Promise<void> {
-  // A new invitation may have come meanwhile. A group that was deleted has no conversation.
-  if (getConversationController().get(groupId)?.get('left') ?? true) {
+/** The swarm has that message, which was the last one to need the group's keys. A new invitation may have come meanwhile. */
+export async function forgetLeftGroup(groupId: string, leftAt: number): Promise<void> {
+  const group = getConversationController().get(groupId);
+  if (group && isIn(group) && getLastChange(group, getOurPubKeyStrFromCache()) < leftAt) {
+    // The program ended right after the message was stored. Nobody in the group would hear us any more.
+    await noteLeft(group, leftAt);
+  }
+  // A group that was deleted has no conversation.
+  if (group?.get('left') ?? true) {
     log.info(`Leaving message sent ${groupId}. Removing everything related to this group.`);
     await stopReading(groupId);
   }

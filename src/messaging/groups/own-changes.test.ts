@@ -19,6 +19,7 @@ import { openConversationWithMessages } from '../conversations/open-conversation
 import { conversationsSurroundings } from '../conversations/surroundings';
 import { getMessageQueue } from '../sending/message-queue';
 import { MessageSender } from '../sending/message-sender';
+import { ClosedGroupMemberLeftMessage } from '../sending/messages/closed-group-control';
 import { ClosedGroupVisibleMessage } from '../sending/messages/closed-group-message';
 import { VisibleMessage } from '../sending/messages/visible-message';
 import { sendingSurroundings } from '../sending/surroundings';
@@ -495,5 +496,14 @@ test('a group that we leave keeps its keys until it knows', async () => {
   bringNetworkBack();
   await isAllSent();
   expect(typesSent()).toEqual([Type.MEMBER_LEFT]);
+  expect(await getKeys()).toEqual([]);
+});
+
+test('we have left once the group knows, though the program ended before that was noted', async () => {
+  const groupId = await createGroup();
+  const farewell = new ClosedGroupMemberLeftMessage({ groupId, timestamp: Date.now() + 1 });
+  await getMessageQueue().sendToGroup(farewell);
+  await isAllSent();
+  expect(getGroup().attributes).toMatchObject({ left: true, members: [] });
   expect(await getKeys()).toEqual([]);
 });
