@@ -41,7 +41,10 @@ test('what is pending outlives a restart, in its order', async () => {
   expect(ofAlice[0]?.plainTextBuffer).toEqual(new Uint8Array(text('one').plainTextBuffer()));
   expect(await restarted.getDevices()).toEqual([ALICE, GROUP]);
 
-  await restarted.clear();
+  const another = new PendingMessageCache();
+  // They may just be read.
+  await Promise.all([another.getAllPending(), another.clear()]);
+  expect(await another.getAllPending()).toEqual([]);
   expect(await new PendingMessageCache().getAllPending()).toEqual([]);
 });
 

@@ -77,6 +77,7 @@ export class PendingMessageCache {
   }
 
   async clear(): Promise<void> {
+    await this.load();
     this.messages = [];
     await this.save();
   }
