@@ -19,7 +19,12 @@ export default {
         <MivraIcon key={size} iconType="gear" iconSize={size} />
       ))}
       <MivraIcon iconType="chevron" iconRotation={90} iconColor="var(--color-accent)" />
-      <MivraIcon iconType="circle" iconSize="huge" strokeColor="var(--blue-mark)" strokeWidth="16" />
+      <MivraIcon
+        iconType="circle"
+        iconSize="huge"
+        strokeColor="var(--blue-mark)"
+        strokeWidth="16"
+      />
       <MivraIcon iconType="loading" iconSize="large" rotateDuration={2} />
       <MivraIcon iconType="circle" noScale iconColor="#00bd40" />
       {[0, 1, 2].map(step => (
