@@ -43,15 +43,15 @@ export function demandNews(group: ConversationModel, memberIds: readonly string[
   }
 }
 
-/** A member can change a group as often as they like. Each time, dozens of others may have to hear of it. */
-const PAUSE_MS = 30 * DURATION.SECONDS;
+/** For each who was told. A member can change a group as often as they like, and each time dozens of others may lack it. */
+const PAUSE_MS = 15 * DURATION.SECONDS;
 
-/** By group, when newcomers were last told, by a clock that nobody sets. */
-const lastTold = new Map<string, number>();
+/** By group, when newcomers may be told again, by a clock that nobody sets. */
+const nextTurns = new Map<string, number>();
 
-/** Works in the background, once we know ourselves how things stand. Whoever is left out has their turn within a minute. */
+/** Works in the background, once we know ourselves how things stand. Whoever is left out has their turn later. */
 export function informNewcomers(group: ConversationModel): void {
-  const isDue = performance.now() - (lastTold.get(group.id) ?? Number.NEGATIVE_INFINITY) > PAUSE_MS;
+  const isDue = performance.now() >= (nextTurns.get(group.id) ?? 0);
   if (!isDue || !isIn(group) || !group.get('uninformed')?.length) {
     return;
   }
@@ -68,9 +68,10 @@ export function informNewcomers(group: ConversationModel): void {
 }
 
 async function informAll(group: ConversationModel): Promise<void> {
-  lastTold.set(group.id, performance.now());
+  const { uninformed = [] } = group.attributes;
+  nextTurns.set(group.id, performance.now() + uninformed.length * PAUSE_MS);
   const demandCount = countDemands(group);
-  for (const id of group.get('uninformed') ?? []) {
+  for (const id of uninformed) {
     if (isIn(group) && group.get('members').includes(id) && !isLeftOut(group, id)) {
       await getConversationController().getOrCreateAndWait(id, 'private');
       const invitation = await createInvitation(group, { timestamp: getTimeOfNews(group, id) });

@@ -994,6 +994,23 @@ test('nobody who gets a key pair of ours alone takes it for newer than it is', a
   expect(alone).toBe(forAll);
 });
 
+test('a member who changes the group without end does not have dozens told each time', async () => {
+  await tellUs(us, invitation({ admins: bytes(us) }), joinedAt);
+  const members = Array.from({ length: 20 }, bytes33);
+  await change(member, { type: Type.MEMBERS_ADDED, members }, joinedAt + 2);
+  await expect.poll(() => readAnswers()).toHaveLength(2 * members.length);
+  await change(member, { type: Type.NAME_CHANGE, name: 'Climbers' }, joinedAt + 1);
+  const now = performance.now();
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(now + DURATION.MINUTES);
+  onTestFinished(() => void clock.mockRestore());
+  await completeClosedGroupUpdates();
+  await whenAnswered();
+  expect(readAnswers()).toHaveLength(2 * members.length);
+  clock.mockReturnValue(now + DURATION.HOURS);
+  await completeClosedGroupUpdates();
+  await expect.poll(() => readAnswers()).toHaveLength(4 * members.length);
+});
+
 test('whoever joins while a new key pair of ours is on its way gets it as well', async () => {
   await tellUs(us, invitation({ admins: bytes(us) }), joinedAt);
   let pair: OstrelService.DataMessage | undefined;
