@@ -123,6 +123,7 @@ export function confirmAdditionsBy(
     const { ids = [], sentAt = 0 } = lastAdditions.get(`${group.id} ${sender}`) ?? {};
     return Math.abs(sentAt - changedAt) < DURATION.MINUTES ? ids : [];
   });
-  const { untoldAdditions = [] } = group.attributes;
-  group.set({ untoldAdditions: [...new Set([...untoldAdditions, ...added])] });
+  const { untoldAdditions = [], members } = group.attributes;
+  const present = added.filter(id => members.includes(id));
+  group.set({ untoldAdditions: [...new Set([...untoldAdditions, ...present])] });
 }

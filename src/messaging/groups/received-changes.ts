@@ -1,6 +1,6 @@
 /** Changes to closed groups that others have made, or another device of ours. Who may make which is checked here. */
 import type { HexKeyPair } from '../../core/closed-group-keys';
-import { MAX_RECEIVED_NAME_LENGTH } from '../../core/constants';
+import { MAX_RECEIVED_NAME_LENGTH, VALIDATION } from '../../core/constants';
 import { toHex } from '../../core/encoding';
 import { log } from '../../core/log';
 import { getOurPubKeyStrFromCache, isUsFromCache } from '../../core/own-identity';
@@ -421,7 +421,9 @@ async function handleClosedGroupMemberLeft(change: Change): Promise<Outcome> {
     log.info('Got self-sent group update member left...');
     await endGroup(change, diff);
   } else {
-    group.set({ zombies: [...new Set([...zombies, sender])] });
+    // Members can let in any number of accounts of their own, which leave at once.
+    const latest = [...new Set([...zombies, sender])].slice(-VALIDATION.CLOSED_GROUP_SIZE_LIMIT);
+    group.set({ zombies: latest });
     demandNews(group, findNewcomers(change));
     await addUpdateMessage(group, diff, sender, sentAt);
   }
