@@ -86,6 +86,45 @@ async function informAll(group: ConversationModel): Promise<void> {
   }
 }
 
+/** Whom another device of ours has let in. */
+interface OwnAddition {
+  readonly ids: readonly string[];
+  readonly sentAt: number;
+  /** By a clock that nobody sets. */
+  readonly heardAt: number;
+  /** Some were members before: by the former key pair they could read what was written while they were out. */
+  readonly needsKeyPair: boolean;
+}
+
+/** By group, those of the last minute. */
+const ownAdditions = new Map<string, readonly OwnAddition[]>();
+
+export function noteOwnAddition({ id }: ConversationModel, addition: OwnAddition): void {
+  ownAdditions.set(id, [...(ownAdditions.get(id) ?? []), addition]);
+}
+
+/** The device that let them in may have ended before it invited them. After a minute it is our turn. */
+export async function takeOverInvitations(group: ConversationModel): Promise<void> {
+  const additions = ownAdditions.get(group.id) ?? [];
+  const due = additions.filter(it => performance.now() - it.heardAt > DURATION.MINUTES);
+  for (const { ids, sentAt, needsKeyPair } of due) {
+    const { newestKeyPairSentAt = 0, untoldAdditions = [] } = group.attributes;
+    if (needsKeyPair && newestKeyPairSentAt < sentAt) {
+      // The new pair never came. They get one as if we had let them in ourselves.
+      group.set({ untoldAdditions: [...new Set([...untoldAdditions, ...ids])] });
+    } else {
+      demandNews(group, ids);
+    }
+  }
+  if (due.length > 0) {
+    ownAdditions.set(
+      group.id,
+      additions.filter(it => !due.includes(it)),
+    );
+    await group.commit();
+  }
+}
+
 interface Additions {
   readonly ids: readonly string[];
   readonly sentAt: number;

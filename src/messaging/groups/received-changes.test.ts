@@ -1011,6 +1011,38 @@ test('a member who changes the group without end does not have dozens told each 
   await expect.poll(() => readAnswers()).toHaveLength(4 * members.length);
 });
 
+test.each([
+  ['somebody new', false, [Type.NEW, Type.ENCRYPTION_KEY_PAIR]],
+  [
+    'somebody who was here before, with a new key pair',
+    true,
+    [Type.MEMBERS_ADDED, Type.ENCRYPTION_KEY_PAIR, Type.NEW],
+  ],
+])(
+  'whom another device of ours let in is invited by this one should that be gone: %s',
+  async (_who, isBack, answers) => {
+    await tellUs(us, invitation({ admins: bytes(us) }), joinedAt);
+    if (isBack) {
+      await change(us, removed(stranger), joinedAt + 1);
+    }
+    await change(us, added(stranger), joinedAt + 2);
+    await completeClosedGroupUpdates();
+    await whenAnswered();
+    expect(readAnswers()).toEqual([]);
+    const now = performance.now();
+    vi.spyOn(performance, 'now').mockReturnValue(now + 2 * DURATION.MINUTES);
+    onTestFinished(() => void vi.mocked(performance.now).mockRestore());
+    await completeClosedGroupUpdates();
+    await expect
+      .poll(() =>
+        readAnswers()
+          .map(([, type]) => type)
+          .sort(),
+      )
+      .toEqual(answers.sort());
+  },
+);
+
 test('whoever joins while a new key pair of ours is on its way gets it as well', async () => {
   await tellUs(us, invitation({ admins: bytes(us) }), joinedAt);
   let pair: OstrelService.DataMessage | undefined;

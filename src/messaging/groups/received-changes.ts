@@ -41,6 +41,7 @@ import {
   findNewcomers,
   informNewcomers,
   noteAdditionsBy,
+  noteOwnAddition,
 } from './newcomers';
 import { handleNewSecretGroup, type InvitationOutcome } from './received-group';
 import { correctHolders, noteRemovedHolders } from './removals';
@@ -311,6 +312,7 @@ async function handleClosedGroupMembersAdded(
     group,
     present.filter(id => !members.includes(id)),
   );
+  const needsKeyPair = joiningMembers.some(id => getLastChange(group, id) > 0);
   // Members may have been removed and let in again: should word of the removal come only now, they stay.
   const known = present.filter(id => members.includes(id));
   noteMemberChanges(group, [...known, ...joiningMembers], sentAt);
@@ -330,6 +332,10 @@ async function handleClosedGroupMembersAdded(
     demandNews(group, joiningMembers);
   }
   noteAdditionsBy(group, sender, joiningMembers, sentAt);
+  if (isUsFromCache(sender)) {
+    const heardAt = performance.now();
+    noteOwnAddition(group, { ids: joiningMembers, sentAt, heardAt, needsKeyPair });
+  }
   await Promise.all(
     joiningMembers.map(id => getConversationController().getOrCreateAndWait(id, 'private')),
   );

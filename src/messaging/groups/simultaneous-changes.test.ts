@@ -28,6 +28,8 @@ interface Plan {
   readonly count: number;
   /** Else only the creator's two devices do anything. */
   readonly isForAll: boolean;
+  /** The device that is killed never starts again. */
+  readonly isKilledForGood?: true;
 }
 
 const PLANS: Readonly<Record<string, Plan>> = {
@@ -40,6 +42,12 @@ const PLANS: Readonly<Record<string, Plan>> = {
     actions: ['add', 'add', 'remove'],
     count: 3,
     isForAll: false,
+  },
+  'one of two devices of the creator is killed for good as they let somebody in': {
+    actions: ['add'],
+    count: 2,
+    isForAll: false,
+    isKilledForGood: true,
   },
   'everybody changes something': {
     actions: ['add', 'add', 'remove', 'write', 'rename', 'leave'],
@@ -70,7 +78,8 @@ test.each(cases)('%s, round %i', async (_name, seed, plan) => {
   }).map(([name, owner]) => new SimulatedDevice(world, name, owner));
   try {
     const events = await world.clock.run(live(world, devices, plan));
-    expect(await world.clock.run(findFaults(world, devices)), events.join('\n')).toEqual([]);
+    const running = devices.filter(({ isRunning }) => isRunning);
+    expect(await world.clock.run(findFaults(world, running)), events.join('\n')).toEqual([]);
   } finally {
     for (const device of devices) {
       device.end();
@@ -85,7 +94,7 @@ const nameOf = (id: string) => 'ABCDE'[ids().indexOf(id)] ?? '?';
 async function live(
   world: SimulatedDevices,
   devices: readonly SimulatedDevice[],
-  { actions, count, isForAll }: Plan,
+  { actions, count, isForAll, isKilledForGood }: Plan,
 ): Promise<string[]> {
   const { clock } = world;
   const [creator, ...others] = ids() as [string, ...string[]];
@@ -128,6 +137,9 @@ async function live(
     const device = world.pick(isForAll ? devices : devices.filter(isCreators));
     note(device.name, 'is killed');
     device.kill();
+    if (isKilledForGood) {
+      return;
+    }
     await world.waitUpTo(DURATION.MINUTES);
     note(device.name, 'starts');
     await device.start(ids());

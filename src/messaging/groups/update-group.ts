@@ -18,7 +18,7 @@ import {
 } from './group-conversation';
 import { completeAdditions, sendAddedMembers } from './invite-members';
 import { getNewestKeyPair, getPendingChanges } from './key-distribution';
-import { informNewcomers } from './newcomers';
+import { informNewcomers, takeOverInvitations } from './newcomers';
 import { completeRemovals, demandRemoval, sendRemovedMembers } from './removals';
 
 /** `members` are all that the group shall have. Completes when the changes are on their way. */
@@ -130,6 +130,7 @@ async function complete(group: ConversationModel): Promise<void> {
   await whenUpToDate(group.id);
   // In this order: whoever comes gets the pair that those who go don't have.
   await completeRemovals(group);
+  await takeOverInvitations(group);
   await completeAdditions(group);
   informNewcomers(group);
   await completeRenaming(group);
