@@ -217,6 +217,17 @@ test('a message that the others keep stays here, so that it can be tried again',
   ]);
 });
 
+test('our other devices are asked together with the contact, since the program may end right after', async () => {
+  await write(alice);
+  const answer = deferred<void>();
+  vi.spyOn(queue, 'sendToPubKey').mockReturnValueOnce(answer.promise);
+  await deleteMessagesByIdForEveryone(['m1'], alice);
+  const deletion = confirm();
+  await expect.poll(() => asked).toEqual([[devices, 1]]);
+  answer.resolve();
+  await deletion;
+});
+
 test('a room keeps what its server keeps, and the user hears of it', async () => {
   await write(room);
   const remove = async () => {

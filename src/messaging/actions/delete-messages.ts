@@ -186,8 +186,11 @@ async function unsendForEveryone(
   const recipient = new PubKey(conversation.id);
   const send: SendUnsend = conversation.isPrivate()
     ? async request => {
-        await getMessageQueue().sendToPubKey(recipient, request);
-        await unsendOnOurDevices(request);
+        // Together, so that both are stored in one step: should the program end now, nobody keeps what others lose.
+        await Promise.all([
+          getMessageQueue().sendToPubKey(recipient, request),
+          unsendOnOurDevices(request),
+        ]);
       }
     : request => getMessageQueue().sendToGroup(request, undefined, recipient);
   const outcomes = await Promise.allSettled(messages.map(message => askToUnsend(message, send)));

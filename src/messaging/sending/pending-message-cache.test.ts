@@ -48,12 +48,12 @@ test('what is pending outlives a restart, in its order', async () => {
   expect(await new PendingMessageCache().getAllPending()).toEqual([]);
 });
 
-test('many messages at once take few writes', async () => {
+test('messages that come together are stored in one step', async () => {
   const cache = new PendingMessageCache();
   await cache.getForDevice(ALICE);
   jobs.length = 0;
   await Promise.all(Array.from({ length: 50 }, (_, number) => cache.add(ALICE, text(`${number}`))));
-  expect(jobs.length).toBeLessThan(5);
+  expect(jobs).toHaveLength(1);
   expect(await new PendingMessageCache().getForDevice(ALICE)).toHaveLength(50);
 });
 
