@@ -207,19 +207,23 @@ export function sendLatestKeyPairToUsers(groupId: string, targetUsers: readonly 
 
 async function sendToMembers(groupId: string, targetUsers: readonly string[]): Promise<void> {
   const group = getConversationController().get(groupId);
-  const members = targetUsers.filter(
-    id => group?.get('members').includes(id) && !isLeftOut(group, id),
-  );
   if (group) {
-    await Promise.all(members.map(id => sendKeyPairTo(group, id)));
+    await Promise.all(targetUsers.map(id => sendKeyPairTo(group, id)));
   }
 }
+
+/** Ask once you have the pair: whoever was removed before it was made must not get it, and is known to be by then. */
+export const mayGetKeyPair = (group: ConversationModel, memberId: string): boolean =>
+  group.get('members').includes(memberId) && !isLeftOut(group, memberId);
 
 /** The latest pair that the group has, to one member alone. */
 export async function sendKeyPairTo(group: ConversationModel, memberId: string): Promise<void> {
   const keyPair = await Data.getLatestClosedGroupEncryptionKeyPair(group.id);
   if (!keyPair) {
     log.info('We do not have the keypair ourself, so dropping this message.');
+    return;
+  }
+  if (!mayGetKeyPair(group, memberId)) {
     return;
   }
   log.info(`Sending latest closed group encryption key pair to: ${memberId}`);

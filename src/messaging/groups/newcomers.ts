@@ -13,7 +13,7 @@ import type { ConversationModel } from '../conversations/conversation';
 import { getMessageQueue } from '../sending/message-queue';
 import { getLastChange, getTimeOfNews, isIn, whenUpToDate } from './group-conversation';
 import { createInvitation } from './invitation';
-import { isLeftOut, sendKeyPairTo } from './key-distribution';
+import { mayGetKeyPair, sendKeyPairTo } from './key-distribution';
 
 interface HeardChange {
   readonly group: ConversationModel;
@@ -72,9 +72,9 @@ async function informAll(group: ConversationModel): Promise<void> {
   nextTurns.set(group.id, performance.now() + uninformed.length * PAUSE_MS);
   const demandCount = countDemands(group);
   for (const id of uninformed) {
-    if (isIn(group) && group.get('members').includes(id) && !isLeftOut(group, id)) {
+    const invitation = await createInvitation(group, { timestamp: getTimeOfNews(group, id) });
+    if (isIn(group) && mayGetKeyPair(group, id)) {
       await getConversationController().getOrCreateAndWait(id, 'private');
-      const invitation = await createInvitation(group, { timestamp: getTimeOfNews(group, id) });
       await getMessageQueue().sendToPubKey(new PubKey(id), invitation);
       await sendKeyPairTo(group, id);
     }
