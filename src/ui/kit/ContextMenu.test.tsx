@@ -34,6 +34,24 @@ test('by keyboard a menu opens at its first entry, and leads back when it closes
   expect(focused).toEqual([opener]);
 });
 
+test('the Tab key leads nowhere while a menu shows, also one that the pointer opened', async () => {
+  render(
+    <>
+      <button type="button" onClick={event => showContextMenu('f', event)}>
+        Options
+      </button>
+      <ContextMenu id="f" entries={[{ label: 'Reply' }]} />
+    </>,
+  );
+  const opener = screen.getByText('Options');
+  const leadsOn = () => fireEvent.keyDown(opener, { key: 'Tab' });
+  fireEvent.click(opener, { detail: 1 });
+  await screen.findByRole('menu');
+  expect(leadsOn()).toBe(false);
+  fireEvent.keyDown(window, { key: 'Escape' });
+  await waitFor(() => expect(leadsOn()).toBe(true));
+});
+
 test('a menu whose subject goes leads back to its opener', async () => {
   const draw = (hasMenu: boolean) => (
     <>

@@ -53,7 +53,7 @@ export function ContextMenu({ id, entries, isAbove, onClose }: Props) {
       onMouseLeave={isAbove ? hideContextMenus : undefined}
       // What was selected stays so.
       onMouseDown={event => event.preventDefault()}
-      // What has the focus back by now would take Enter for itself, and Tab would leave the menu open.
+      // What has the focus back by now would take Enter for itself.
       onKeyDownCapture={event => {
         event.preventDefault();
         const turnedKey = hasSubmenus && isMirrored() && TURNED_KEYS[event.key];
@@ -93,6 +93,7 @@ export function showContextMenu(
   place?: { readonly x: number; readonly y: number },
 ): void {
   lastShown = { id, giveFocusBack: rememberFocus() };
+  addEventListener('keydown', keepTabFromLeaving, true);
   // The menu reckons in the window's pixels, which aren't those of the zoomed page.
   const root = document.documentElement;
   root.style.setProperty('--window-zoom', String(getWindowZoom()));
@@ -109,6 +110,9 @@ export function showContextMenu(
     pressKey('ArrowDown');
   }
 }
+
+/** Also out of what has the focus while the pointer chooses: the next Enter would press what lies behind the menu. */
+const keepTabFromLeaving = (event: KeyboardEvent) => event.key === 'Tab' && event.preventDefault();
 
 const isByKeyboard = ({ type, detail, button }: MouseEvent | globalThis.MouseEvent) =>
   type === 'click' ? detail === 0 : button === -1;
@@ -141,6 +145,7 @@ function endShown(id: string): boolean {
   if (hasShown) {
     giveFocusBack();
     lastShown = undefined;
+    removeEventListener('keydown', keepTabFromLeaving, true);
   }
   return hasShown;
 }
