@@ -473,6 +473,42 @@ test('whoever drags over several messages copies them whole, as they are read', 
   }
 });
 
+test('a click beside marked words takes the mark away, unless it is one on a menu', async () => {
+  await openNew(9100, 5, { wordiness: 0 });
+  await page.waitForSelector('#msg-m9104');
+  const { x, y, width, height } = await page.$eval(
+    '#msg-m9104 .text-selectable',
+    words => words.getBoundingClientRect().toJSON() as DOMRect,
+  );
+  const { mouse } = page;
+  const readMarked = () => page.evaluate(() => String(getSelection()));
+  await mouse.move(x + 1, y + height / 2);
+  await mouse.down();
+  // Up to the ground beside them.
+  await mouse.move(x + width + 200, y + height / 2, { steps: 5 });
+  await mouse.up();
+  expect(await readMarked()).toContain('9104');
+
+  await mouse.click(x + 5, y + height / 2, { button: 'right' });
+  await page.locator('[role="menuitem"]::-p-text(Copy text)').click();
+  expect(await readMarked()).toContain('9104');
+
+  await mouse.click(x + width + 200, y + height / 2);
+  expect(await readMarked()).toBe('');
+
+  // Nor does one that leads into a field take the caret away there.
+  await page.evaluate(() => {
+    const place = document.body.appendChild(document.createElement('div'));
+    place.id = 'place';
+    place.style.cssText = 'inset: 0; position: fixed; z-index: 1000';
+    place.innerHTML = '<input>';
+    place.onclick = () => place.querySelector('input')?.focus();
+  });
+  await page.click('#place');
+  expect(await page.evaluate(() => getSelection()?.type)).toBe('Caret');
+  await page.$eval('#place', place => place.remove());
+});
+
 test('whoever pastes a long text sees its end, also in a zoomed window', async () => {
   await openNew(9200, 1);
   const usualZoom = await page.evaluate(() => document.documentElement.style.zoom);

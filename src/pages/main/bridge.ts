@@ -8,6 +8,7 @@ import { Storage } from '../../data/item-store';
 import { getSettingValue, setSettingValue, settings } from '../../data/settings';
 import { clipboard } from '../../shell/page/clipboard';
 import { onPush, requestSync, send } from '../../shell/page/connection';
+import { tendMarkedText } from '../../shell/page/marked-text';
 import { restCaret } from '../../shell/page/resting-caret';
 import * as windowCalls from '../../shell/page/window-calls';
 import { getAppInstance, getTitle, setting } from '../../shell/page/window-info';
@@ -30,6 +31,7 @@ export function installBridge({ seedNodes }: NetworkFile): void {
   });
   installVersionGlobals();
   restCaret();
+  tendMarkedText();
   const messages = requestSync('getTranslations');
   install({ ...windowCalls, open: () => null, eval: () => undefined });
   install({ closeAbout: () => send('closeAbout') });
