@@ -16,6 +16,15 @@ export function tendMarkedText(): void {
       selection.empty();
     }
   });
+
+  // "Select all" reaches beyond the texts that show as marked: the browser would drag a picture of the whole window.
+  addEventListener('dragstart', ({ target }) => {
+    const selection = getSelection();
+    if (target instanceof Text && selection?.anchorNode && selection.focusNode) {
+      const { anchorNode, anchorOffset, focusNode, focusOffset } = selection;
+      selection.setBaseAndExtent(anchorNode, anchorOffset, focusNode, focusOffset);
+    }
+  });
 }
 
 const isGround = (element: Element) => getComputedStyle(element).userSelect === 'none';
