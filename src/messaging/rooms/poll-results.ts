@@ -79,14 +79,17 @@ export const handleCompactPollResult = createHandler<RoomPollResult>(
 
 /** As a server that was set up anew does: the number of the last message that we had then belongs to none, or a later one. */
 async function mayCountAnew(
-  { messages, lastServerId }: RoomPollResult,
+  { messages, lastServerId, deletions }: RoomPollResult,
   conversationId: string,
 ): Promise<boolean> {
   const { lastFetchTimestamp = 0, lastMessageFetchedServerID } =
     (await OpenGroupData.getAllV2OpenGroupRooms()).get(conversationId) ?? {};
   const last = messages.find(({ serverId }) => serverId === lastMessageFetchedServerID);
   if (!last) {
-    return !lastServerId;
+    const isDeleted = deletions.some(
+      deletion => Number(deletion.deleted_message_id) === lastMessageFetchedServerID,
+    );
+    return !lastServerId && !isDeleted;
   }
   const isLater = last.sentTimestamp > lastFetchTimestamp;
   return isLater && (await filterDuplicatesFromDbAndIncoming([last], conversationId)).length > 0;
