@@ -62,6 +62,19 @@ export async function buildEncryptionKeyPairWrappers(
 export const getHolders = (wrappers: readonly KeyPairWrapper[]): string[] =>
   wrappers.map(({ publicKey }) => toHex(publicKey));
 
+/** By a key pair's public part, who got it alone from this device. */
+const givenAlone = new Map<string, readonly string[]>();
+
+export function noteGivenAlone({ publicHex }: HexKeyPair, memberIds: readonly string[]): void {
+  givenAlone.set(publicHex, [...new Set([...(givenAlone.get(publicHex) ?? []), ...memberIds])]);
+}
+
+/** Also those who came after it was made, as far as this device knows. */
+export const getAllHolders = (
+  { publicHex }: HexKeyPair,
+  wrappers: readonly KeyPairWrapper[],
+): string[] => [...new Set([...getHolders(wrappers), ...(givenAlone.get(publicHex) ?? [])])];
+
 /** Gives nothing, and says why, when there is no pair for us. */
 export async function openOurWrapper(
   groupId: string,
@@ -237,6 +250,7 @@ export async function sendKeyPairTo(group: ConversationModel, memberId: string):
   }
   // When the group got it, or they came: who gets several, from different devices, then finds the newest as all others do.
   const timestamp = Math.max(group.get('newestKeyPairSentAt') ?? 0, getTimeOfNews(group, memberId));
+  noteGivenAlone(keyPair, [memberId]);
   await getMessageQueue().sendToPubKey(
     new PubKey(memberId),
     new ClosedGroupEncryptionPairReplyMessage({ groupId: group.id, timestamp, encryptedKeyPairs }),

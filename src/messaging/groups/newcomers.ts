@@ -13,7 +13,7 @@ import type { ConversationModel } from '../conversations/conversation';
 import { getMessageQueue } from '../sending/message-queue';
 import { getLastChange, getTimeOfNews, isIn, whenUpToDate } from './group-conversation';
 import { createInvitation } from './invitation';
-import { mayGetKeyPair, sendKeyPairTo } from './key-distribution';
+import { mayGetKeyPair, noteGivenAlone, sendKeyPairTo } from './key-distribution';
 
 interface HeardChange {
   readonly group: ConversationModel;
@@ -75,6 +75,7 @@ async function informAll(group: ConversationModel): Promise<void> {
     const invitation = await createInvitation(group, { timestamp: getTimeOfNews(group, id) });
     if (isIn(group) && mayGetKeyPair(group, id)) {
       await getConversationController().getOrCreateAndWait(id, 'private');
+      noteGivenAlone(invitation.keypair.toHexKeyPair(), [id]);
       await getMessageQueue().sendToPubKey(new PubKey(id), invitation);
       await sendKeyPairTo(group, id);
     }

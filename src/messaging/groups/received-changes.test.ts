@@ -1059,6 +1059,21 @@ test('whoever is removed right before they would hear how things stand does not 
   expect(readAnswers().filter(([to]) => to === stranger.id)).toEqual([]);
 });
 
+test('a key pair that comes late is replaced if this device gave it to somebody removed meanwhile', async () => {
+  await tellUs(us, invitation({ admins: bytes(us) }), joinedAt);
+  const late = await wrap(us, creator, member);
+  await change(us, late, joinedAt + 1);
+  await change(member, added(stranger), joinedAt + 2);
+  await expect.poll(() => readAnswers()).toEqual(expect.arrayContaining(newsFor(stranger)));
+  await change(us, removed(stranger), joinedAt + 3);
+  await change(us, await wrap(us, creator, member), joinedAt + 4);
+  // From another device of ours, which had no network until then.
+  await change(us, late, joinedAt + 5);
+  await expect
+    .poll(() => readAnswers().filter(([to]) => to === groupId))
+    .toEqual(CHANGE_OF_KEYS.map(type => [groupId, type]));
+});
+
 test('whoever joins while a new key pair of ours is on its way gets it as well', async () => {
   await tellUs(us, invitation({ admins: bytes(us) }), joinedAt);
   let pair: OstrelService.DataMessage | undefined;

@@ -20,12 +20,12 @@ import {
 import {
   createKeyPairMessage,
   findUntold,
+  getAllHolders,
   getHolders,
   getPendingWrappers,
   helpWithOldKeyPair,
   type KeyPairWrapper,
   openOurWrapper,
-  wasMadeHere,
 } from './key-distribution';
 import { demandNews, findNewcomers, informNewcomers } from './newcomers';
 
@@ -79,7 +79,8 @@ export async function takeOverNewKeyPair(
   // Until it comes back with the time by which all others know it. Whoever had a later time from us would miss the next pair.
   await makeNewest(group, keyPair, Math.max(madeAt, group.get('newestKeyPairSentAt') ?? 0));
   // Another device of ours may have removed somebody after it was made.
-  const keyRotationDueFor = findRemovedHolders(group, wrappers, getNowWithNetworkOffset());
+  const holders = getAllHolders(keyPair, wrappers);
+  const keyRotationDueFor = findRemovedHolders(group, holders, getNowWithNetworkOffset());
   group.set({ keyRotationDueFor, leftOutOfKeyPair: [] });
   await group.commit();
 }
@@ -92,22 +93,31 @@ export function noteRemovedHolders(
 ): void {
   const isNewest = sentAt >= (group.get('newestKeyPairSentAt') ?? 0);
   if (isNewest && group.isAdmin(getOurPubKeyStrFromCache())) {
-    demandRemoval(group, findRemovedHolders(group, wrappers, sentAt));
+    demandRemoval(group, findRemovedHolders(group, getHolders(wrappers), sentAt));
   }
 }
 
-/** Who got a part of the pair of that time, though they had been removed before. */
+/** Who has the pair of that time, though they had been removed before. */
 function findRemovedHolders(
   group: ConversationModel,
-  wrappers: readonly KeyPairWrapper[],
+  holders: readonly string[],
   sentAt: number,
 ): string[] {
   const { members, zombies } = group.attributes;
-  return getHolders(wrappers).filter(id => {
+  return holders.filter(id => {
     const isOut = !members.includes(id) && !zombies.includes(id);
     const removedAt = getLastChange(group, id);
     return isOut && removedAt > 0 && removedAt < sentAt;
   });
+}
+
+interface ReceivedKeyPair {
+  readonly holders: readonly string[];
+  readonly sentAt: number;
+  readonly isNew: boolean;
+  readonly isMadeHere: boolean;
+  /** Whoever made it did not have the newest one. */
+  readonly isMakerBehind: boolean;
 }
 
 /**
@@ -117,26 +127,22 @@ function findRemovedHolders(
  */
 export async function correctHolders(
   group: ConversationModel,
-  wrappers: readonly KeyPairWrapper[],
-  sentAt: number,
-  isNew: boolean,
-  isMakerBehind: boolean,
+  { holders, sentAt, isNew, isMadeHere, isMakerBehind }: ReceivedKeyPair,
 ): Promise<void> {
   if (!group.isAdmin(getOurPubKeyStrFromCache())) {
     return;
   }
-  const removedHolders = findRemovedHolders(group, wrappers, sentAt);
+  const removedHolders = findRemovedHolders(group, holders, sentAt);
   if (removedHolders.length > 0) {
     demandRemoval(group, removedHolders);
     await group.commit();
-    replacePair(group, wrappers, sentAt, isNew).catch(error =>
+    replacePair(group, holders, sentAt, isNew).catch(error =>
       log.error('Somebody who was removed still has the key pair of a group:', error),
     );
     return;
   }
-  const holders = getHolders(wrappers);
   const lacking = group.get('members').filter(id => !isUsFromCache(id) && !holders.includes(id));
-  if (isNew && !(await wasMadeHere(group.id, wrappers))) {
+  if (isNew && !isMadeHere) {
     const { keyRotationDueFor = [] } = group.attributes;
     const newcomers = isMakerBehind ? findNewcomers({ group, sentAt, isSealedToOlder: true }) : [];
     demandNews(group, newcomers);
@@ -157,12 +163,12 @@ export async function correctHolders(
 
 async function replacePair(
   group: ConversationModel,
-  wrappers: readonly KeyPairWrapper[],
+  holders: readonly string[],
   sentAt: number,
   isNew: boolean,
 ): Promise<void> {
   await whenUpToDate(group.id);
-  const removedHolders = findRemovedHolders(group, wrappers, sentAt);
+  const removedHolders = findRemovedHolders(group, holders, sentAt);
   if (removedHolders.length === 0) {
     return;
   }
