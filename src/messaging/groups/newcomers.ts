@@ -1,7 +1,8 @@
 /**
  * Whoever has just joined knows the group from one invitation. Its writer had not heard yet of what others changed at the same
  * moment, and what is sealed to a key pair from before stays closed to whoever is new. So the creator's devices tell newcomers
- * once more how things stand. Until that is on its way the conversation keeps whom, so that a crash only delays it.
+ * once more how things stand, also where the device that let them in never came to invite them. Until that is on its way the
+ * conversation keeps whom, so that a crash only delays it.
  */
 import { DURATION, TTL_DEFAULT } from '../../core/constants';
 import { log } from '../../core/log';
