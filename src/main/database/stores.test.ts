@@ -1,5 +1,5 @@
 /** Settings, keys, rooms, the network's memory, cached envelopes, downloads and the cache. */
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { openTestDatabase, type TestDatabase } from '../../../tests/support/database';
 import type { AttachmentDownloadJob } from '../../data/records';
 import * as downloads from './attachment-downloads';
@@ -21,16 +21,13 @@ const GROUP = `c7${'a'.repeat(64)}`;
 
 let database: TestDatabase;
 
-beforeAll(() => {
-  database = openTestDatabase();
-});
-afterAll(() => database.end());
 beforeEach(() => {
+  database = openTestDatabase();
   vi.useFakeTimers({ now: 1_000_000, toFake: ['Date'] });
-  removeAll();
 });
 afterEach(() => {
   vi.useRealTimers();
+  database.end();
 });
 
 test('items keep every field, null and false among them', () => {

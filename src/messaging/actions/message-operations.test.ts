@@ -3,18 +3,20 @@ import { alice, bob, closeAccount, openAccount, us } from '../../../tests/suppor
 import { getToastIds, openScreenStore } from '../../../tests/support/screen-store';
 import { clipboard } from '../../shell/page/clipboard';
 import { getQuotedMessageToAnimate } from '../../state/timeline';
+import { closeToast } from '../../state/toasts';
 import { BlockedNumberController } from '../conversations/blocked-contacts';
 import { getMessageById } from '../conversations/load-messages';
 import { saveMessages } from '../conversations/save-messages';
 import { type MessageSubject, messageOperations } from './message-operations';
 import { openQuotedMessage } from './open-quoted-message';
 
-beforeEach(() =>
-  openAccount(
+beforeEach(async () => {
+  getToastIds().forEach(closeToast);
+  await openAccount(
     { id: alice, type: 'private', active_at: 2, isApproved: true, didApproveMe: true },
     { id: bob, type: 'private', active_at: 1, isApproved: true, didApproveMe: true },
-  ),
-);
+  );
+});
 afterEach(closeAccount);
 
 const received = { direction: 'incoming', text: 'hi', isDeletable: true } as const;

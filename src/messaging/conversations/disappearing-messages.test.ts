@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import {
   actions,
   alice,
@@ -25,7 +25,10 @@ const [node] = makeSnodes(1) as [Snode];
 
 beforeAll(async () => {
   await openAccount({ id: alice, type: 'private', active_at: 1 });
+  await addMessage('late', 10, 60_000);
+  initExpiringMessageListener();
 });
+beforeEach(() => void vi.mocked(deleteExternalMessageFiles).mockClear());
 afterAll(closeAccount);
 
 /** A countdown that began as long ago as the second number says, in milliseconds. */
@@ -41,27 +44,30 @@ async function whichAreLeft(...ids: string[]): Promise<string[]> {
   return messages.flatMap(message => message?.id ?? []);
 }
 
-test('messages go at their time: never before, and soon after a start that comes late', async () => {
-  await addMessage('late', 10, 60_000);
-  await addMessage('soon', 10, 9000);
-  await addMessage('month', 30 * 86_400);
-  await saveMessage({ id: 'unread', conversationId: alice, expireTimer: 5 });
-  const all = ['late', 'soon', 'month', 'unread'];
-
-  initExpiringMessageListener();
-  expect(() => initExpiringMessageListener()).toThrow('already init');
-  await vi.advanceTimersByTimeAsync(999);
-  expect(await whichAreLeft(...all)).toEqual(['soon', 'month', 'unread']);
+test('a message whose time came while the program was away goes soon after the start', async () => {
+  await vi.advanceTimersByTimeAsync(1);
+  expect(await whichAreLeft('late')).toEqual([]);
   expect(actions).toContainEqual({
     type: 'conversations/messageExpired',
     payload: { conversationKey: alice, messageId: 'late' },
   });
+  expect(() => initExpiringMessageListener()).toThrow('already init');
+});
+
+test('messages go at their time, never before', async () => {
+  await addMessage('soon', 20, 10_000);
+  await addMessage('month', 30 * 86_400);
+  await saveMessage({ id: 'unread', conversationId: alice, expireTimer: 5 });
+  const all = ['soon', 'month', 'unread'];
+
+  await vi.advanceTimersByTimeAsync(9999);
+  expect(await whichAreLeft(...all)).toEqual(all);
   await vi.advanceTimersByTimeAsync(1);
   expect(await whichAreLeft(...all)).toEqual(['month', 'unread']);
-  expect(deleteExternalMessageFiles).toHaveBeenCalledTimes(2);
+  expect(deleteExternalMessageFiles).toHaveBeenCalledWith(expect.objectContaining({ id: 'soon' }));
 
   // Further ahead than a time-out can reach.
-  await vi.advanceTimersByTimeAsync(30 * DAY_MS - 1100);
+  await vi.advanceTimersByTimeAsync(30 * DAY_MS - 10_100);
   expect(await whichAreLeft(...all)).toEqual(['month', 'unread']);
   await vi.advanceTimersByTimeAsync(200);
   expect(await whichAreLeft(...all)).toEqual(['unread']);

@@ -11,7 +11,7 @@ import {
 import { startingCallWith } from '../../../state/calls';
 import { conversationAdded, conversationRemoved, quoteMessage } from '../../../state/conversations';
 import { getRecordingOfConversation, type VoiceRecording } from '../../../state/staged-attachments';
-import { getToasts } from '../../../state/toasts';
+import { closeToast, getToasts } from '../../../state/toasts';
 import { getIsCurrentlyRecording } from '../../../state/user-config';
 import { AudioPlayerProvider } from '../../media/AudioPlayer';
 import { MivraRecording } from './MivraRecording';
@@ -30,6 +30,9 @@ const microphone = {
 
 beforeEach(() => {
   vi.clearAllMocks();
+  for (const { id } of getToasts()) {
+    closeToast(id);
+  }
   setLogOutput(() => {});
   vi.mocked(startRecording).mockResolvedValue(microphone);
 });
