@@ -29,12 +29,13 @@ let store: MemoryNetworkStore;
 
 beforeAll(async () => {
   network = await startLocalNetwork();
-  identity = await makeIdentity();
-  ourId = toHex(identity.pubKey);
 });
 afterAll(() => network.close());
 
-beforeEach(() => {
+beforeEach(async () => {
+  // Nodes keep what a test has sent.
+  identity = await makeIdentity();
+  ourId = toHex(identity.pubKey);
   network.repairNodes();
   store = joinNetwork(network, identity);
 });

@@ -3,7 +3,7 @@ import { openTestAccount, type TestAccount } from '../../../tests/support/accoun
 import { deferred } from '../../core/promises';
 import { Data } from '../../data/data';
 import { Storage } from '../../data/item-store';
-import { getToasts } from '../../state/toasts';
+import { closeToast, getToasts } from '../../state/toasts';
 import { uploadFileToFsV2 } from '../attachments/file-server';
 import { getConversationController } from '../conversations/controller';
 import { updateOurProfileSync } from '../receiving/profile-updates';
@@ -26,6 +26,9 @@ const changePicture = (content: string) =>
 let us: TestAccount;
 
 beforeEach(async () => {
+  for (const { id } of getToasts()) {
+    closeToast(id);
+  }
   us = await openTestAccount();
 });
 afterEach(() => {

@@ -1,6 +1,6 @@
 import { act, fireEvent, screen, waitFor } from '@testing-library/react';
 import { userEvent } from '@testing-library/user-event';
-import { expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { makeConversation } from '../../../tests/support/props';
 import { render } from '../../../tests/support/render';
 import { createTestStore } from '../../../tests/support/stage';
@@ -25,6 +25,8 @@ vi.mock('./recorder/with-microphone');
 vi.mock('../../messaging/conversations/open-conversation');
 
 const onChoseAttachments = vi.fn();
+
+beforeEach(() => void vi.clearAllMocks());
 
 function open(props: Partial<ConversationModelProps> = {}) {
   const id = 'alice';

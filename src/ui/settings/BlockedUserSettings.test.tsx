@@ -22,6 +22,7 @@ vi.mock('../../messaging/conversations/blocked-contacts', () => ({
 const BLOCKED = ['a', 'b', 'c'].map(letter => `c7${letter.repeat(64)}`);
 
 async function renderPage() {
+  unblocked.clear();
   const store = createTestStore();
   const { media } = stateSurroundings.get();
   const blocked = { getBlockedNumbers: () => BLOCKED, getBlockedGroups: () => [] };
