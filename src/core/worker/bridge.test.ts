@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { bundleUtilsWorker } from '../../../tests/support/utils-worker';
 import { type LogLevel, setLogOutput } from '../log';
 import {
@@ -116,8 +116,9 @@ test.each(['', 'no luck'])('a worker for one job ends with it (%j)', async error
 describe('callUtilsWorker, in a thread', () => {
   const key = new Uint8Array(32).fill(7);
 
+  beforeAll(async () => startUtilsWorker.fill(await bundleUtilsWorker()));
+
   test('answers every kind of call, and tells of a message that does not authenticate', async () => {
-    startUtilsWorker.fill(await bundleUtilsWorker());
     const plaintext = Uint8Array.of(1, 2, 3);
     const file = await callUtilsWorker('encryptAttachmentBufferNode', key, plaintext);
     expect(plaintext).toEqual(Uint8Array.of(1, 2, 3));
@@ -129,7 +130,7 @@ describe('callUtilsWorker, in a thread', () => {
     );
     expect(opened).toEqual(plaintext);
     await expect(callUtilsWorker('DecryptAESGCM', key, new Uint8Array(40))).rejects.toThrow(
-      'Error received from worker job 3 (DecryptAESGCM): ',
+      /^Error received from worker job \d+ \(DecryptAESGCM\): /,
     );
   });
 
