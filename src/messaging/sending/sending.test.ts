@@ -163,10 +163,15 @@ test('a text reaches its contact, our own devices and the push server', async ()
   expect(await readMailbox(peer)).toMatchObject([
     { senderId: us.id, timestamp, dataMessage: { body: 'Hello', timestamp } },
   ]);
-  expect(await readMailbox(us)).toMatchObject([
-    { senderId: us.id, timestamp, dataMessage: { body: 'Hello', timestamp, syncTarget: peer.id } },
+  const copies = (await readMailbox(us)).filter(
+    ({ dataMessage }) => dataMessage?.syncTarget === peer.id,
+  );
+  expect(copies).toMatchObject([
+    { senderId: us.id, timestamp, dataMessage: { body: 'Hello', timestamp } },
   ]);
-  await expect.poll(() => network.notifications).toMatchObject([{ sendTo: peer.id }]);
+  await expect
+    .poll(() => network.notifications.filter(({ sendTo }) => sendTo === peer.id))
+    .toHaveLength(1);
 });
 
 test('what was written and taken back right before the program ends does not wait for the next start', async () => {
@@ -429,9 +434,13 @@ test('a message is tried as often as its sender wants', async () => {
   const message = new TypingMessage({ timestamp: Date.now(), isTyping: true });
   const raw = MessageUtils.toRawMessage(new PubKey(peer.id), message);
   const failure = new Error('failure');
-  vi.mocked(storeOnNode).mockRejectedValueOnce(failure).mockRejectedValueOnce(failure);
+  const store = vi.mocked(storeOnNode).mockRejectedValue(failure);
   const options = { attempts: 2, retryMinTimeoutMs: 1 };
   await expect(MessageSender.send(raw, options)).rejects.toThrow(failure);
+  // What earlier tests sent may still be on its way to further nodes.
+  const attempts = store.mock.calls.filter(([, { pubKey }]) => pubKey === peer.id);
+  store.mockReset();
+  expect(attempts).toHaveLength(2);
 });
 
 test('whoever wants to know a message again hears of it as the swarm keeps it', async () => {
