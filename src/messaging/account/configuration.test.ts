@@ -35,6 +35,7 @@ import { noteDeletedByUser } from '../conversations/deleted-by-user';
 import { conversationsSurroundings } from '../conversations/surroundings';
 import { updateOrCreateClosedGroup } from '../groups/group-conversation';
 import { handleLeftOver, handleRequest, whenHandled } from '../receiving/intake';
+import { appendFetchAvatarAndProfileJob } from '../receiving/profile-updates';
 import { receivingSurroundings } from '../receiving/surroundings';
 import { followIntoRoom } from '../rooms/join-room';
 import { MessageSender } from '../sending/message-sender';
@@ -423,6 +424,16 @@ test('a block outlives what a device tells that could not know of it', async () 
   expect(await isStillBlocked()).toBe(true);
   vi.setSystemTime(Date.now() + DURATION.MINUTES);
   expect(await isStillBlocked()).toBe(false);
+});
+
+test("a contact's new name outlives what a device tells that had not heard it", async () => {
+  const contact = await introduce(bob, 'Robert');
+  const renamedAt = Date.now() - 5000;
+  await receive(told(false));
+  appendFetchAvatarAndProfileJob(contact, { displayName: 'Rob' }, undefined, renamedAt);
+  await expect.poll(() => contact.getProfileName()).toBe('Rob');
+  await receive(told(false));
+  expect(contact.getProfileName()).toBe('Rob');
 });
 
 test('another device is heeded, though it tells the same as we did', async () => {

@@ -245,7 +245,8 @@ async function handleContactFromConfig(
       conversation,
       { displayName, profilePicture },
       profileKey,
-      sentAt,
+      // The other device may not have heard yet what they are called now.
+      sentAt - OLDEST_STATE_MS,
     );
   }
   return isNewlyApproved;
