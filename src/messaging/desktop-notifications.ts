@@ -1,4 +1,6 @@
 /** Tells the user by one desktop notification, which sums up all that came while the window had no focus. */
+import { createAllowance } from '../core/allowance';
+import { DURATION } from '../core/constants';
 import { log } from '../core/log';
 import { isAudioNotificationSupported, isMacOS } from '../core/operating-system';
 import { type NotificationSetting, settings } from '../data/settings';
@@ -12,6 +14,10 @@ import type { DesktopNotification } from './conversations/surroundings';
 const UPDATE_DELAY_MS = 2000;
 /** Else somebody who writes without a pause would keep the user from hearing of everybody else, and of calls. */
 const LONGEST_DELAY_MS = 10_000;
+
+const PAUSE_MS = DURATION.MINUTES;
+/** Of those who write on and on, while the user reads nothing of it, the desktop tells once in each pause. */
+const updates = createAllowance('notifications', 20, PAUSE_MS);
 
 interface StatusInputs {
   readonly isAppFocused: boolean;
@@ -58,6 +64,25 @@ let lastNotificationDisplayed: ShownNotification | undefined;
 let nextUpdate: ReturnType<typeof setTimeout> | undefined;
 /** When the first of the changes came that no update has told of. */
 let waitingSince: number | undefined;
+/** Whose notifications have come or gone since the last update. */
+const causes = new Set<string>();
+
+function updateFor(changed: readonly DesktopNotification[]): void {
+  for (const { conversationId, messageId } of changed) {
+    causes.add(messageId === undefined ? `calls of ${conversationId}` : findWriter(conversationId));
+  }
+  updateSoon();
+}
+
+/** Strangers count as one, since they can have any number of accounts. So do the groups that somebody brought us into. */
+function findWriter(conversationId: string): string {
+  const conversation = getConversationUnsafe(conversationId);
+  if (conversation?.isPrivate()) {
+    return conversation.isApproved() ? conversationId : 'strangers';
+  }
+  const inviter = conversation?.get('invitedBy');
+  return inviter ? `groups of ${inviter}` : conversationId;
+}
 
 /** Once nothing has changed for a while. */
 function updateSoon(): void {
@@ -66,7 +91,19 @@ function updateSoon(): void {
     const now = performance.now();
     waitingSince ??= now;
     const delay = Math.min(UPDATE_DELAY_MS, waitingSince + LONGEST_DELAY_MS - now);
-    nextUpdate = setTimeout(() => update(document.hasFocus()), delay);
+    nextUpdate = setTimeout(updateIfAllowed, delay);
+  }
+}
+
+/** What is held back shows with the next update that somebody else causes, or after the pause. */
+function updateIfAllowed(): void {
+  const isAppFocused = document.hasFocus();
+  if (isAppFocused || causes.size === 0 || [...causes].some(updates.take)) {
+    causes.clear();
+    update(isAppFocused);
+  } else {
+    waitingSince = undefined;
+    nextUpdate = setTimeout(updateIfAllowed, PAUSE_MS);
   }
 }
 
@@ -143,10 +180,10 @@ async function openFromNotification(conversationId: string): Promise<void> {
 }
 
 function keep(isKept: (notification: DesktopNotification) => boolean): void {
-  const kept = currentNotifications.filter(isKept);
-  if (kept.length < currentNotifications.length) {
-    currentNotifications = kept;
-    updateSoon();
+  const gone = currentNotifications.filter(notification => !isKept(notification));
+  if (gone.length > 0) {
+    currentNotifications = currentNotifications.filter(isKept);
+    updateFor(gone);
   }
 }
 
@@ -159,7 +196,7 @@ export const Notifications = {
     );
     if (!isKnown) {
       currentNotifications = [...currentNotifications, notification];
-      updateSoon();
+      updateFor([notification]);
     }
   },
 
@@ -173,6 +210,7 @@ export const Notifications = {
 
   clear(): void {
     currentNotifications = [];
+    causes.clear();
     updateSoon();
   },
 
@@ -198,7 +236,9 @@ export const Notifications = {
     clearTimeout(nextUpdate);
   },
 
+  /** The user reads it. */
   clearByConversationID(id: string): void {
+    updates.renew(findWriter(id));
     keep(({ conversationId }) => conversationId !== id);
   },
 

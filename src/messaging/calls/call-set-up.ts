@@ -24,6 +24,7 @@ import {
   addAnsweredCallMessage,
   addMissedCallMessage,
   addStartedCallMessage,
+  callsToHear,
 } from './call-notices';
 import {
   type CurrentCall,
@@ -108,6 +109,7 @@ export async function acceptCall(caller: string): Promise<void> {
 
 export async function answer(offer: CachedCallMessage): Promise<void> {
   const { sender: caller, uuid } = offer;
+  callsToHear.renew(caller);
   const { peerConnection, offerApplied } = takeConnection(offer);
   const call = startCall({ peer: caller, uuid, weAreCaller: false, peerConnection });
   const isAnswered = await runOrHangUp(call, [
