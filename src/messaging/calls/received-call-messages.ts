@@ -27,6 +27,9 @@ import {
 const { ANSWER, END_CALL, ICE_CANDIDATES, OFFER, PRE_OFFER, PROVISIONAL_ANSWER } =
   OstrelService.CallMessage.Type;
 
+/** Programs use 36 characters. We keep the ids of calls that are over. */
+const LONGEST_ID = 100;
+
 /** Whatever comes of it, the message is not handled again: it is worth nothing after a restart. */
 export async function handleCallMessage(
   envelope: ReceivedEnvelope,
@@ -65,7 +68,7 @@ function handleIfOfUse(
   } else if (type === PROVISIONAL_ANSWER || type === PRE_OFFER) {
     // It only wakes devices that don't poll.
     log.info(`Skipping callMessage ${type === PRE_OFFER ? 'PRE_OFFER' : 'PROVISIONAL_ANSWER'}`);
-  } else if (!uuid) {
+  } else if (!uuid || uuid.length > LONGEST_ID) {
     log.warn('Dropping a call message that names no call');
   } else {
     handleByType(sender, message, timestamp);
