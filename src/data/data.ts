@@ -26,6 +26,7 @@ type AskedElsewhere =
   | 'getMessageBySenderAndSentAt'
   | 'getMessageBySenderAndTimestamp'
   | 'getMessagesBySentAt'
+  | 'getOutgoingBySentAt'
   | 'getMessagesByConversation'
   | 'getLastMessagesByConversation'
   | 'getOldestMessageInConversation'

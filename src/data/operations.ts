@@ -43,6 +43,11 @@ export interface MessageOperations {
   getMessageBySenderAndSentAt(key: { source: string; sentAt: number }): MessageAttributes[];
   getMessageBySenderAndTimestamp(key: { source: string; timestamp: number }): MessageAttributes[];
   getMessagesBySentAt(sentAt: number): MessageAttributes[];
+  /** Newest received first. */
+  getOutgoingBySentAt(key: {
+    conversationId: string;
+    sentAt: readonly number[];
+  }): MessageAttributes[];
 
   /** Newest first: the messages around the given one, else around the first unread one, else the newest. */
   getMessagesByConversation(
@@ -273,6 +278,7 @@ const PAGE_OPERATIONS: Record<PageOperationName, true> = {
   getMessageBySenderAndSentAt: true,
   getMessageBySenderAndTimestamp: true,
   getMessagesBySentAt: true,
+  getOutgoingBySentAt: true,
   getMessagesByConversation: true,
   getLastMessagesByConversation: true,
   getCallMessagesByConversation: true,

@@ -159,6 +159,20 @@ export function getMessagesBySentAt(sentAt: number): MessageAttributes[] {
   );
 }
 
+export function getOutgoingBySentAt(key: {
+  conversationId: string;
+  sentAt: readonly number[];
+}): MessageAttributes[] {
+  // The plus keeps the search from going through the whole conversation.
+  return getRecords(
+    `SELECT json FROM messages
+      WHERE sent_at IN (SELECT value FROM json_each(?)) AND +conversationId = ? AND type = 'outgoing'
+      ORDER BY received_at DESC`,
+    JSON.stringify(key.sentAt),
+    key.conversationId,
+  );
+}
+
 export function getUnreadByConversation(conversationId: string): MessageAttributes[] {
   return getRecords(
     'SELECT json FROM messages WHERE conversationId = ? AND unread = 1 ORDER BY received_at DESC',

@@ -39,6 +39,7 @@ export const pageOperations: PageOperations = {
   getMessageBySenderAndSentAt: messages.getMessageBySenderAndSentAt,
   getMessageBySenderAndTimestamp: messages.getMessageBySenderAndTimestamp,
   getMessagesBySentAt: messages.getMessagesBySentAt,
+  getOutgoingBySentAt: messages.getOutgoingBySentAt,
   getUnreadByConversation: messages.getUnreadByConversation,
   getUnreadCountByConversation: messages.getUnreadCountByConversation,
   getMessageCount: messages.getMessageCount,

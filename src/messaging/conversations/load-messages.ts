@@ -29,6 +29,14 @@ export async function getMessagesBySentAt(sentAt: number): Promise<MessageModel[
   return toModels(await channels.getMessagesBySentAt(sentAt));
 }
 
+/** What we sent in one conversation at any of these times. Newest received first. */
+export async function getOutgoingBySentAt(
+  conversationId: string,
+  sentAt: readonly number[],
+): Promise<MessageModel[]> {
+  return toModels(await channels.getOutgoingBySentAt({ conversationId, sentAt }));
+}
+
 /** Newest first: around the given message, else around the first unread one, else the newest. */
 export async function getMessagesByConversation(
   conversationId: string,

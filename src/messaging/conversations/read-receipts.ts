@@ -1,37 +1,49 @@
-/** A contact read our message. */
+/** A contact read our messages. */
 import { log } from '../../core/log';
-import { getMessagesBySentAt } from './load-messages';
+import { getOutgoingBySentAt } from './load-messages';
+import { MessageModel } from './message';
 import { getConversation } from './registry';
 
 /** Each is looked up: one envelope has room for thousands. */
 export const MOST_TIMES_IN_RECEIPT = 500;
 
-/** `timestamp` says when the message was sent. Never fails. */
+/** `timestamps` say when the messages were sent. Never fails. */
 export async function onReadReceipt({
   source,
-  timestamp,
+  timestamps,
 }: {
   readonly source: string;
-  readonly timestamp: number;
+  readonly timestamps: readonly number[];
 }): Promise<void> {
   try {
-    const message = (await getMessagesBySentAt(timestamp)).find(
-      candidate => candidate.isOutgoing() && candidate.get('conversationId') === source,
-    );
     const conversation = getConversation(source);
-    if (!message || !conversation?.isPrivate()) {
-      log.info('No message for read receipt', source, timestamp);
+    if (!conversation?.isPrivate()) {
       return;
     }
-    const [reader = source] = message.get('read_by') ?? [];
-    message.set({
-      read_by: [reader],
-      expirationStartTimestamp: message.get('expirationStartTimestamp') ?? Date.now(),
-      sent: true,
-    });
-    await message.commit();
-    await conversation.updateLastMessage();
+    const sent = await getOutgoingBySentAt(source, timestamps);
+    // They can tell it as often as they like.
+    const newlyRead = sent.filter(message => !isKnownAsRead(message));
+    for (const message of newlyRead) {
+      const [reader = source] = message.get('read_by') ?? [];
+      message.set({
+        read_by: [reader],
+        expirationStartTimestamp: message.get('expirationStartTimestamp') ?? Date.now(),
+        sent: true,
+      });
+    }
+    if (newlyRead.length > 0) {
+      const read = await MessageModel.saveChanges(newlyRead);
+      for (const message of read) {
+        message.dispatchMessageUpdate();
+      }
+      await conversation.updateLastMessage();
+    }
   } catch (error) {
     log.error('ReadReceipts.onReceipt error:', error);
   }
+}
+
+function isKnownAsRead(message: MessageModel): boolean {
+  const { read_by: readBy, expirationStartTimestamp, sent } = message.attributes;
+  return Boolean(readBy?.length === 1 && expirationStartTimestamp && sent);
 }

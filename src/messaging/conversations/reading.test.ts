@@ -242,8 +242,7 @@ describe('a read receipt', () => {
     const draft = { body: 'hi', sent_at: 5, expireTimer: 30 };
     const ours = await get(alice).addSingleOutgoingMessage(draft);
     const elsewhere = await get(group).addSingleOutgoingMessage(draft);
-    await onReadReceipt({ source: alice, timestamp: 5 });
-    await onReadReceipt({ source: alice, timestamp: 6 });
+    await onReadReceipt({ source: alice, timestamps: [5, 6] });
     const now = Date.now();
     expect((await getMessageById(ours.id))?.attributes).toMatchObject({
       ...{ read_by: [alice], sent: 1, expirationStartTimestamp: now, expires_at: now + 30_000 },
@@ -251,7 +250,7 @@ describe('a read receipt', () => {
     expect((await getMessageById(elsewhere.id))?.get('read_by')).toBeUndefined();
     await vi.advanceTimersByTimeAsync(1000);
     expect(get(alice).get('lastMessageStatus')).toBe('read');
-    await onReadReceipt({ source: alice, timestamp: 5 });
+    await onReadReceipt({ source: alice, timestamps: [5] });
     expect((await getMessageById(ours.id))?.get('expirationStartTimestamp')).toBe(now);
   });
 });

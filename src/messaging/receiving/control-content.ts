@@ -26,9 +26,10 @@ export async function handleReceiptMessage(
   if (type === OstrelService.ReceiptMessage.Type.READ && settings.readReceipts.get()) {
     // What another of our devices sent may have come just before.
     await whenStored();
-    for (const timestamp of new Set(timestamps.slice(0, MOST_TIMES_IN_RECEIPT))) {
-      await onReadReceipt({ source: envelope.source, timestamp });
-    }
+    await onReadReceipt({
+      source: envelope.source,
+      timestamps: timestamps.slice(0, MOST_TIMES_IN_RECEIPT),
+    });
   }
   await removeFromCache(envelope);
 }
