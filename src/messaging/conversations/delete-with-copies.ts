@@ -28,13 +28,28 @@ async function deleteFromSwarmAndLocally(
   if (!conversation.isMediumGroup()) {
     const hashes = messages.flatMap(message => message.get('messageHash') ?? []);
     // Whoever has something to hide may be offline, where this takes minutes.
-    void keepOpenToSend(inTurn(() => deleteMessagesFromSwarmOnly(hashes)));
+    void keepOpenToSend(deleteInTurn(conversation.id, hashes));
   }
   await deleteLocally(conversation, messages, type);
 }
 
-/** One after the other: a contact may take back a hundred messages at once. */
+/** One conversation after the other. */
 const inTurn = oneAfterAnother();
+
+/** By conversation, the hashes that its next turn takes. */
+const waiting = new Map<string, readonly string[]>();
+
+/** A contact may take back hundreds of messages at once: what the user deletes elsewhere must not wait for each of them. */
+function deleteInTurn(conversationId: string, hashes: readonly string[]): Promise<void> {
+  waiting.set(conversationId, [...(waiting.get(conversationId) ?? []), ...hashes]);
+  return inTurn(async () => {
+    const together = waiting.get(conversationId);
+    waiting.delete(conversationId);
+    if (together) {
+      await deleteMessagesFromSwarmOnly(together);
+    }
+  });
+}
 
 async function deleteMessagesFromSwarmOnly(hashes: readonly string[]): Promise<void> {
   if (hashes.length === 0) {

@@ -87,6 +87,10 @@ async function unsend(author: string, timestamp: number, isFromUs: boolean): Pro
     }
     return;
   }
+  if (message.get('isDeleted') && !isFromUs) {
+    log.info('handleUnsendMessage: the message was taken back before', author, timestamp);
+    return;
+  }
   const remove = isFromUs
     ? deleteMessagesFromSwarmAndCompletelyLocally
     : deleteMessagesFromSwarmAndMarkAsDeletedLocally;
