@@ -151,6 +151,16 @@ test("a post of a room has the reactions of its server's summary", async () => {
   expect(await handleOpenGroupMessageReactions(summary, elsewhere)).toBeUndefined();
 });
 
+test('nobody fills a message with emoji', async () => {
+  const emoji = Array.from({ length: 50 }, (_, index) => String.fromCodePoint(0x1f600 + index));
+  for (const one of emoji) {
+    await react(alice, one);
+  }
+  await react(bob, '😂');
+  expect(Object.keys((await readReacts()) ?? {})).toHaveLength(20);
+  expect(await readReacts()).toMatchObject({ '😂': { count: 2 } });
+});
+
 test('what was taken back gets no reaction any more', async () => {
   await (await getMessageById(messageId))?.markAsDeleted();
   await react(alice, '😂');

@@ -5,7 +5,7 @@ import { getOurProfile, getOurPubKeyStrFromCache } from '../../core/own-identity
 import { oneAfterAnother } from '../../core/promises';
 import { Data } from '../../data/data';
 import { getRecentReactions, saveRecentReations } from '../../data/item-store';
-import type { Reaction } from '../../data/message-record';
+import type { Reaction, ReactionSummary } from '../../data/message-record';
 import { mayWriteIn } from '../../state/may-write-in';
 import type { ConversationModel } from './conversation';
 import { getDestination } from './destination';
@@ -21,6 +21,9 @@ const MAX_RECENT_REACTIONS = 6;
 /** So many reactions in a minute, and no more. */
 const RATE_LIMIT = 20;
 const RATE_PERIOD_MS = DURATION.MINUTES;
+
+/** That we take from one account on one message. What takes back the one before may only be late. */
+const MOST_BY_ONE = RATE_LIMIT;
 
 /** When the latest reactions were asked for, oldest first. */
 let latestRequests: number[] = [];
@@ -168,6 +171,10 @@ function changeReactions(
       log.warn('Received duplicate message reaction. Dropping it. id:', senders.get(sender));
       return false;
     }
+    if (countBy(sender, reacts) >= MOST_BY_ONE && !senders.has(sender)) {
+      log.warn(`Dropping a reaction: ${sender} has enough of them on one message`);
+      return false;
+    }
     senders.set(sender, messageHash);
   } else {
     senders.delete(sender);
@@ -181,6 +188,9 @@ function changeReactions(
   message.set({ reacts: reacts.size > 0 ? Object.fromEntries(reacts) : undefined });
   return true;
 }
+
+const countBy = (sender: string, reacts: ReadonlyMap<string, ReactionSummary>): number =>
+  [...reacts.values()].filter(({ senders }) => Object.hasOwn(senders, sender)).length;
 
 /** By the emoji, percent-encoded. */
 type OpenGroupReactions = Readonly<
