@@ -8,8 +8,8 @@ import { snodeRpc } from './rpc';
 import { type RetrieveParams, signRetrieve } from './signed-requests';
 import type { Snode } from './snode';
 
-/** Each one is stored. */
-const LONGEST_HASH = 1000;
+/** Each one is stored. No digest takes as much. */
+const LONGEST_HASH = 200;
 
 /** Nodes send half as many. Any more come with the next reply: a hundred thousand would keep the database from everybody. */
 const MOST_MESSAGES = 200;

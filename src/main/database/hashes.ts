@@ -1,6 +1,15 @@
 /** Which messages of a swarm we have had: the last one from each node, and all that have not expired there yet. */
+import { TTL_DEFAULT } from '../../core/constants';
 import type { LastHashRecord, SeenMessageHashRecord } from '../../data/records';
 import { assertGlobalInstance, prepare } from './open-instance';
+
+/**
+ * Any member of a swarm can invent hundreds of thousands a day, and name the latest time for each. Where an honest message is
+ * forgotten for it and comes again, its sender and time still tell that it is here.
+ */
+const MOST_SEEN = 200_000;
+/** What is remembered for longer came from no swarm: it keeps away what was deleted, or taken back. */
+const LONGEST_SEEN_MS = 2 * TTL_DEFAULT.TTL_MAX;
 
 export function updateLastHash({
   convoId,
@@ -58,5 +67,16 @@ export function getSeenMessagesByHashList(hashes: readonly string[]): string[] {
 }
 
 export function cleanSeenMessages(): void {
-  prepare('DELETE FROM seenMessages WHERE expiresAt <= ?').run(Date.now());
+  const now = Date.now();
+  prepare('DELETE FROM seenMessages WHERE expiresAt <= ?').run(now);
+  const { changes } = prepare(
+    `DELETE FROM seenMessages WHERE rowid IN (
+      SELECT rowid FROM seenMessages WHERE expiresAt <= ? ORDER BY rowid DESC LIMIT -1 OFFSET ?
+    )`,
+  ).run(now + LONGEST_SEEN_MS, MOST_SEEN);
+  if (changes > 0) {
+    console.warn(
+      `A swarm has brought too many messages: forgot the hashes of the first ${changes}`,
+    );
+  }
 }

@@ -1,6 +1,8 @@
 /** Settings, keys, rooms, the network's memory, cached envelopes, downloads and the cache. */
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { openTestDatabase, type TestDatabase } from '../../../tests/support/database';
+import { DURATION } from '../../core/constants';
+import { REMOVED_MARK_LIFE_MS } from '../../core/removed-message';
 import type { AttachmentDownloadJob } from '../../data/records';
 import * as downloads from './attachment-downloads';
 import { getLRUCache, updateLRUCache } from './cache';
@@ -128,6 +130,21 @@ describe('hashes', () => {
     expect(hashes.getSeenMessagesByHashList([])).toEqual([]);
     hashes.cleanSeenMessages();
     expect(hashes.getSeenMessagesByHashList(['a', 'b'])).toEqual(['b']);
+  });
+
+  test('a swarm that invents messages does not fill the disk, nor bring back what was deleted', () => {
+    hashes.saveSeenMessageHashes([
+      { hash: 'deleted', expiresAt: Date.now() + REMOVED_MARK_LIFE_MS },
+      ...Array.from({ length: 200_002 }, (_, index) => ({
+        hash: `invented ${index}`,
+        expiresAt: Date.now() + 20 * DURATION.DAYS,
+      })),
+    ]);
+    hashes.cleanSeenMessages();
+    const kept = ['deleted', 'invented 1', 'invented 2', 'invented 200001'];
+    expect(hashes.getSeenMessagesByHashList(kept).sort()).toEqual(
+      kept.filter(hash => hash !== 'invented 1'),
+    );
   });
 });
 
