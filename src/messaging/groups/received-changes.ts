@@ -279,7 +279,6 @@ async function readChange(
     );
     return undefined;
   }
-  await getConversationController().getOrCreateAndWait(sender, 'private');
   return {
     group,
     sender,
@@ -344,9 +343,6 @@ async function handleClosedGroupMembersAdded(
     const heardAt = performance.now();
     noteOwnAddition(group, { ids: joiningMembers, sentAt, heardAt, needsKeyPair });
   }
-  await Promise.all(
-    joiningMembers.map(id => getConversationController().getOrCreateAndWait(id, 'private')),
-  );
   await addUpdateMessage(group, { joiningMembers }, sender, sentAt);
   // They may have written before we knew them.
   return 'replay';

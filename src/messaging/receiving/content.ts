@@ -2,10 +2,9 @@
 import { DURATION } from '../../core/constants';
 import { log } from '../../core/log';
 import { OstrelService } from '../../core/schema';
-import { Storage } from '../../data/item-store';
 import { getNowWithNetworkOffset } from '../../network/network-time';
 import { BlockedNumberController } from '../conversations/blocked-contacts';
-import type { ConversationModel } from '../conversations/conversation';
+import { getConversationController } from '../conversations/controller';
 import { tellIfDiskIsFull } from '../conversations/full-disk';
 import {
   handleDataExtractionNotification,
@@ -17,7 +16,7 @@ import {
 import { handleSwarmDataMessage } from './data-message';
 import { getEnvelopeId, getSender, type ReceivedEnvelope } from './envelope';
 import { removeFromCache } from './envelope-cache';
-import { meetAccount } from './meet-account';
+import { meetSender } from './meet-account';
 import { receivingSurroundings } from './surroundings';
 
 /** Senders take the network's time, so theirs is never far ahead of it. */
@@ -40,8 +39,11 @@ export async function innerHandleSwarmContentMessage(
     if (await isRefused(envelope, content)) {
       return;
     }
-    const sender = await meetSender(envelope);
-    await dispatch(envelope, content, sender);
+    // Anybody can have any number of accounts. Of those who neither write nor call nothing stays.
+    if (getConversationController().get(getSender(envelope)) || isCall(content)) {
+      await meetSender(envelope);
+    }
+    await dispatch(envelope, content);
   } catch (error) {
     logFailure(received, error);
   }
@@ -77,40 +79,14 @@ export function isFarAhead(timestamp: number): boolean {
   return latest > Date.now() && latest > getNowWithNetworkOffset();
 }
 
-/** Everybody who writes to us has a conversation, which shows only once it is active. */
-async function meetSender(envelope: ReceivedEnvelope): Promise<ConversationModel> {
-  const { senderIdentity, walletAddress } = envelope;
-  const sender = await meetAccount(getSender(envelope));
-  if (!senderIdentity) {
-    vynVerificationConvo(sender, envelope);
-  }
-  if (walletAddress && walletAddress !== sender.get('walletAddress')) {
-    sender
-      .setwalletAddress(walletAddress)
-      .catch(error => log.warn(`The wallet address of ${sender.id} is not saved:`, error));
-  }
-  return sender;
-}
-
-/** Whether we hold a name this device alone knows: on our others it may not be linked. */
-function vynVerificationConvo(sender: ConversationModel, { isVynHolder }: ReceivedEnvelope): void {
-  const isHolder = sender.isMe() ? Boolean(Storage.get('ourVynName')) : isVynHolder;
-  if (isHolder !== sender.vynHolder()) {
-    sender
-      .setIsVynHolder(isHolder)
-      .catch(error => log.warn(`The name holder mark of ${sender.id} is not saved:`, error));
-  }
-}
+const isCall = ({ callMessage }: OstrelService.Content): boolean =>
+  callMessage?.type === OstrelService.CallMessage.Type.OFFER;
 
 /** Of the five kinds named here only the first that is there counts. The others may come together. */
-async function dispatch(
-  envelope: ReceivedEnvelope,
-  content: OstrelService.Content,
-  sender: ConversationModel,
-): Promise<void> {
+async function dispatch(envelope: ReceivedEnvelope, content: OstrelService.Content): Promise<void> {
   const { contentHandlers } = receivingSurroundings.get();
   if (content.dataMessage) {
-    await handleSwarmDataMessage(envelope, content.dataMessage, sender);
+    await handleSwarmDataMessage(envelope, content.dataMessage);
   } else if (content.receiptMessage) {
     runBeside(envelope, handleReceiptMessage(envelope, content.receiptMessage));
   } else if (content.typingMessage) {

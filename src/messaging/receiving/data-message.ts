@@ -12,7 +12,7 @@ import {
 import { getEnvelopeId, getSender, type ReceivedEnvelope } from './envelope';
 import { removeFromCache } from './envelope-cache';
 import { isMember } from './group-members';
-import { meetAccount } from './meet-account';
+import { meetAccount, meetSender } from './meet-account';
 import { appendFetchAvatarAndProfileJob } from './profile-updates';
 import { queueReceivedMessage } from './received-messages';
 import {
@@ -30,7 +30,6 @@ const { EXPIRATION_TIMER_UPDATE } = OstrelService.DataMessage.Flags;
 export async function handleSwarmDataMessage(
   envelope: ReceivedEnvelope,
   dataMessage: OstrelService.DataMessage,
-  senderConversation: ConversationModel,
 ): Promise<void> {
   const { closedGroupControlMessage, syncTarget } = dataMessage;
   const drop = (reason: string) => {
@@ -50,16 +49,20 @@ export async function handleSwarmDataMessage(
   if (syncTarget && !isOurs) {
     return drop('Got a sync message from someone else than me. Dropping it.');
   }
-  if (!isOurs && message.profile) {
+  const target = syncTarget || envelope.source;
+  const isToBeShown = holdsNews(message, PubKey.removeVintrocalePrefixIfNeeded(target));
+  const conversation = isToBeShown ? await findConversation(envelope, target) : undefined;
+  const senderConversation = conversation
+    ? await meetSender(envelope)
+    : getConversationController().get(sender);
+  if (senderConversation && !isOurs && message.profile) {
     const { profile, profileKey } = message;
     appendFetchAvatarAndProfileJob(senderConversation, profile, profileKey, envelope.timestamp);
   }
-  const target = syncTarget || envelope.source;
-  if (!PubKey.validate(PubKey.removeVintrocalePrefixIfNeeded(target)) || isMessageEmpty(message)) {
+  if (!isToBeShown) {
     return drop(`Message ${getEnvelopeId(envelope)} ignored; it was empty`);
   }
-  const conversation = await findConversation(envelope, target);
-  if (!conversation) {
+  if (!(conversation && senderConversation)) {
     // Whoever was removed may still hold a key. The news of a new member may only be late.
     log.warn(`${getEnvelopeId(envelope)} stays in the cache: its sender is no member of the group`);
     return;
@@ -75,6 +78,12 @@ export async function handleSwarmDataMessage(
     envelope,
   });
 }
+
+/** Nobody can react where nothing was said. */
+const holdsNews = (message: RegularMessage, targetId: string): boolean =>
+  PubKey.validate(targetId) &&
+  !isMessageEmpty(message) &&
+  (!message.reaction || getConversationController().get(targetId) !== undefined);
 
 /** Gives nothing for a group that we don't have, or that does not have the sender. */
 async function findConversation(
