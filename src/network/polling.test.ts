@@ -56,6 +56,7 @@ beforeEach(async () => {
       get: id => conversations.find(conversation => conversation.id === id),
       getAll: () => conversations,
     },
+    statusView: undefined,
   });
 });
 
