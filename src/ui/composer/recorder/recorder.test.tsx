@@ -155,6 +155,22 @@ test('a recording that is deleted while it ends does not come back', async () =>
   expect(getRecordingOfConversation(store.getState(), 'maren')).toBeUndefined();
 });
 
+test('a recording outlives the one before it, which was still being sent', async () => {
+  let send = (_: boolean) => {};
+  sendVoiceMessage.mockReturnValueOnce(new Promise(resolve => (send = resolve)));
+  const { unmount, store } = await open();
+  await press('Stop');
+  await press('Send');
+  await press('Delete');
+  unmount();
+  microphone.stop.mockResolvedValueOnce({ ...voice, duration: 5 });
+  await open(store);
+  await press('Stop');
+  await act(async () => send(true));
+  expect(onExit).toHaveBeenCalledOnce();
+  expect(getRecordingOfConversation(store.getState(), 'maren')?.duration).toBe(5);
+});
+
 test('a recording goes with its conversation, also while it ends', async () => {
   const { unmount, store } = await open();
   store.dispatch(conversationRemoved('maren'));
