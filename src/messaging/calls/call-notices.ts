@@ -12,13 +12,12 @@ import { MivraButtonColor } from '../../state/look';
 import { getFocusedSection, SectionType } from '../../state/section';
 import { closeToast, ToastUtils } from '../../state/toasts';
 import { getConversationController } from '../conversations/controller';
+import { callsToHear } from '../conversations/notifications';
 import { openCallHistory } from './open-call-history';
 
 /** So long a caller waits for an answer. */
 const FRESH_MS = DURATION.MINUTES;
 
-/** Whoever needs help calls again and again. Only those who never stop fall silent for a while. */
-export const callsToHear = createAllowance('calls', 10, 5 * DURATION.MINUTES);
 /** More would say no more, and fill the chat and the list of calls. */
 const missedCalls = createAllowance('notices of missed calls', 30, 10 * DURATION.MINUTES);
 /** Why no call rings. Whoever has read it knows. */

@@ -8,6 +8,7 @@ import { answerCall, startingCallWith } from '../../state/calls';
 import { ToastUtils } from '../../state/toasts';
 import { getConversationController } from '../conversations/controller';
 import { approveConvoAndSendResponse } from '../conversations/message-requests';
+import { callsToHear } from '../conversations/notifications';
 import { showConversation } from '../conversations/open-conversation';
 import { MessageSender } from '../sending/message-sender';
 import { PnServer } from '../sending/push-server';
@@ -24,7 +25,6 @@ import {
   addAnsweredCallMessage,
   addMissedCallMessage,
   addStartedCallMessage,
-  callsToHear,
 } from './call-notices';
 import {
   type CurrentCall,

@@ -289,7 +289,16 @@ const TWENTY_MINUTES = { times: 120, seconds: 10 };
 
 test.each<[string, Attempts, Partial<Noticed>]>([
   ['who needs help', { times: 10, seconds: 40 }, { rings: 10 }],
-  ['whom we answer', { times: 20, seconds: 10, answer: true }, { rings: 20 }],
+  [
+    'whose calls we take',
+    { times: 20, seconds: 10, answer: () => CallManager.USER_acceptIncomingCallRequest(bob) },
+    { rings: 20 },
+  ],
+  [
+    'to whom we write',
+    { times: 20, seconds: 10, answer: () => get(bob).addSingleOutgoingMessage({ body: 'Again!' }) },
+    { rings: 20 },
+  ],
   ['without end', TWENTY_MINUTES, { rings: 13, notices: 31 }],
   [
     'without end while calls are off',
@@ -315,7 +324,7 @@ test.each<[string, Attempts, Partial<Noticed>]>([
 interface Attempts {
   readonly times: number;
   readonly seconds: number;
-  readonly answer?: boolean;
+  readonly answer?: () => Promise<unknown>;
   readonly areCallsOff?: boolean;
   readonly isBusy?: boolean;
 }
@@ -346,9 +355,7 @@ async function callOften(
     for (const { id: toast } of getToasts()) {
       closeToast(toast);
     }
-    if (answer) {
-      await CallManager.USER_acceptIncomingCallRequest(caller);
-    }
+    await answer?.();
     await receive(caller, END_CALL, id);
     await vi.advanceTimersByTimeAsync(seconds * DURATION.SECONDS);
   }

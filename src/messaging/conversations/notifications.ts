@@ -1,4 +1,6 @@
 /** Whether, and with which words, the desktop tells of a message or a call. */
+import { createAllowance } from '../../core/allowance';
+import { DURATION } from '../../core/constants';
 import { log } from '../../core/log';
 import { getOurPubKeyStrFromCache } from '../../core/own-identity';
 import { getDecryptedMediaUrl } from '../attachments/decrypted-media';
@@ -9,6 +11,12 @@ import { getConversationUnsafe, registry } from './registry';
 import { conversationsSurroundings } from './surroundings';
 
 const LOGO = 'images/mivra/mivra_logo.png';
+
+/**
+ * Whoever needs help calls again and again. Only those who never stop fall silent for a while, unless the user answers, calls
+ * or writes to them.
+ */
+export const callsToHear = createAllowance('calls', 10, 5 * DURATION.MINUTES);
 
 /** One notification for what came together. */
 export async function notify(
