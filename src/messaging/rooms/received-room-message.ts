@@ -5,35 +5,34 @@ import { getOurPubKeyStrFromCache, isUsFromCache } from '../../core/own-identity
 import { removeMessagePadding } from '../../core/padding';
 import { OstrelService } from '../../core/schema';
 import type { ConversationModel } from '../conversations/conversation';
-import { getMessageById } from '../conversations/load-messages';
-import type { MessageModel } from '../conversations/message';
 import {
   createPublicMessageSentFromNotUs,
   createPublicMessageSentFromUs,
   type PublicMessage,
 } from '../conversations/message-factory';
 import { isFarAhead } from '../receiving/content';
-import { meetAccount } from '../receiving/meet-account';
-import { findDuplicate, queueReceivedMessage } from '../receiving/received-messages';
+import { findDuplicate } from '../receiving/received-messages';
 import {
   countFiles,
   isMessageEmpty,
   MAX_ATTACHMENTS,
+  type ReceivedMessage,
   toRegularMessage,
 } from '../receiving/regular-message';
 import { MessageSentHandler } from '../sending/message-sent-handler';
 import { getPostedHash } from '../sending/posted-hash';
+import { type KnownPosts, noteCopy } from './copies';
 import type { OpenGroupMessageV2 } from './room-message';
 
-/** By what they were made of, the ids of the stored messages. */
-export type KnownPosts = Map<string, string>;
+/** Without the conversation with whoever wrote it. */
+export type RoomMessage = Omit<ReceivedMessage, 'sender'>;
 
-/** Gives the message that waits for its conversation now, if any. It joins the known posts. */
+/** Gives the message for its conversation, if any. It joins the known posts. */
 export async function handleOpenGroupV2Message(
   post: OpenGroupMessageV2,
   conversation: ConversationModel,
   knownPosts: KnownPosts,
-): Promise<MessageModel | undefined> {
+): Promise<RoomMessage | undefined> {
   const { base64EncodedData, sentTimestamp, sender, serverId } = post;
   if (isFarAhead(sentTimestamp)) {
     log.warn('A message of a room is ignored: it claims to come from the future');
@@ -57,37 +56,19 @@ export async function handleOpenGroupV2Message(
   }
   // Without a time within, who writes "yes" twice writes the same bytes.
   const postedHash = dataMessage.timestamp ? getPostedHash(post) : undefined;
-  const knownId = postedHash && knownPosts.get(postedHash);
-  if (knownId) {
-    log.info('A message of a room is ignored: its server has it more than once');
-    // The first one may still wait to be stored.
-    await conversation.queueJob(() => noteCopy(knownId, serverId));
+  const known = postedHash && knownPosts.messages.get(postedHash);
+  if (known) {
+    noteCopy(knownPosts, known, serverId);
     return undefined;
   }
   const model = isUsFromCache(sender)
     ? createPublicMessageSentFromUs(origin)
     : createPublicMessageSentFromNotUs({ ...origin, sender });
   if (postedHash) {
-    knownPosts.set(postedHash, model.id);
+    knownPosts.messages.set(postedHash, model);
     model.set({ postedHash });
   }
-  queueReceivedMessage(conversation, {
-    model,
-    message,
-    sender: await meetAccount(sender),
-  });
-  return model;
-}
-
-/** Whoever deletes the message means its copies, too. */
-async function noteCopy(messageId: string, serverId: number): Promise<void> {
-  const message = await getMessageById(messageId);
-  await message?.change(() => {
-    const { serverId: firstId, copyServerIds = [] } = message.attributes;
-    const copies = new Set([...copyServerIds, serverId]);
-    copies.delete(Number(firstId));
-    message.set({ copyServerIds: [...copies] });
-  });
+  return { model, message };
 }
 
 /**
