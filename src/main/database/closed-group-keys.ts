@@ -3,16 +3,30 @@ import type { HexKeyPair, IdentityKeyRecord } from '../../data/records';
 import { assertGlobalInstanceOrInstance, type Connection, prepare } from './open-instance';
 import { getRecords, jsonToObject, objectToJSON } from './stored-records';
 
+/** Of one group. Its creator can send any number, and each new one reads all of them. No message is tried with as many. */
+const MOST_KEY_PAIRS = 1000;
+
 export function addClosedGroupEncryptionKeyPair(
   groupPublicKey: string,
   keyPair: HexKeyPair,
   connection?: Connection,
 ): void {
+  const database = assertGlobalInstanceOrInstance(connection);
   prepare(
     `INSERT INTO encryptionKeyPairsForClosedGroupV2 (groupPublicKey, timestamp, json)
       VALUES (?, ?, ?)`,
-    assertGlobalInstanceOrInstance(connection),
+    database,
   ).run(groupPublicKey, Date.now(), objectToJSON(keyPair));
+  const { changes } = prepare(
+    `DELETE FROM encryptionKeyPairsForClosedGroupV2 WHERE id IN (
+      SELECT id FROM encryptionKeyPairsForClosedGroupV2
+        WHERE groupPublicKey = ? ORDER BY id DESC LIMIT -1 OFFSET ?
+    )`,
+    database,
+  ).run(groupPublicKey, MOST_KEY_PAIRS);
+  if (changes > 0) {
+    console.warn(`A group has too many key pairs: removed the oldest ${changes}`);
+  }
 }
 
 /** In the order of their rows: the clock may have been set back between two pairs. */

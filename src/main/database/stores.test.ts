@@ -46,7 +46,7 @@ test('items keep every field, null and false among them', () => {
   );
 });
 
-test('the last key pair of a group is the current one, also after the clock was set back', () => {
+test('the last key pair of a group is the current one, also after the clock was set back, and a thousand stay', () => {
   const pairs = ['1', '2', '3'].map(digit => ({ publicHex: digit, privateHex: digit }));
   expect(keys.getLatestClosedGroupEncryptionKeyPair(GROUP)).toBeUndefined();
   for (const pair of pairs) {
@@ -56,6 +56,11 @@ test('the last key pair of a group is the current one, also after the clock was 
   keys.addClosedGroupEncryptionKeyPair('another', { publicHex: '4', privateHex: '4' });
   expect(keys.getAllEncryptionKeyPairsForGroup({ key: GROUP })).toEqual(pairs);
   expect(keys.getLatestClosedGroupEncryptionKeyPair(GROUP)).toEqual(pairs[2]);
+  for (let count = 0; count < 999; count += 1) {
+    keys.addClosedGroupEncryptionKeyPair(GROUP, { publicHex: String(count), privateHex: '5' });
+  }
+  expect(keys.getAllEncryptionKeyPairsForGroup(GROUP)).toHaveLength(1000);
+  expect(keys.getAllEncryptionKeyPairsForGroup(GROUP)[0]).toEqual(pairs[2]);
   keys.removeAllClosedGroupEncryptionKeyPairs(GROUP);
   expect(keys.getAllEncryptionKeyPairsForGroup(GROUP)).toEqual([]);
   expect(keys.getAllEncryptionKeyPairsForGroup('another')).toHaveLength(1);

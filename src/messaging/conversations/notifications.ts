@@ -73,11 +73,15 @@ async function isFirstRequest(
   conversation: ConversationModel,
   messageCount: number,
 ): Promise<boolean> {
-  const requests = [...registry.conversations.values()].filter(
-    other => other.isActive() && other.isIncomingRequest(),
+  // Thousands may write at once: of all but the first one nothing else is looked up.
+  const isOneOfSeveral = [...registry.conversations.values()].some(
+    other => other !== conversation && other.isActive() && other.isIncomingRequest(),
   );
+  if (isOneOfSeveral || !conversation.isIncomingRequest()) {
+    return false;
+  }
   const messages = await getLastMessagesByConversation(conversation.id, messageCount + 1);
-  return requests.length === 1 && messages.length <= messageCount;
+  return messages.length <= messageCount;
 }
 
 function isWanted(conversation: ConversationModel, message: MessageModel): boolean {
