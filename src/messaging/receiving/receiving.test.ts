@@ -715,7 +715,7 @@ describe('what concerns a message that we have', () => {
     const last = await channels.getMessageById(`ours ${times[99]}`);
     expect(last?.read_by).toEqual([peer.id]);
     expect(jobs.filter(name => name === 'changeMessages')).toHaveLength(1);
-    expect(jobs.filter(name => name !== 'getUnprocessedCount').length).toBeLessThan(50);
+    expect(jobs.filter(name => name.endsWith('BySentAt'))).toHaveLength(3);
   });
 
   test('what a contact takes back together, or more than once, costs few requests', async () => {
