@@ -24,6 +24,7 @@ import type {
   StorageItem,
   UnprocessedRecord,
   UnprocessedRow,
+  WaitingDownload,
 } from './records';
 
 export interface MessageOperations {
@@ -192,6 +193,8 @@ export interface EnvelopeOperations {
 export interface AttachmentDownloadOperations {
   /** The due jobs, latest first. */
   getNextAttachmentDownloadJobs(limit: number): AttachmentDownloadJob[];
+  /** The latest one that is due in each of them, beside those that run. */
+  getNextDownloadOfEachConversation(running: readonly string[]): WaitingDownload[];
   saveAttachmentDownloadJob(job: AttachmentDownloadJob): void;
   /** In one step. */
   saveAttachmentDownloadJobs(jobs: readonly AttachmentDownloadJob[]): void;
@@ -363,6 +366,7 @@ const PAGE_OPERATIONS: Record<PageOperationName, true> = {
   removeAllUnprocessed: true,
 
   getNextAttachmentDownloadJobs: true,
+  getNextDownloadOfEachConversation: true,
   saveAttachmentDownloadJob: true,
   saveAttachmentDownloadJobs: true,
   setAttachmentDownloadJobPending: true,

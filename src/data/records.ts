@@ -105,6 +105,12 @@ export interface AttachmentDownloadJob {
   attempts: number;
 }
 
+export interface WaitingDownload {
+  /** Empty when the message is gone. */
+  readonly conversationId: string;
+  readonly job: AttachmentDownloadJob;
+}
+
 export interface RecipientAddressRecord {
   address: string;
   tx_hash: string;

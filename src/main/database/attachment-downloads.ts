@@ -5,7 +5,7 @@ import { assertGlobalInstance, prepare, tableExists } from './open-instance';
 import { getRecords, objectToJSON } from './stored-records';
 
 /** None is put off for longer. What lies further ahead was stored while the clock was wrong. */
-const LONGEST_WAIT_MS = DURATION.HOURS;
+export const LONGEST_WAIT_MS = DURATION.HOURS;
 
 export function getNextAttachmentDownloadJobs(limit: number): AttachmentDownloadJob[] {
   const now = Date.now();

@@ -20,6 +20,7 @@ import { getRecipientAddress, saveRecipientAddress } from './recipient-addresses
 import * as rooms from './rooms';
 import { close, initializeSql, setSQLPassword } from './start';
 import { fillWithTestData } from './test-data';
+import { getNextDownloadOfEachConversation } from './waiting-downloads';
 import { removeAll, removeAllWithOutRecipient } from './wipes';
 
 export const pageOperations: PageOperations = {
@@ -125,6 +126,7 @@ export const pageOperations: PageOperations = {
   removeAllUnprocessed: envelopes.removeAllUnprocessed,
 
   getNextAttachmentDownloadJobs: downloads.getNextAttachmentDownloadJobs,
+  getNextDownloadOfEachConversation,
   saveAttachmentDownloadJob: downloads.saveAttachmentDownloadJob,
   saveAttachmentDownloadJobs: downloads.saveAttachmentDownloadJobs,
   setAttachmentDownloadJobPending: downloads.setAttachmentDownloadJobPending,

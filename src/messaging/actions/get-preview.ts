@@ -1,6 +1,7 @@
 /** What a link leads to, as the composer shows it and as it travels with the message. */
 import { isLinkSafeToPreview } from '../../core/links';
 import { log } from '../../core/log';
+import { OURS } from '../../core/turns';
 import { openPageHttpStream } from '../../shell/page/http';
 import { describeFile } from '../attachments/file-pictures';
 import { fetchLinkPreviewImage, fetchLinkPreviewMetadata } from './fetch-preview';
@@ -42,5 +43,5 @@ async function getImage(href: string, signal: AbortSignal): Promise<Blob | undef
   }
   const { contentType, data } = image;
   const blob = new Blob([data as BlobPart], { type: contentType });
-  return (await describeFile({ contentType, blob }, true))?.thumbnail;
+  return (await describeFile({ contentType, blob }, OURS))?.thumbnail;
 }

@@ -3,6 +3,7 @@ import { fromHexToArray, toHex } from '../../core/encoding';
 import { log } from '../../core/log';
 import { getOurPubKeyStrFromCache } from '../../core/own-identity';
 import { encryptProfile } from '../../core/profile-cipher';
+import { OURS } from '../../core/turns';
 import { PROFILE_IS_UNTOLD, Storage, setLastProfileUpdateTimestamp } from '../../data/item-store';
 import { lastAvatarUploadTimestamp } from '../../data/items';
 import { forceSyncConfigurationNowIfNeeded } from '../account/configuration-sync';
@@ -53,7 +54,7 @@ async function changeAvatar(us: ConversationModel, picture: Uint8Array): Promise
     log.info('The user has thought better of a picture that took a while');
     return;
   }
-  const { path } = await processNewAttachment({ data: picture, contentType: IMAGE_UNKNOWN });
+  const { path } = await processNewAttachment({ data: picture, contentType: IMAGE_UNKNOWN }, OURS);
   // Together: a pointer with another picture's key would leave our contacts without any.
   const changes = { avatarPointer, profileKey: toHex(profileKey) };
   await us.setAndStore(changes, () =>

@@ -4,6 +4,7 @@ import { forgive } from '../attachments/darkroom/harmful-contents';
 import { processNewAttachment } from '../attachments/new-attachment';
 import { deleteFilesOf, loadAttachmentData } from '../attachments/stored-files';
 import { getMessageById } from '../conversations/load-messages';
+import { getSourceOf } from '../conversations/whose-turn';
 import { replaceFile } from '../receiving/files-of-message';
 import { saveOrFetchAttachment } from './save-attachment';
 
@@ -35,7 +36,7 @@ async function tryAgain(
   }
   showTrial(true);
   try {
-    const anew = await processNewAttachment(file);
+    const anew = await processNewAttachment(file, getSourceOf(message.get('conversationId')));
     const isPlaced = await message.change(() =>
       message.set(replaceFile(message.attributes, { type: 'attachment', index }, anew)),
     );

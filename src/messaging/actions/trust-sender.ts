@@ -21,7 +21,7 @@ export async function fetchFilesOfMessage(messageId: string): Promise<void> {
     return;
   }
   if (message.isTrustedForAttachmentDownload()) {
-    await queueAttachmentDownloads(message);
+    await queueAttachmentDownloads(message, { isAwaited: true });
     return;
   }
   const name = sender.getContactProfileNameOrShortenedPubKey();
@@ -44,9 +44,10 @@ async function trustSender(sender: ConversationModel, message: MessageModel): Pr
     NEWEST_MESSAGES,
   );
   const others = newest.filter(({ id }) => id !== message.id).filter(it => it.isIncoming());
-  for (const outcome of await Promise.allSettled(
-    [message, ...others].map(queueAttachmentDownloads),
-  )) {
+  for (const outcome of await Promise.allSettled([
+    queueAttachmentDownloads(message, { isAwaited: true }),
+    ...others.map(it => queueAttachmentDownloads(it)),
+  ])) {
     if (outcome.status === 'rejected') {
       log.error('The files of a message are not on their way:', outcome.reason);
     }

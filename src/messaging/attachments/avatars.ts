@@ -1,5 +1,6 @@
 /** The pictures of contacts and groups. */
 import { log } from '../../core/log';
+import type { Source } from '../../core/turns';
 import { pickFile } from '../../shell/page/file-dialogs';
 import { ToastUtils } from '../../state/toasts';
 import { downloadAttachment } from './download';
@@ -14,12 +15,10 @@ export async function downloadAvatar(url: string): Promise<Uint8Array> {
 }
 
 /** Gives the path of the scaled picture, which is a file of ours from then on. */
-export async function storeAvatar(picture: Uint8Array): Promise<string> {
-  const { blob } = await autoScaleForIncomingAvatar(picture);
-  const { path = '' } = await processNewAttachment({
-    data: new Uint8Array(await blob.arrayBuffer()),
-    contentType: IMAGE_UNKNOWN,
-  });
+export async function storeAvatar(picture: Uint8Array, source?: Source): Promise<string> {
+  const { blob } = await autoScaleForIncomingAvatar(picture, source);
+  const data = new Uint8Array(await blob.arrayBuffer());
+  const { path = '' } = await processNewAttachment({ data, contentType: IMAGE_UNKNOWN }, source);
   return path;
 }
 

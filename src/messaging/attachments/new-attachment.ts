@@ -1,4 +1,5 @@
 /** Turns a file that just came, from the user or from the network, into an encrypted one with a record of its own. */
+import type { Source } from '../../core/turns';
 import type { AttachmentRecord } from '../../data/message-record';
 import { describeFile, type FilePictures } from './file-pictures';
 import { sniffImageType } from './image-type';
@@ -14,10 +15,13 @@ export type AttachmentWithData = AttachmentRecord & { readonly data: Uint8Array 
 const THUMBNAIL_CONTENT_TYPE = IMAGE_PNG;
 
 /** Fails only when a file cannot be written: a picture that cannot be read is a file, too. */
-export async function processNewAttachment(file: AttachmentWithData): Promise<AttachmentRecord> {
+export async function processNewAttachment(
+  file: AttachmentWithData,
+  source?: Source,
+): Promise<AttachmentRecord> {
   const { contentType = '', data } = file;
   const blob = new Blob([data as BlobPart], { type: contentType });
-  return storeNewAttachment(file, await describeFile({ contentType, blob }));
+  return storeNewAttachment(file, await describeFile({ contentType, blob }, source));
 }
 
 /** For whoever knows already what the file shows of itself. */
@@ -39,14 +43,13 @@ export async function storeNewAttachment(
 }
 
 /** The picture of a link or a quote. It shows without being asked for, so only a small copy of ours is kept. */
-export async function processNewThumbnail({
-  data,
-  digest: _digest,
-  ...picture
-}: AttachmentWithData): Promise<AttachmentRecord> {
+export async function processNewThumbnail(
+  { data, digest: _digest, ...picture }: AttachmentWithData,
+  source?: Source,
+): Promise<AttachmentRecord> {
   const contentType = sniffImageType(data) ?? IMAGE_UNKNOWN;
   const blob = new Blob([data as BlobPart], { type: contentType });
-  const pictures = await describeFile({ contentType, blob });
+  const pictures = await describeFile({ contentType, blob }, source);
   if (!pictures?.thumbnail) {
     return { ...picture, error: true };
   }

@@ -57,7 +57,8 @@ export async function handleSwarmDataMessage(
     : getConversationController().get(sender);
   if (senderConversation && !isOurs && message.profile) {
     const { profile, profileKey } = message;
-    appendFetchAvatarAndProfileJob(senderConversation, profile, profileKey, envelope.timestamp);
+    const { timestamp, source } = envelope;
+    appendFetchAvatarAndProfileJob(senderConversation, profile, profileKey, timestamp, source);
   }
   if (!isToBeShown) {
     return drop(`Message ${getEnvelopeId(envelope)} ignored; it was empty`);

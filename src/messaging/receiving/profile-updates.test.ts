@@ -83,7 +83,13 @@ test('hundreds of strangers with a picture each hold up neither the window nor a
     ),
   );
   for (const stranger of strangers) {
-    appendFetchAvatarAndProfileJob(stranger, { profilePicture: `${URL}/${stranger.id}` }, KEY, 1);
+    appendFetchAvatarAndProfileJob(
+      stranger,
+      { profilePicture: `${URL}/${stranger.id}` },
+      KEY,
+      1,
+      'room',
+    );
   }
   await receive({ profilePicture: URL }, KEY);
   expect(contact.get('avatar')).toEqual({ path: '010203' });

@@ -258,7 +258,7 @@ function show(conversation: ConversationModel, messages: readonly ReceivedMessag
     model.dispatchMessageUpdate();
     if (!envelope && model.isIncoming() && message.profile) {
       const { profile, profileKey, writtenAt = model.get('sent_at') ?? 0 } = message;
-      appendFetchAvatarAndProfileJob(sender, profile, profileKey, writtenAt);
+      appendFetchAvatarAndProfileJob(sender, profile, profileKey, writtenAt, conversation.id);
     }
   }
   conversation.triggerUIRefresh();

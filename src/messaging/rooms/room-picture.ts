@@ -8,6 +8,7 @@ import { storeAvatar } from '../attachments/avatars';
 import { downloadDataFromOpenGroupV2 } from '../attachments/download';
 import { getConversationController } from '../conversations/controller';
 import type { ConversationModel } from '../conversations/conversation';
+import { getSourceOf } from '../conversations/whose-turn';
 import { uploadImageForRoomOpenGroupV2 } from './room-calls';
 
 /** Of the text that comes from the server, not of the picture in it. */
@@ -21,7 +22,7 @@ export async function setRoomPicture(
   const data = await callUtilsWorker('fromBase64ToArrayBuffer', base64);
   await conversation.setMivraProfile({
     displayName: name || conversation.get('name') || i18n('unknown'),
-    avatar: await storeAvatar(data),
+    avatar: await storeAvatar(data, getSourceOf(conversation.id)),
     avatarHash: hashRoomPicture(base64),
   });
 }

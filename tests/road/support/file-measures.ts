@@ -59,7 +59,7 @@ export async function encryptAndTransfer(): Promise<void> {
 let photo: Promise<Blob> | undefined;
 
 /** Ten photos of 12 megapixels arrive one after the other, and get their small pictures. */
-export const receivePhotos = () => storePhotos(processNewAttachment);
+export const receivePhotos = () => storePhotos(file => processNewAttachment(file));
 
 /** The same, had nobody to fear what is in them. */
 export const receiveHarmlessPhotos = () =>
