@@ -22,6 +22,10 @@ const PATIENCE_MS = 3 * DURATION.MINUTES;
 const patience = new Map<string, number>();
 /** Of one room. A server could fill the disk with them. */
 const MOST_MODERATORS = 1000;
+/** Of one room in one poll. What a server sends beyond them comes with the next one. */
+const MOST_POSTS = 1000;
+/** Servers send a long list in parts. No room has so many new posts between two polls but when somebody floods it. */
+const LONG_LIST = 100;
 
 export interface RoomPollResult {
   readonly roomId: string;
@@ -29,6 +33,8 @@ export interface RoomPollResult {
   readonly messages: readonly OpenGroupMessageV2[];
   /** The highest server id of what came, messages that were dropped included. */
   readonly lastServerId: number | undefined;
+  /** As far as the length of the list tells. */
+  readonly hasMore: boolean;
   readonly deletions: readonly Deletion[];
   readonly moderators: string[];
 }
@@ -193,12 +199,13 @@ async function parseCompactPollResult(entry: unknown): Promise<RoomPollResult | 
     log.warn('Invalid compactPoll result');
     return undefined;
   }
-  const entries = (messages as unknown[]).map(
-    message => (message ?? {}) as { server_id?: unknown },
+  const entries = takeFirst(
+    (messages as unknown[]).map(message => (message ?? {}) as { server_id?: unknown }),
   );
   return {
     roomId,
     statusCode,
+    hasMore: entries.length >= LONG_LIST,
     messages: await parseMessages(entries),
     lastServerId: highest(entries.map(message => message.server_id)),
     deletions: (deletions as (Deletion | null)[]).filter(
@@ -210,6 +217,20 @@ async function parseCompactPollResult(entry: unknown): Promise<RoomPollResult | 
       .slice(0, MOST_MODERATORS)
       .sort(),
   };
+}
+
+/** In the order in which they were posted. */
+function takeFirst<Entry extends { readonly server_id?: unknown }>(
+  entries: readonly Entry[],
+): readonly Entry[] {
+  if (entries.length <= MOST_POSTS) {
+    return entries;
+  }
+  log.warn(`A room sends ${entries.length} messages at once. Most of them wait for the next poll`);
+  return entries
+    .filter(({ server_id }) => isPositive(server_id))
+    .sort((one, other) => Number(one.server_id) - Number(other.server_id))
+    .slice(0, MOST_POSTS);
 }
 
 export function highest(numbers: readonly unknown[]): number | undefined {

@@ -39,21 +39,22 @@ type Handler<Result> = (
   result: Result,
   conversationId: string,
   conversation: ConversationModel | undefined,
-) => Promise<void>;
+) => Promise<unknown>;
 
-/** Never fails. */
+/** Never fails. Gives true when the server should be asked for the rest at once. */
 const createHandler =
   <Result extends { readonly roomId: string }>(handle: Handler<Result>) =>
-  async (serverUrl: string, result: Result): Promise<void> => {
+  async (serverUrl: string, result: Result): Promise<boolean> => {
     try {
       const id = getOpenGroupV2ConversationId(serverUrl, result.roomId);
       const conversation = getConversationController().get(id);
       if (!conversation) {
         log.warn('Could not find convo for compactPoll', id);
       }
-      await handle(result, id, conversation);
+      return (await handle(result, id, conversation)) === true;
     } catch (error) {
       log.warn('The poll of a room could not be applied:', result.roomId, error);
+      return false;
     }
   };
 
@@ -77,6 +78,10 @@ export const handleCompactPollResult = createHandler<RoomPollResult>(
     }
     await handleNewMessages(result, conversationId, conversation);
     await conversation?.updateGroupAdmins(result.moderators);
+    const { lastMessageFetchedServerID: last = 0 } =
+      (await OpenGroupData.getAllV2OpenGroupRooms()).get(conversationId) ?? {};
+    // On a full disk it would bring the same again.
+    return result.hasMore && last > (room?.lastMessageFetchedServerID ?? 0);
   },
 );
 

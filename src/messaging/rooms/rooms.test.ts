@@ -451,6 +451,17 @@ test('a server that names a crowd of moderators does not fill the disk', async (
   await expect.poll(() => room.getGroupAdmins()).toEqual(ids.slice(0, 1000));
 });
 
+test('of all that a server sends at once, only a part is dealt with before others have their turn', async () => {
+  await join('torrent');
+  const messages = Array.from({ length: 1500 }, (_, number) => ({ server_id: number + 1 }));
+  const news = { room_id: 'torrent', status_code: 200, deletions: [], moderators: [] };
+  network.setFaults('rooms.test', {
+    serverReply: { status_code: 200, results: [{ ...news, messages }] },
+  });
+  await pollAgain();
+  await expect.poll(() => getProgress('torrent')).toBe(1000);
+});
+
 const FAULTS = [
   { refuseTokens: true },
   { delay: 300, drop: true },
@@ -838,6 +849,18 @@ test('whoever joins an empty room misses nothing of what is posted while they ar
   await expect.poll(() => read('young')).toEqual([[peer.id, 'first']]);
 });
 
+test('what is posted behind a flood does not wait for the polls of half a minute', async () => {
+  const room = await join('flooded');
+  await expect.poll(() => room.get('subscriberCount')).toBe(1);
+  const post = await write('flood');
+  for (let number = 1; number <= 2500; number += 1) {
+    network.changeRoom('flooded', 'message', { ...post, timestamp: number });
+  }
+  network.changeRoom('flooded', 'message', await write('hello'));
+  await pollAgain();
+  await expect.poll(() => getProgress('flooded'), { timeout: 9000 }).toBe(2501);
+});
+
 test.each([
   ['fewer', ['new']],
   ['more', ['new', 'newer', 'newest']],
@@ -859,6 +882,7 @@ test.each([
         lost.map((entry, index) => ({ ...entry, server_id: index + 1 })),
       ),
       lastServerId: 3,
+      hasMore: false,
       deletions: [],
       moderators: [],
     });

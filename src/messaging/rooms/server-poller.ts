@@ -2,6 +2,7 @@
 import { DURATION } from '../../core/constants';
 import { log } from '../../core/log';
 import { hasNetwork } from '../../core/page-globals';
+import { sleepFor } from '../../core/promises';
 import type { RoomLocation } from '../attachments/surroundings';
 import {
   compactFetchEverything,
@@ -17,6 +18,8 @@ import {
 } from './poll-results';
 
 const pollForEverythingInterval = 10 * DURATION.SECONDS;
+/** Between the parts of a long list. A server can have new ones for ever. */
+const PAUSE_MS = DURATION.SECONDS;
 const pollForRoomAvatarInterval = DURATION.DAYS;
 const pollForMemberCountInterval = 10 * DURATION.MINUTES;
 
@@ -97,11 +100,12 @@ export class OpenGroupServerPoller {
 
   /**
    * The poll completes when its results are here, and never fails. Rooms are left out while another poll of the kind asks
-   * for them or applies what came: one that is busy does not hold up the others, nor a new one.
+   * for them or applies what came: one that is busy does not hold up the others, nor a new one. One that has more to tell is
+   * asked for it by itself.
    */
   private createPoll<Result extends { readonly roomId: string }>(
     fetch: (rooms: PolledRooms) => Promise<readonly Result[] | undefined>,
-    apply: (serverUrl: string, result: Result) => Promise<void>,
+    apply: (serverUrl: string, result: Result) => Promise<boolean>,
   ): () => Promise<void> {
     const { signal } = this.abortHandle;
     const busy = new Set<symbol>();
@@ -124,13 +128,23 @@ export class OpenGroupServerPoller {
           // The user may have left it meanwhile.
           if (joining && !signal.aborted && this.joinings.get(roomId) === joining) {
             unanswered.delete(roomId);
-            apply(serverUrl, result).finally(() => busy.delete(joining));
+            applyAndGoOn(result, joining);
           }
         }
       } finally {
         for (const joining of unanswered.values()) {
           busy.delete(joining);
         }
+      }
+    };
+    const applyAndGoOn = async (result: Result, joining: symbol) => {
+      const hasMore = await apply(this.serverUrl, result);
+      if (hasMore) {
+        await sleepFor(PAUSE_MS);
+      }
+      busy.delete(joining);
+      if (hasMore) {
+        await ask(new Set([result.roomId])).catch(logFailure);
       }
     };
     return async () => {
@@ -141,8 +155,10 @@ export class OpenGroupServerPoller {
         const groups = await groupRooms(this.serverUrl, this.joinings.keys());
         await Promise.all(groups.map(ask));
       } catch (error) {
-        log.warn('A poll of a social group failed:', error);
+        logFailure(error);
       }
     };
   }
 }
+
+const logFailure = (error: unknown) => log.warn('A poll of a social group failed:', error);
