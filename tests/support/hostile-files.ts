@@ -28,6 +28,9 @@ export const makeHostileFiles = (): Record<string, FileOfOthers> => ({
   'frames.gif': makeGif(20_000),
 });
 
+/** Some 20 kilobytes that keep the darkroom busy for ten seconds, and are no larger than what it takes. */
+export const makeSlowPicture = (): FileOfOthers => makeGif(1000, 512);
+
 export const makeHonestFiles = (): Record<string, FileOfOthers> => ({
   'street.mp4': makeFilm({ title: 'Amselstraße 5, postcode 20095, trunk in the stss' }),
   'small.png': makePng(300),
@@ -147,9 +150,10 @@ function makeJpeg(side: number): FileOfOthers {
   return { contentType: 'image/jpeg', data };
 }
 
-/** Of one pixel, which is red. */
-function makeGif(frames: number): FileOfOthers {
+/** Each frame has one pixel, which is red. */
+function makeGif(frames: number, side = 1): FileOfOthers {
   const frame = '21f90400010000002c0000000001000100000202440100';
   const data = fromHexToArray(`47494638396101000100800000ff0000000000${frame.repeat(frames)}3b`);
+  data.set([side, side >> 8, side, side >> 8], 6);
   return { contentType: 'image/gif', data };
 }
