@@ -117,6 +117,6 @@ test('members leave, and with the one who made it the group ends', async () => {
   await see(carol.page, 'Bob has left the group');
   await chooseInMenu(alice.page, 'Leave Group');
   await press(alice.page, 'Leave');
-  // Whom she names with them depends on whether Alice has heard of Bob by then.
-  await see(carol.page, 'You were removed from the group.');
+  // Whom it names with Carol, and in which order, depends on what Alice and she have heard by then.
+  await see(carol.page, 'were removed from the group.');
 });
