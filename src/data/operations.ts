@@ -43,7 +43,8 @@ export interface MessageOperations {
   getMessageByServerId(serverId: number): MessageAttributes | null;
   getMessageBySenderAndSentAt(key: { source: string; sentAt: number }): MessageAttributes[];
   getMessageBySenderAndTimestamp(key: { source: string; timestamp: number }): MessageAttributes[];
-  getMessagesBySentAt(sentAt: number): MessageAttributes[];
+  /** Of all conversations, unless one is named. */
+  getMessagesBySentAt(sentAt: number, conversationId?: string): MessageAttributes[];
   /** Newest received first. */
   getOutgoingBySentAt(key: {
     conversationId: string;

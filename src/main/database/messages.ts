@@ -152,10 +152,15 @@ function getMessagesBySender(source: string, sentAt: number): MessageAttributes[
   return getRecords('SELECT json FROM messages WHERE source = ? AND sent_at = ?', source, sentAt);
 }
 
-export function getMessagesBySentAt(sentAt: number): MessageAttributes[] {
+export function getMessagesBySentAt(
+  sentAt: number,
+  conversationId: string | null = null,
+): MessageAttributes[] {
   return getRecords(
-    'SELECT json FROM messages WHERE sent_at = ? ORDER BY received_at DESC',
+    `SELECT json FROM messages
+      WHERE sent_at = ? AND +conversationId = COALESCE(?, conversationId) ORDER BY received_at DESC`,
     sentAt,
+    conversationId,
   );
 }
 

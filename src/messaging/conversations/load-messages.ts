@@ -24,9 +24,15 @@ export async function getUnreadByConversation(conversationId: string): Promise<M
   return toModels(await channels.getUnreadByConversation(conversationId));
 }
 
-/** Newest received first. */
-export async function getMessagesBySentAt(sentAt: number): Promise<MessageModel[]> {
-  return toModels(await channels.getMessagesBySentAt(sentAt));
+/**
+ * Newest received first. Thousands of strangers may give one time to long messages: whoever can be told to look for it names the
+ * conversation.
+ */
+export async function getMessagesBySentAt(
+  sentAt: number,
+  conversationId?: string,
+): Promise<MessageModel[]> {
+  return toModels(await channels.getMessagesBySentAt(sentAt, conversationId));
 }
 
 /** What we sent in one conversation at any of these times. Newest received first. */

@@ -137,10 +137,8 @@ export async function handleMessageReaction(
     readonly messageHash?: string;
   },
 ): Promise<MessageModel | undefined> {
-  const candidates = await getMessagesBySentAt(Number(id));
-  const message = candidates.find(
-    candidate => candidate.get('conversationId') === conversationId && !candidate.get('isPublic'),
-  );
+  const candidates = await getMessagesBySentAt(Number(id), conversationId);
+  const message = candidates.find(candidate => !candidate.get('isPublic'));
   if (!emoji || !message) {
     log.warn(`Dropping a reaction: there is no emoji, or no message of ${id}`);
     return undefined;
