@@ -15,8 +15,8 @@ export interface SealedEnvelope {
   readonly content: Uint8Array;
   /** The hash under which the swarm keeps it. */
   readonly messageHash: string;
-  /** No key pair has opened it so far, or the program ended right when it came. */
-  readonly isFromCache?: boolean;
+  /** One of a crowd from the cache, which may be thousands that nobody can open. */
+  readonly isOneOfMany?: boolean;
   /** The whole envelope, as the cache keeps it. */
   readonly bytes: Uint8Array;
 }

@@ -23,8 +23,8 @@ const { CLOSED_GROUP_MESSAGE } = OstrelService.Envelope.Type;
  * a message.
  */
 const MOST_KEY_PAIRS = 100;
-/** What waits in the cache may be thousands that nobody can open. If it waits for a pair, that is among the newest. */
-const MOST_FOR_CACHED = 10;
+/** If one of many waits for a pair, that is among the newest. */
+const MOST_FOR_ONE_OF_MANY = 10;
 
 interface Opened {
   readonly envelope: ReceivedEnvelope;
@@ -68,7 +68,7 @@ async function decryptForClosedGroup(sealed: SealedEnvelope): Promise<Opened> {
   if (!getConversationController().isMediumGroup(groupId)) {
     throw new Error(`Received a message for ${groupId}, which is no closed group of ours`);
   }
-  const most = sealed.isFromCache ? MOST_FOR_CACHED : MOST_KEY_PAIRS;
+  const most = sealed.isOneOfMany ? MOST_FOR_ONE_OF_MANY : MOST_KEY_PAIRS;
   const keyPairs = (await getAllCachedECKeyPair(groupId)).slice(-most).toReversed();
   const { opened, failures } = await openWith(keyPairs.map(ECKeyPair.fromHexKeyPair), sealed);
   if (!opened) {
