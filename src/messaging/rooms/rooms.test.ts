@@ -117,12 +117,12 @@ async function pollAgain(): Promise<void> {
   await getOpenGroupManager().startPolling();
 }
 
-let writtenCount = 0;
+let lastTime = 0;
 
-/** Each message a little later than the one before it. */
+/** Each message later than the one before it. */
 async function write(body: string, sender = peer, others?: OstrelService.DataMessage.Properties) {
-  writtenCount += 1;
-  return writeRoomMessage(sender, body, Date.now() + writtenCount, others);
+  lastTime = Math.max(lastTime + 1, Date.now());
+  return writeRoomMessage(sender, body, lastTime, others);
 }
 
 /** The server id behind which the next poll begins. */
@@ -551,7 +551,7 @@ test('a moderator changes the picture that all members see', async () => {
 });
 
 test('polls without news are noted once an hour, those of all rooms in one step', async () => {
-  const ids = [await join('quiet'), await join('silence')].map(({ id }) => id);
+  const ids = [await join('lull'), await join('silence')].map(({ id }) => id);
   await pollAgain();
   for (const id of ids) {
     const getTime = async () => (await OpenGroupData.getV2OpenGroupRoom(id))?.lastFetchTimestamp;
@@ -590,9 +590,7 @@ test('a server that was set up anew is said to be silent, until the user joins b
   const serverPublicKey = (await createPeer()).id.slice(2);
   for (const room of rooms) {
     const record = (await OpenGroupData.getV2OpenGroupRoom(room.id)) as OpenGroupV2Room;
-    // Messages of the test may be a little ahead of the clock.
-    const lastFetchTimestamp = Date.now() + writtenCount;
-    const old = { serverPublicKey, lastMessageFetchedServerID: 5000, lastFetchTimestamp };
+    const old = { serverPublicKey, lastMessageFetchedServerID: 5000, lastFetchTimestamp: lastTime };
     await OpenGroupData.saveV2OpenGroupRoom({ ...record, ...old });
   }
   vi.stubGlobal('inboxStore', createTestStore());
@@ -991,6 +989,7 @@ test.each([
       return posted;
     },
   });
+  onTestFinished(() => fillPart(sendingSurroundings, { postMessage }));
   const message = await room.addSingleOutgoingMessage({ body: 'ours', sent_at: Date.now() });
   await room.sendAgain(message);
   await expect.poll(() => getProgress(name)).toBe(1);
