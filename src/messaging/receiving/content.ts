@@ -17,6 +17,7 @@ import { handleSwarmDataMessage } from './data-message';
 import { getEnvelopeId, getSender, type ReceivedEnvelope } from './envelope';
 import { removeFromCache } from './envelope-cache';
 import { meetSender } from './meet-account';
+import { queueReceived } from './received-messages';
 import { receivingSurroundings } from './surroundings';
 
 /** Senders take the network's time, so theirs is never far ahead of it. */
@@ -97,7 +98,8 @@ async function dispatch(envelope: ReceivedEnvelope, content: OstrelService.Conte
       contentHandlers.configurationMessage(envelope, content.configurationMessage),
     );
   } else if (content.dataExtractionNotification) {
-    await handleDataExtractionNotification(envelope, content.dataExtractionNotification);
+    const notice = content.dataExtractionNotification;
+    await handleInItsChat(envelope, () => handleDataExtractionNotification(envelope, notice));
   } else {
     await dispatchOthers(envelope, content);
   }
@@ -114,7 +116,22 @@ async function dispatchOthers(
     await receivingSurroundings.get().contentHandlers.callMessage(envelope, callMessage);
   }
   if (messageRequestResponse) {
-    await handleMessageRequestResponse(envelope, messageRequestResponse);
+    await handleInItsChat(envelope, () =>
+      handleMessageRequestResponse(envelope, messageRequestResponse),
+    );
+  }
+}
+
+/** For what is stored singly: a contact may send thousands. What others write does not wait for it. */
+async function handleInItsChat(
+  envelope: ReceivedEnvelope,
+  handle: () => Promise<void>,
+): Promise<void> {
+  const chat = getConversationController().get(envelope.source);
+  if (chat) {
+    queueReceived(chat, () => handle().catch(error => logFailure(envelope, error)));
+  } else {
+    await handle();
   }
 }
 

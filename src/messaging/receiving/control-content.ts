@@ -69,7 +69,10 @@ export async function handleUnsendMessage(
   } else if (timestamp) {
     // The message itself may have come just before.
     await whenStored();
-    await unsend(author, timestamp, isFromUs);
+    const conversation = getConversationController().get(envelope.source);
+    const takeBack = () => unsend(author, timestamp, isFromUs);
+    // Of hundreds at once, each asks the database for a lot.
+    await (conversation ? conversation.queueJob(takeBack) : takeBack());
   } else {
     log.error('handleUnsendMessage: Invalid timestamp -- dropping message');
   }

@@ -33,7 +33,7 @@ const MAX_EMOJI_LENGTH = 64;
 /** The database answers nobody else while it stores them. */
 const MOST_AT_ONCE = 50;
 
-/** What the next job of each conversation takes. One that was deleted may have a successor under the same id. */
+/** What still joins the last job of each conversation. One that was deleted may have a successor under the same id. */
 const waiting = new Map<ConversationModel, ReceivedMessage[]>();
 const jobs = new Set<Promise<void>>();
 
@@ -46,13 +46,21 @@ export function queueReceivedMessage(
     others.push(received);
     return;
   }
-  waiting.set(conversation, [received]);
-  const job = conversation
-    .queueJob(async () => {
-      const messages = waiting.get(conversation) ?? [];
+  const messages = [received];
+  queueReceived(conversation, async () => {
+    if (waiting.get(conversation) === messages) {
       waiting.delete(conversation);
-      await handleMessages(conversation, messages);
-    })
+    }
+    await handleMessages(conversation, messages);
+  });
+  waiting.set(conversation, messages);
+}
+
+/** Whatever else belongs into one conversation keeps its place there, and holds up no other. */
+export function queueReceived(conversation: ConversationModel, handle: () => Promise<void>): void {
+  waiting.delete(conversation);
+  const job = conversation
+    .queueJob(handle)
     .catch(error => log.error(`Messages for ${conversation.idForLogging()} stay cached:`, error))
     .finally(() => jobs.delete(job));
   jobs.add(job);

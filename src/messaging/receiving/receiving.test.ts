@@ -794,6 +794,22 @@ describe('what concerns a message that we have', () => {
   });
 });
 
+test.each<[string, Content]>([
+  ['saves files', { dataExtractionNotification: { type: 2 } }],
+  ['answers our request', { messageRequestResponse: { isApproved: true } }],
+])('nobody waits for what is stored of a contact who %s', async (_, content) => {
+  const friend = await createPeer();
+  await getConversationController().getOrCreateAndWait(peer.id, 'private');
+  const stored = deferred<void>();
+  vi.spyOn(channels, 'saveSeenMessageHashes').mockReturnValueOnce(stored.promise);
+  const handled = receive(content);
+  await expect.poll(() => channels.saveSeenMessageHashes).toHaveBeenCalled();
+  const heard = receive(text('Hello'), { timestamp: Date.now() }, friend);
+  await expect.poll(() => readTexts(friend.id)).toEqual(['Hello']);
+  stored.resolve();
+  await Promise.all([handled, heard]);
+});
+
 test('somebody types until their message comes', async () => {
   await getConversationController().getOrCreateAndWait(peer.id, 'private');
   await Storage.put('typing-indicators-setting', true);
