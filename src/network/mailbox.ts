@@ -124,6 +124,10 @@ export class Mailbox {
       this.lastHashes.set(ed25519, lasting.hash);
     }
     const isOther = this.newest.get(ed25519)?.hash !== last.hash;
+    if (!isOther && messages.length >= FULL_REPLY && this.lastAsked?.ed25519 === ed25519) {
+      // It repeats what is old. The rest may never come.
+      this.lastAsked.answersLeft = 0;
+    }
     this.newest.set(ed25519, { hash: last.hash, expiration: last.expiration });
     return isOther;
   }

@@ -260,6 +260,19 @@ test.each([
   expect(countOf(envelope)).toBe(1);
 });
 
+test('a member that repeats its oldest messages gives way at once', async () => {
+  const polling = new SwarmPolling();
+  const before = network.log.length;
+  await polling.pollForAllKeys();
+  const [first] = retrievals(ourId, before);
+  const envelope = await send();
+  network.setFaults(String(first?.node), makeAnswer(100));
+  for (let poll = 0; poll < 3; poll += 1) {
+    await polling.pollForAllKeys();
+  }
+  expect(countOf(envelope)).toBe(1);
+});
+
 test('one member brings most of a full mailbox, since any other begins anew with it', async () => {
   for (const { pubkey_ed25519 } of network.swarmOf(ourId)) {
     network.setFaults(pubkey_ed25519, makeAnswer(100));
