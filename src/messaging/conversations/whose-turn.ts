@@ -4,6 +4,15 @@ import type { Source } from '../../core/turns';
 import { getConversationUnsafe } from './registry';
 
 export function getSourceOf(conversation: string): Source {
-  const inviter = getConversationUnsafe(conversation)?.get('invitedBy');
-  return { person: inviter && !isUsFromCache(inviter) ? inviter : conversation, conversation };
+  return { person: findPerson(conversation), conversation };
+}
+
+function findPerson(id: string): string {
+  const conversation = getConversationUnsafe(id);
+  if (conversation?.isPrivate() && !conversation.isApproved() && !isUsFromCache(id)) {
+    // One of them can have any number of accounts.
+    return 'strangers';
+  }
+  const inviter = conversation?.get('invitedBy');
+  return inviter && !isUsFromCache(inviter) ? inviter : id;
 }

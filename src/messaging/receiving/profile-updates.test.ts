@@ -65,40 +65,49 @@ test('an avatar is fetched once, and goes when its owner takes it away', async (
   expect(await readAvatar()).toEqual({ avatar: null, profileKey: toHex(OTHER_KEY) });
 });
 
-test('hundreds of strangers with a picture each hold up neither the window nor a contact', async () => {
-  await contact.setIsApproved(true);
-  const underWay: (() => void)[] = [];
-  const download = vi.mocked(downloadAvatar);
-  const atOnce = download.getMockImplementation() as typeof downloadAvatar;
-  onTestFinished(() => void download.mockImplementation(atOnce));
-  download.mockImplementation(async url => {
-    if (url !== URL) {
-      await new Promise<void>(resolve => underWay.push(resolve));
-    }
-    return encryptProfile(PICTURE, KEY);
-  });
-  const strangers = await Promise.all(
-    Array.from({ length: 100 }, (_, index) =>
-      getConversationController().getOrCreateAndWait(`c7${toHex(Uint8Array.of(index))}`, 'private'),
-    ),
-  );
-  for (const stranger of strangers) {
-    appendFetchAvatarAndProfileJob(
-      stranger,
-      { profilePicture: `${URL}/${stranger.id}` },
-      KEY,
-      1,
-      'room',
+test.each([
+  ['write in a room', 'room'],
+  ['write to us', undefined],
+])(
+  'hundreds of strangers with a picture each who %s hold up neither the window nor a contact',
+  async (_, heardIn) => {
+    await contact.setIsApproved(true);
+    const underWay: (() => void)[] = [];
+    const download = vi.mocked(downloadAvatar);
+    const atOnce = download.getMockImplementation() as typeof downloadAvatar;
+    onTestFinished(() => void download.mockImplementation(atOnce));
+    download.mockImplementation(async url => {
+      if (url !== URL) {
+        await new Promise<void>(resolve => underWay.push(resolve));
+      }
+      return encryptProfile(PICTURE, KEY);
+    });
+    const strangers = await Promise.all(
+      Array.from({ length: 100 }, (_, index) =>
+        getConversationController().getOrCreateAndWait(
+          `c7${toHex(Uint8Array.of(index))}`,
+          'private',
+        ),
+      ),
     );
-  }
-  await receive({ profilePicture: URL }, KEY);
-  expect(contact.get('avatar')).toEqual({ path: '010203' });
-  while (strangers.some(stranger => !stranger.get('avatar'))) {
-    expect(underWay.length).toBeLessThanOrEqual(3);
-    underWay.shift()?.();
-    await sleepFor(0);
-  }
-});
+    for (const stranger of strangers) {
+      appendFetchAvatarAndProfileJob(
+        stranger,
+        { profilePicture: `${URL}/${stranger.id}` },
+        KEY,
+        1,
+        heardIn,
+      );
+    }
+    await receive({ profilePicture: URL }, KEY);
+    expect(contact.get('avatar')).toEqual({ path: '010203' });
+    while (strangers.some(stranger => !stranger.get('avatar'))) {
+      expect(underWay.length).toBeLessThanOrEqual(3);
+      underWay.shift()?.();
+      await sleepFor(0);
+    }
+  },
+);
 
 test('a contact with another avatar in each message has few of them fetched, and the newest later', async () => {
   contact = await getConversationController().getOrCreateAndWait(`c7${'b'.repeat(64)}`, 'private');
