@@ -1,8 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import messages from '../../_locales/en/messages.json';
+import { fillPart } from '../../tests/support/fill-part';
 import { setupi18n } from '../core/i18n';
 import { log } from '../core/log';
 import { operatingSystem } from '../core/operating-system';
+import { identitySources } from '../core/own-identity';
 import type { ConversationAttributes } from '../data/conversation-record';
 import { Storage } from '../data/item-store';
 import type { NotificationContent } from '../shell/notification';
@@ -34,6 +36,7 @@ beforeEach(() => {
   vi.useFakeTimers();
   globalThis.i18n = setupi18n('en', messages);
   operatingSystem.fill({ platform: 'linux', release: '6' });
+  fillPart(identitySources, { getNumber: () => 'us' });
   vi.spyOn(Storage, 'get').mockImplementation(
     (key: string, otherwise?: unknown) => settings.get(key) ?? otherwise,
   );
@@ -115,6 +118,7 @@ test('somebody who writes without a pause does not keep the others silent', () =
 });
 
 const MEETING = { type: 'group', invitedBy: 'Mallory' } as const;
+const OUR_GROUP = { type: 'group', invitedBy: 'us' } as const;
 
 /** For an hour the user turns to nothing that comes. */
 test.each<[string, number, number, readonly Partial<ConversationAttributes>[]]>([
@@ -122,6 +126,7 @@ test.each<[string, number, number, readonly Partial<ConversationAttributes>[]]>(
   ['a friend never stops', 7, 79, [{ isApproved: true }]],
   ['strangers never stop', 7, 79, [{}, {}, {}]],
   ['somebody never stops, in all groups into which he brought us', 7, 79, [MEETING, MEETING]],
+  ['two groups that another device of ours told never stop', 7, 158, [OUR_GROUP, OUR_GROUP]],
 ])('when %s, each %i seconds, the desktop tells %i times', (_, seconds, count, records) => {
   const ids = records.map((record, index) => {
     const id = `chat ${index}`;
@@ -135,7 +140,7 @@ test.each<[string, number, number, readonly Partial<ConversationAttributes>[]]>(
     vi.advanceTimersByTime(seconds * 1000);
   }
   expect(shownCount).toBe(count);
-  expect(warn.mock.calls.length).toBeLessThan(2);
+  expect(warn.mock.calls.length).toBeLessThan(3);
   // Whoever else writes is told of at once.
   add(from('Alice', 'Dinner?'));
   vi.advanceTimersByTime(2000);

@@ -10,6 +10,7 @@ import { SectionType, showLeftPaneSection } from '../state/section';
 import { openAtUnread } from './conversations/open-conversation';
 import { getConversationUnsafe } from './conversations/registry';
 import type { DesktopNotification } from './conversations/surroundings';
+import { getSourceOf } from './conversations/whose-turn';
 
 const UPDATE_DELAY_MS = 2000;
 /** Else somebody who writes without a pause would keep the user from hearing of everybody else, and of calls. */
@@ -74,14 +75,10 @@ function updateFor(changed: readonly DesktopNotification[]): void {
   updateSoon();
 }
 
-/** Strangers count as one, since they can have any number of accounts. So do the groups that somebody brought us into. */
+/** The groups that somebody brought us into count as one, apart from what they write to us alone. */
 function findWriter(conversationId: string): string {
-  const conversation = getConversationUnsafe(conversationId);
-  if (conversation?.isPrivate()) {
-    return conversation.isApproved() ? conversationId : 'strangers';
-  }
-  const inviter = conversation?.get('invitedBy');
-  return inviter ? `groups of ${inviter}` : conversationId;
+  const { person } = getSourceOf(conversationId);
+  return getConversationUnsafe(conversationId)?.isPrivate() ? person : `groups of ${person}`;
 }
 
 /** Once nothing has changed for a while. */
