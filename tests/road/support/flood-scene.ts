@@ -24,18 +24,23 @@ export interface Scene {
   user: User;
 }
 
+/** With the friend, and without. */
 export const ROOM = 'garden';
+export const OTHER_ROOM = 'help';
 const PHOTO = makeHonestFiles()['small.png'] as FileOfOthers;
 
-/** The user knows the friend, and both are in a room. */
+/** The user knows the friend, and is in the rooms. */
 export async function startScene(): Promise<Scene> {
   const state = await mkdtemp(path.join(os.tmpdir(), 'mivra-floods-'));
   const network = await startNetwork({ state });
   const user = await startUser(await createAccount('Alice', network));
   const scene = { network, state, user, friend: await createPeer() };
   await meet(scene, scene.friend);
-  const { address = '' } = network.rooms().find(({ id }) => id === ROOM) ?? {};
-  await user.program.run(user.page, ({ messenger }, to) => messenger.joinRoom(to), address);
+  for (const { id, address } of network.rooms()) {
+    if (id === ROOM || id === OTHER_ROOM) {
+      await user.program.run(user.page, ({ messenger }, to) => messenger.joinRoom(to), address);
+    }
+  }
   return scene;
 }
 
@@ -122,22 +127,41 @@ async function putFile(
   return { id: `${fileCount}`, url, contentType, size: data.length, ...secrets };
 }
 
-/** Where somebody writes to the user. Each gives the id of the conversation. */
-export const ways = {
-  async chat(scene: Scene, sender: Peer, body: string, file: FileOfOthers): Promise<string> {
-    const attachments = [await putFile(scene, 'files.test', file)];
-    await tellUser(scene, sender, [{ dataMessage: { body, attachments, timestamp: Date.now() } }]);
-    return sender.id;
+export async function post(
+  scene: Scene,
+  room: string,
+  sender: Peer,
+  body: string,
+  file: FileOfOthers,
+): Promise<void> {
+  const attachments = [await putFile(scene, 'rooms.test', file)];
+  const message = await writeRoomMessage(sender, body, Date.now(), { attachments });
+  scene.network.changeRoom(room, 'message', message);
+}
+
+/** Where the friend writes. */
+const ways = {
+  async chat(scene: Scene, body: string): Promise<void> {
+    const attachments = [await putFile(scene, 'files.test', PHOTO)];
+    const dataMessage = { body, attachments, timestamp: Date.now() };
+    await tellUser(scene, scene.friend, [{ dataMessage }]);
   },
-  async room(scene: Scene, sender: Peer, body: string, file: FileOfOthers): Promise<string> {
-    const attachments = [await putFile(scene, 'rooms.test', file)];
-    const post = await writeRoomMessage(sender, body, Date.now(), { attachments });
-    scene.network.changeRoom(ROOM, 'message', post);
-    return `publicChat:${ROOM}@http://rooms.test`;
-  },
+  room: (scene: Scene, body: string) => post(scene, ROOM, scene.friend, body, PHOTO),
 };
 
 export type Way = keyof typeof ways;
+
+/** The friend's chat, or the room. Who is at its end goes on with what arrives. */
+export async function open({ user, friend }: Scene, way: Way): Promise<void> {
+  await user.program.run(
+    user.page,
+    ({ openConversationWithMessages }, conversationKey) =>
+      openConversationWithMessages({ conversationKey }),
+    way === 'chat' ? friend.id : `publicChat:${ROOM}@http://rooms.test`,
+  );
+  // From what an earlier flood left unread.
+  await user.page.keyboard.press('End');
+}
 
 /** In seconds. */
 export interface Arrival {
@@ -147,19 +171,13 @@ export interface Arrival {
 
 let textCount = 0;
 
-/** The friend writes a text with a photo. Each has arrived when the user sees it. */
-export async function hearFriend(scene: Scene, way: Way = 'chat'): Promise<Arrival> {
-  const { program, page } = scene.user;
+/** The friend writes a text with a photo. Each has arrived when the user sees it in the open conversation. */
+export async function hearFriend(scene: Scene, way: Way): Promise<Arrival> {
+  const { page } = scene.user;
   textCount += 1;
   const text = `Friendly${textCount}`;
   const startedAt = Date.now();
-  const conversationKey = await ways[way](scene, scene.friend, text, PHOTO);
-  await program.run(
-    page,
-    ({ openConversationWithMessages }, conversationKey) =>
-      openConversationWithMessages({ conversationKey }),
-    conversationKey,
-  );
+  await ways[way](scene, text);
   const see = async (isWithPhoto: boolean) => {
     await page.waitForFunction(isSeen, {}, text, isWithPhoto);
     return (Date.now() - startedAt) / 1000;

@@ -11,7 +11,16 @@ import { fromHexToArray } from '../../../src/core/encoding';
 import { OstrelService } from '../../../src/core/schema';
 import { makeSlowPicture } from '../../support/hostile-files';
 import { createPeer, type Peer, writeEnvelope, writeRoomMessage } from '../../support/peer';
-import { meetSomebody, ROOM, type Scene, store, tellUser, ways, wrap } from './flood-scene';
+import {
+  meetSomebody,
+  OTHER_ROOM,
+  post,
+  ROOM,
+  type Scene,
+  store,
+  tellUser,
+  wrap,
+} from './flood-scene';
 import { eventually } from './inspector';
 import { press } from './sign-up';
 
@@ -45,7 +54,7 @@ export const slowPictures: Flood = async (scene, count) => {
   const member = await createPeer();
   const picture = makeSlowPicture();
   for (let number = 0; number < count; number += 1) {
-    await ways.room(scene, member, `Picture ${number}`, picture);
+    await post(scene, OTHER_ROOM, member, `Picture ${number}`, picture);
   }
   await whenRoomIsAsked(scene, 'GET files/');
 };
@@ -176,9 +185,12 @@ export const posts: Flood = async (scene, count) => {
 
 /** One post, which the server gives ever new numbers and times. */
 export const copies: Flood = async (scene, count) => {
-  const post = await writeRoomMessage(await createPeer(), 'Once', Date.now());
+  const message = await writeRoomMessage(await createPeer(), 'Once', Date.now());
   for (let number = 0; number < count; number += 1) {
-    scene.network.changeRoom(ROOM, 'message', { ...post, timestamp: post.timestamp + number });
+    scene.network.changeRoom(ROOM, 'message', {
+      ...message,
+      timestamp: message.timestamp + number,
+    });
   }
   await whenRoomIsAsked(scene, 'POST compact_poll');
 };
