@@ -69,11 +69,14 @@ let waitingSince: number | undefined;
 const causes = new Set<string>();
 
 function updateFor(changed: readonly DesktopNotification[]): void {
-  for (const { conversationId, messageId } of changed) {
-    causes.add(messageId === undefined ? `calls of ${conversationId}` : findWriter(conversationId));
+  for (const notification of changed) {
+    causes.add(findCause(notification));
   }
   updateSoon();
 }
+
+const findCause = ({ conversationId, messageId }: DesktopNotification): string =>
+  messageId === undefined ? `calls of ${conversationId}` : findWriter(conversationId);
 
 /** The groups that somebody brought us into count as one, apart from what they write to us alone. */
 function findWriter(conversationId: string): string {
@@ -95,16 +98,18 @@ function updateSoon(): void {
 /** What is held back shows with the next update that somebody else causes, or after the pause. */
 function updateIfAllowed(): void {
   const isAppFocused = document.hasFocus();
-  if (isAppFocused || causes.size === 0 || [...causes].some(updates.take)) {
+  const heard = isAppFocused ? [] : [...causes].filter(updates.take);
+  if (isAppFocused || causes.size === 0 || heard.length > 0) {
     causes.clear();
-    update(isAppFocused);
+    update(isAppFocused, heard);
   } else {
     waitingSince = undefined;
     nextUpdate = setTimeout(updateIfAllowed, PAUSE_MS);
   }
 }
 
-function update(isAppFocused: boolean): void {
+/** Of the newest messages it shows one by those whose turn it is: else whoever never stops would hide all others. */
+function update(isAppFocused: boolean, heard: readonly string[] = []): void {
   waitingSince = undefined;
   lastNotificationDisplayed?.close();
   lastNotificationDisplayed = undefined;
@@ -118,7 +123,9 @@ function update(isAppFocused: boolean): void {
     numNotifications: currentNotifications.length,
     userSetting,
   });
-  const newest = currentNotifications.at(-1);
+  const newest =
+    currentNotifications.findLast(it => heard.includes(findCause(it))) ??
+    currentNotifications.at(-1);
   if (status.shouldClearNotifications) {
     currentNotifications = [];
   }
