@@ -22,7 +22,7 @@ import { getConversationRequests } from '../../state/conversation-list';
 import { openConversationExternal } from '../../state/conversations';
 import { updateBanOrUnbanUserModal } from '../../state/modals';
 import type { MivraStore } from '../../state/store';
-import { closeToast } from '../../state/toasts';
+import { closeToast, getToasts } from '../../state/toasts';
 import { forceSyncConfigurationNowIfNeeded } from '../account/configuration-sync';
 import { uploadFileToFsV2 } from '../attachments/file-server';
 import { processNewAttachment } from '../attachments/new-attachment';
@@ -87,12 +87,13 @@ afterEach(async () => {
 const requests = () => getConversationRequests(store.getState()).map(({ id }) => id);
 
 test.each([
-  [alice, true, ['blocked']],
-  [group, true, ['blocked']],
+  [alice, true, ['(...aaaaaa)']],
+  [group, true, ['The <b>quay</b>']],
   [room, false, []],
-])('blocking %s', async (id, isBlocked, toasts) => {
+])('blocking %s, and naming whom', async (id, isBlocked, names) => {
   await blockConvoById(id);
-  expect([get(id).isBlocked(), getToastIds()]).toEqual([isBlocked, toasts]);
+  const toasts = getToasts().map(({ description }) => description);
+  expect([get(id).isBlocked(), toasts]).toEqual([isBlocked, names]);
   await unblockConvoById(id);
   expect(get(id).isBlocked()).toBe(false);
 });
