@@ -12,11 +12,11 @@ import {
 } from './conversation-props';
 import {
   getConversationLookup,
-  getConversations,
   getSelectedConversationKey,
   type WithConversations,
 } from './conversations';
 import { getFocusedSettingsSection, type WithSection } from './section';
+import { isReadingAlong } from './timeline';
 import { getOurNumber, type WithUser } from './user';
 import { useAppIsFocused } from './view-hooks';
 
@@ -88,12 +88,12 @@ export const useIsRequest = (id: Id) =>
     Boolean(conversation && hasValidIncomingRequestValues(conversation)),
   );
 
-/** The conversation whose newest messages are in view. What comes there is read a moment later: a count would only blink. */
+/** The conversation in which nothing was missed. What comes there is read a moment later: a count would only blink. */
 export function useConversationBeingRead(): Id {
   const openId = useSelector((state: WithConversations & WithSection) =>
-    getConversations(state).showScrollButton || getFocusedSettingsSection(state)
-      ? undefined
-      : getSelectedConversationKey(state),
+    isReadingAlong(state) && !getFocusedSettingsSection(state)
+      ? getSelectedConversationKey(state)
+      : undefined,
   );
   return useAppIsFocused() ? openId : undefined;
 }

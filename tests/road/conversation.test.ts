@@ -416,6 +416,7 @@ test('what came while the user was away stays unread once others have moved it o
   await expect
     .poll(async () => (await findUnread()).length)
     .toBeLessThanOrEqual(missedBelowLine.length);
+  await page.waitForSelector(`.unread[data-conversation-id="${chat}"]`);
   // A toast may have given room back meanwhile.
   const unread = await findUnread();
   const shownAtEnd = await findShown();
