@@ -1,4 +1,5 @@
 /** Applies to rooms and their conversations what a poll of their server brought. */
+import { createAllowance } from '../../core/allowance';
 import { DURATION } from '../../core/constants';
 import { log } from '../../core/log';
 import { createPauses, fewAtATime } from '../../core/promises';
@@ -37,6 +38,8 @@ const MOST_REMOVED_AT_ONCE = 100;
 const MOST_MET_AT_ONCE = 10;
 /** Each stays in memory for good, and each start loads them all. A server can make up people without end. */
 const MOST_CONVERSATIONS = 10_000;
+/** Beyond them, each room still brings those who join it: another one may have made up all the others. */
+const newcomers = createAllowance('people whom a room brings', 100, 15 * DURATION.MINUTES);
 
 type Handler<Result> = (
   result: Result,
@@ -208,7 +211,7 @@ async function queuePosts(
     }
   }
   await saveCopies(knownPosts);
-  const authors = await meetAuthors(received);
+  const authors = await meetAuthors(received, conversation.id);
   // Not one by one: those that wait together are stored together.
   for (const { model, message } of received) {
     const id = model.get('source') ?? '';
@@ -226,11 +229,12 @@ async function queuePosts(
 /** By their ids. A busy room brings hundreds who are new to us: one by one, each would wait for the database. */
 async function meetAuthors(
   messages: readonly RoomMessage[],
+  roomId: string,
 ): Promise<ReadonlyMap<string, ConversationModel>> {
   const { conversations } = registry;
   const ids = [...new Set(messages.map(({ model }) => model.get('source') ?? ''))];
   const isFull = conversations.size >= MOST_CONVERSATIONS;
-  const toMeet = isFull ? ids.filter(id => conversations.has(id)) : ids;
+  const toMeet = ids.filter(id => !isFull || conversations.has(id) || newcomers.take(roomId));
   if (toMeet.length < ids.length) {
     log.warn(
       `${ids.length - toMeet.length} people of a room stay without a name: we know too many`,

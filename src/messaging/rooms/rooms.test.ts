@@ -757,16 +757,24 @@ test.each([
   expect(JSON.stringify(stored[0]).length).toBeLessThan(1000);
 });
 
-test('a server that makes up people without end does not fill the list of those whom we know', async () => {
+test('a server that makes up people without end fills no list of those whom we know, and hides nobody elsewhere', async () => {
   await join('masked');
+  await join('village');
   const size = vi.spyOn(registry.conversations, 'size', 'get').mockReturnValue(10_000);
   onTestFinished(() => size.mockRestore());
-  const stranger = await createPeer();
-  const profile = { displayName: 'Nobody' };
-  network.changeRoom('masked', 'message', await write('hello', stranger, { profile }));
+  const crowd = await Promise.all(Array.from({ length: 101 }, createPeer));
+  const neighbour = await createPeer();
+  for (const person of crowd) {
+    const profile = { displayName: 'Nobody' };
+    network.changeRoom('masked', 'message', await write('hello', person, { profile }));
+  }
+  network.changeRoom('village', 'message', await write('hello', neighbour));
   await pollAgain();
-  await expect.poll(() => read('masked')).toEqual([[stranger.id, 'hello']]);
-  expect(getConversationController().get(stranger.id)).toBeUndefined();
+  await expect.poll(() => Promise.all(['masked', 'village'].map(getProgress))).toEqual([101, 1]);
+  expect(await channels.getUnreadCountByConversation(locate('masked'))).toBe(101);
+  const isKnown = ({ id }: Peer) => getConversationController().get(id) !== undefined;
+  expect(crowd.filter(isKnown)).toHaveLength(100);
+  expect(isKnown(neighbour)).toBe(true);
 });
 
 test('a deletion that the disk did not take is made up for', async () => {
