@@ -12,7 +12,6 @@ import { MivraButtonColor } from '../../state/look';
 import { getFocusedSection, SectionType } from '../../state/section';
 import { closeToast, ToastUtils } from '../../state/toasts';
 import { getConversationController } from '../conversations/controller';
-import { callsToHear } from '../conversations/notifications';
 import { openCallHistory } from './open-call-history';
 
 /** So long a caller waits for an answer. */
@@ -20,6 +19,8 @@ const FRESH_MS = DURATION.MINUTES;
 
 /** More would say no more, and fill the chat and the list of calls. */
 const missedCalls = createAllowance('notices of missed calls', 30, 10 * DURATION.MINUTES);
+/** Of calls that cannot ring. They take nothing from those that can, once the user is free or has turned calls on. */
+const toasts = createAllowance('toasts of missed calls', 10, 5 * DURATION.MINUTES);
 /** Why no call rings. Whoever has read it knows. */
 const explanations = createAllowance('explanations of missed calls', 1, 10 * DURATION.MINUTES);
 
@@ -87,7 +88,7 @@ export async function handleMissedCall(
     if (explanations.take('strangers')) {
       ToastUtils.pushedMissedCallNotApproved(name);
     }
-  } else if (callsToHear.take(caller)) {
+  } else if (toasts.take(caller)) {
     if (reason === 'another-call-ongoing') {
       ToastUtils.pushedMissedCall(name);
     } else {

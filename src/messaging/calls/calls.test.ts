@@ -321,6 +321,12 @@ test.each<[string, Attempts, Partial<Noticed>]>([
   });
 });
 
+test('a friend who did not get through while calls were off rings once they are on', async () => {
+  await get(bob).setIsApproved(true);
+  await callOften(bob, { times: 20, seconds: 10, areCallsOff: true });
+  expect(await callOften(bob, { times: 1, seconds: 10 })).toMatchObject({ rings: 1 });
+});
+
 interface Attempts {
   readonly times: number;
   readonly seconds: number;
