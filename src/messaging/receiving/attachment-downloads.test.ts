@@ -31,8 +31,8 @@ const underWay = new Map<string, { finish(): void; fail(): void }>();
 
 beforeEach(async () => {
   await openAccount(
-    { id: alice, type: 'private', isTrustedForAttachmentDownload: true },
-    { id: bob, type: 'private', isTrustedForAttachmentDownload: true },
+    { id: alice, type: 'private', isApproved: true, isTrustedForAttachmentDownload: true },
+    { id: bob, type: 'private', isApproved: true, isTrustedForAttachmentDownload: true },
     { id: room, type: 'group' },
   );
   underWay.clear();
