@@ -6,8 +6,8 @@ beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
 function read(name: string) {
-  const [person = '', conversation = ''] = name.replace(/\W$/, '').split('/');
-  return { name, source: { person, conversation, isAwaited: name.endsWith('!') } };
+  const [person = '', writer = person] = name.replace(/\W$/, '').split('/');
+  return { name, source: { person, writer, isAwaited: name.endsWith('!') } };
 }
 
 /** Tells who has the one place, in this order. Those behind the bar come during the third turn. */

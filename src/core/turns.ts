@@ -5,15 +5,16 @@
 
 /** On whose account a thing has its place. */
 export interface Source {
-  /** Who answers for it. One person can fill hundreds of groups, and these share that person's turns. */
+  /** Who answers for it. One person can fill hundreds of groups, and a room's server can invent any number of members. */
   readonly person: string;
-  readonly conversation: string;
+  /** Who wrote it, and where. Those for whom the same person answers alternate. */
+  readonly writer: string;
   /** The user has just asked for it: it comes before all others, on nobody's account. */
   readonly isAwaited?: boolean;
 }
 
 /** Of what the user chose or wrote. */
-export const OURS: Source = { person: 'us', conversation: 'ours', isAwaited: true };
+export const OURS: Source = { person: 'us', writer: 'us', isAwaited: true };
 
 interface Sourced {
   readonly source: Source;
@@ -26,12 +27,12 @@ export function createTurns() {
   let countedAt = 0;
   /** Nobody saves time up: whoever comes after a pause begins where the one stood who was next. */
   let least = 0;
-  /** The number of each conversation's last turn. Those of one person simply alternate. */
+  /** The number of each writer's last turn. */
   const lastTurns = new Map<string, number>();
   let turnCount = 0;
 
   const getTime = ({ person }: Source) => Math.max(times.get(person) ?? 0, least);
-  const getLastTurn = ({ conversation }: Source) => lastTurns.get(conversation) ?? 0;
+  const getLastTurn = ({ writer }: Source) => lastTurns.get(writer) ?? 0;
 
   const isBefore = (a: Source, b: Source): boolean =>
     (Number(b.isAwaited ?? false) - Number(a.isAwaited ?? false) ||
@@ -69,7 +70,7 @@ export function createTurns() {
       // Another one may begin at the same moment.
       times.set(source.person, least + 1);
       turnCount += 1;
-      lastTurns.set(source.conversation, turnCount);
+      lastTurns.set(source.writer, turnCount);
       const turn = { source };
       present.add(turn);
       return () => {

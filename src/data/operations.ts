@@ -194,8 +194,11 @@ export interface EnvelopeOperations {
 export interface AttachmentDownloadOperations {
   /** The due jobs, latest first. */
   getNextAttachmentDownloadJobs(limit: number): AttachmentDownloadJob[];
-  /** The latest one that is due in each of them, beside those that run. */
-  getNextDownloadOfEachConversation(running: readonly string[]): WaitingDownload[];
+  /** The latest one that is due in each of them, beside those that run. Some writers, named with their conversation, must wait. */
+  getNextDownloadOfEachConversation(
+    running: readonly string[],
+    waitingWriters: readonly string[],
+  ): WaitingDownload[];
   saveAttachmentDownloadJob(job: AttachmentDownloadJob): void;
   /** In one step. */
   saveAttachmentDownloadJobs(jobs: readonly AttachmentDownloadJob[]): void;

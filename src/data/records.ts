@@ -106,8 +106,9 @@ export interface AttachmentDownloadJob {
 }
 
 export interface WaitingDownload {
-  /** Empty when the message is gone. */
+  /** These are empty when the message is gone. */
   readonly conversationId: string;
+  readonly sender: string;
   readonly job: AttachmentDownloadJob;
 }
 

@@ -36,7 +36,10 @@ async function tryAgain(
   }
   showTrial(true);
   try {
-    const anew = await processNewAttachment(file, getSourceOf(message.get('conversationId')));
+    const anew = await processNewAttachment(
+      file,
+      getSourceOf(message.get('conversationId'), message.getSource()),
+    );
     const isPlaced = await message.change(() =>
       message.set(replaceFile(message.attributes, { type: 'attachment', index }, anew)),
     );

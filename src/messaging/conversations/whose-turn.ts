@@ -4,9 +4,10 @@ import type { Source } from '../../core/turns';
 import type { ConversationModel } from './conversation';
 import { getConversationUnsafe } from './registry';
 
-export function getSourceOf(conversation: string): Source {
-  return { person: findPerson(conversation), conversation };
-}
+export const getSourceOf = (conversationId: string, sender = ''): Source => ({
+  person: findPerson(conversationId),
+  writer: `${conversationId} ${sender}`,
+});
 
 function findPerson(id: string): string {
   const conversation = getConversationUnsafe(id);

@@ -8,7 +8,7 @@ import { oneAfterAnother } from '../../core/promises';
 import { createTurns, hasPlace, type Source } from '../../core/turns';
 import { Data } from '../../data/data';
 import type { AttachmentRecord } from '../../data/message-record';
-import type { AttachmentDownloadJob } from '../../data/records';
+import type { AttachmentDownloadJob, WaitingDownload } from '../../data/records';
 import { isOnline } from '../../network/status-view';
 import { downloadAttachment, downloadAttachmentOpenGroupV2 } from '../attachments/download';
 import { getAttachmentMetadata } from '../attachments/kinds';
@@ -23,14 +23,15 @@ import { getFile, listFiles, type Place, replaceFile } from './files-of-message'
 const MAX_ATTACHMENT_JOB_PARALLELISM = 3;
 /** Files that have come and wait for their pictures leave their place to others, but lie in memory. */
 const MOST_IN_MEMORY = 12;
+/** Of a group or room, so that the files of others there still come. */
+const MOST_OF_A_MEMBER = 8;
 const TICK_INTERVAL = DURATION.MINUTES;
 /** The wait after each failure. One more is final. */
 const RETRY_BACKOFF = [30 * DURATION.SECONDS, 30 * DURATION.MINUTES];
 /** While there is no way to any server, no failure speaks against the file. */
 const OFFLINE_PAUSE = 30 * DURATION.SECONDS;
 
-interface Waiting {
-  readonly job: AttachmentDownloadJob;
+interface Waiting extends WaitingDownload {
   readonly source: Source;
 }
 
@@ -95,9 +96,11 @@ export async function queueAttachmentDownloads(
   const jobs = missing.map(({ place, file }) => createJob(message, file, place));
   await Data.saveAttachmentDownloadJobs(jobs);
   if (isAwaited) {
-    const source = { ...getSourceOf(message.get('conversationId')), isAwaited };
+    const conversationId = message.get('conversationId');
+    const sender = message.getSource() ?? '';
+    const source = { ...getSourceOf(conversationId, sender), isAwaited };
     const waiting = jobs.filter(({ id }) => !running.has(id));
-    asked = [...waiting.map(job => ({ job, source })), ...asked];
+    asked = [...waiting.map(job => ({ job, conversationId, sender, source })), ...asked];
   }
   await message.change(() => {
     for (const { id, attachment, ...place } of jobs) {
@@ -171,10 +174,16 @@ async function chooseNext(
   if (!isEnabled) {
     return undefined;
   }
-  const due = await Data.getNextDownloadOfEachConversation(present.map(({ job }) => job.id));
-  const waiting = due.map(({ job, conversationId }) => ({
-    job,
-    source: getSourceOf(conversationId),
+  const members = present
+    .filter(({ conversationId, sender }) => sender !== conversationId)
+    .map(({ source }) => source.writer);
+  const due = await Data.getNextDownloadOfEachConversation(
+    present.map(({ job }) => job.id),
+    members.filter(member => members.filter(it => it === member).length >= MOST_OF_A_MEMBER),
+  );
+  const waiting = due.map(download => ({
+    ...download,
+    source: getSourceOf(download.conversationId, download.sender),
   }));
   return turns.chooseNext(
     [...asked, ...waiting].filter(

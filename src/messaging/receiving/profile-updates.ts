@@ -48,7 +48,7 @@ export function appendFetchAvatarAndProfileJob(
     return;
   }
   // Anybody may write in a room, under any number of names.
-  const source = getSourceOf(contact.isApproved() ? contact.id : heardIn);
+  const source = getSourceOf(contact.isApproved() ? contact.id : heardIn, contact.id);
   const sent = { source, profile, profileKey };
   newestProfiles.set(contact, sent);
   // Stored with what the profile changes. Without a change the time of the last one will do.

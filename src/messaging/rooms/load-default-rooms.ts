@@ -67,7 +67,7 @@ async function fetchPicture(room: OpenGroupRoomRef): Promise<string | undefined>
   const picture = await callUtilsWorker('fromBase64ToArrayBuffer', base64);
   const { blob } = await autoScaleForIncomingAvatar(picture, {
     person: room.serverUrl,
-    conversation: room.roomId,
+    writer: room.roomId,
   });
   return fromUInt8ArrayToBase64(new Uint8Array(await blob.arrayBuffer()));
 }

@@ -150,8 +150,8 @@ test('a file that the user chose does not wait for what takes long', async () =>
 test('photos of a friend wait for one short turn at most, however many slow pictures a room holds', async () => {
   const develop = vi.fn(content => (content.startsWith('slow') ? undefined : [undefined, REPORT]));
   reply = develop;
-  const room = { person: 'room', conversation: 'room' };
-  const friend = { person: 'friend', conversation: 'friend' };
+  const room = { person: 'room', writer: 'somebody' };
+  const friend = { person: 'friend', writer: 'friend' };
   const flood = await queue(() =>
     Array.from({ length: 9 }, (_, index) => measure(`slow ${index}`, room)),
   );
@@ -167,6 +167,8 @@ test('photos of a friend wait for one short turn at most, however many slow pict
   await expect.poll(() => develop).toHaveBeenCalledTimes(11);
   expect(await measure('another photo', friend)).toEqual(REPORT);
   await expect.poll(() => develop).toHaveBeenCalledTimes(13);
+  expect(await measure('a photo there', { person: 'room', writer: 'another' })).toEqual(REPORT);
+  await expect.poll(() => develop).toHaveBeenCalledTimes(15);
   reply = () => [undefined, REPORT];
   await vi.advanceTimersByTimeAsync(10_000);
   await Promise.all(flood);

@@ -9,7 +9,7 @@ import { condemn, getDigest, isForgiven, suspect } from './harmful-contents';
 import { LostFrameError, work } from './workplace';
 
 /** Shares its turns with all that comes from nobody in particular. */
-const SOMEBODY: Source = { person: 'somebody', conversation: 'somewhere' };
+const SOMEBODY: Source = { person: 'somebody', writer: 'somebody' };
 
 export async function develop<Name extends JobName>(
   name: Name,
