@@ -15,13 +15,13 @@ const NEWEST_MESSAGES = 100;
 /** Asks first, unless the contact is trusted by now. */
 export async function fetchFilesOfMessage(messageId: string): Promise<void> {
   const message = await getMessageById(messageId);
+  if (message?.isTrustedForAttachmentDownload()) {
+    await queueAttachmentDownloads(message, { isAwaited: true });
+    return;
+  }
   const sender = getConversationController().get(message?.getSource() ?? '');
   if (!message || !sender) {
     log.warn('message not found ClickToTrustSender');
-    return;
-  }
-  if (message.isTrustedForAttachmentDownload()) {
-    await queueAttachmentDownloads(message, { isAwaited: true });
     return;
   }
   const name = sender.getContactProfileNameOrShortenedPubKey();
