@@ -11,9 +11,8 @@ function read(name: string) {
 }
 
 /** Tells who has the one place, in this order. Those behind the bar come during the third turn. */
-function takeTurns(names: string): string {
+function takeTurns(names: string, turns = createTurns()): string {
   const [waiting = [], late = []] = names.split(' | ').map(part => part.split(' ').map(read));
-  const turns = createTurns();
   const order: string[] = [];
   for (let next = turns.chooseNext(waiting); next; next = turns.chooseNext(waiting)) {
     waiting.splice(waiting.indexOf(next), 1);
@@ -38,6 +37,13 @@ test.each([
   ['what takes long counts for more', 'a~ a~ b b b b', 'a~ b b b a~ b'],
   ['what the user asks for comes first, on nobody’s account', 'b a b a! a!', 'a! a! b a b'],
 ])('%s', (_rule, names, order) => expect(takeTurns(names)).toBe(order));
+
+test('nobody waits later for a long turn that kept nobody waiting', () => {
+  const turns = createTurns();
+  takeTurns('a~', turns);
+  vi.advanceTimersByTime(5000);
+  expect(takeTurns('b b b a', turns)).toBe('b a b b');
+});
 
 test('somebody alone may have all places, and holds up nobody else', () => {
   const inTurn = fewInTurn(3);

@@ -20,6 +20,9 @@ interface Sourced {
   readonly source: Source;
 }
 
+/** Whoever waits gets a free place sooner. */
+const PAUSE_MS = 1000;
+
 export function createTurns() {
   /** How long each person has had places, in milliseconds. */
   const times = new Map<string, number>();
@@ -41,6 +44,12 @@ export function createTurns() {
 
   function countPresent(): void {
     const now = performance.now();
+    if (present.size === 0 && now - countedAt > PAUSE_MS) {
+      // Nobody waited: what somebody had before kept nobody from anything.
+      times.clear();
+      lastTurns.clear();
+      least = 0;
+    }
     for (const { source } of present) {
       times.set(source.person, (times.get(source.person) ?? 0) + now - countedAt);
     }
