@@ -757,6 +757,23 @@ test.each([
   expect(JSON.stringify(stored[0]).length).toBeLessThan(1000);
 });
 
+test('a flood of files never has many changes waiting, which would hold up those of friends', async () => {
+  await join('album');
+  for (let id = 1; id <= 200; id += 1) {
+    network.changeRoom(
+      'album',
+      'message',
+      await write(`${id}`, peer, { attachments: [{ id: String(id) }] }),
+    );
+  }
+  jobs.length = 0;
+  await pollAgain();
+  await expect.poll(() => getProgress('album')).toBe(200);
+  const beforeLastPart = jobs.slice(0, jobs.lastIndexOf('saveReceivedMessages'));
+  const changes = beforeLastPart.filter(name => name === 'changeMessages');
+  expect(changes.length).toBeGreaterThanOrEqual(150);
+});
+
 test('a server that makes up people without end fills no list of those whom we know, and hides nobody elsewhere', async () => {
   await join('masked');
   await join('village');
