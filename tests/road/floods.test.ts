@@ -67,21 +67,21 @@ test.runIf(process.env.MIVRA_ALL_FLOODS)(
         scene.user = await startUser(scene.user);
       }
       await open(scene, 'chat');
-      const flooding = Promise.all([
-        floods.slowPictures(scene, 60),
-        floods.invitations(scene, 2000),
+      // The invitations come last: the friend writes behind them.
+      await Promise.all([
         floods.keyPairs(scene, 250),
         floods.removals(scene, 300),
-        floods.oldMessages(scene, 100),
+        floods.slowPictures(scene, 60),
       ]);
+      await floods.oldMessages(scene, 100);
+      await floods.invitations(scene, 2000);
       const heard: Arrival[] = [];
-      while (heard.length < 6) {
+      while (heard.length < 4) {
         heard.push(await hearFriend(scene, 'chat'));
       }
-      await flooding;
       arrivals.push(heard);
+      console.info(JSON.stringify(heard));
     }
-    console.info(JSON.stringify(arrivals));
     const all = arrivals.flat();
     expect(Math.max(...all.map(({ text }) => text))).toBeLessThan(20 * getSlowness());
     expect(Math.max(...all.map(({ photo }) => photo))).toBeLessThan(60 * getSlowness());

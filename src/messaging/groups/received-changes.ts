@@ -399,6 +399,9 @@ async function handleClosedGroupMembersRemoved(
   return 'drop';
 }
 
+/** Twice as many as a group has. To look for thousands of strangers takes long, and everybody waits for it. */
+const MOST_REMOVED = 2 * VALIDATION.CLOSED_GROUP_SIZE_LIMIT;
+
 /** Says why not. */
 function mayRemove({ group, sender }: Change, removedMembers: readonly string[]): boolean {
   const [creator] = group.getGroupAdmins();
@@ -411,6 +414,10 @@ function mayRemove({ group, sender }: Change, removedMembers: readonly string[])
   }
   if (!group.isAdmin(sender)) {
     log.warn('Ignoring invalid closed group update. Only admins can remove members.');
+    return false;
+  }
+  if (removedMembers.length > MOST_REMOVED) {
+    log.warn(`Ignoring a removal of ${removedMembers.length}: no group has so many`);
     return false;
   }
   return true;

@@ -85,7 +85,6 @@ export async function store(
   envelopes: readonly Uint8Array[],
   namespace = 0,
 ): Promise<void> {
-  const [node] = network.swarmOf(id);
   const inTurn = fewAtATime(50);
   const storeOne = async (envelope: Uint8Array) => {
     const params = {
@@ -95,15 +94,19 @@ export async function store(
       ttl: String(DURATION.HOURS),
       timestamp: String(Date.now()),
     };
-    const { status } = await nodeHttpClient({
-      url: `https://${node?.ip}:${node?.port}/storage_rpc/v1`,
-      method: 'POST',
-      body: JSON.stringify({ jsonrpc: '2.0', id: '0', method: 'store', params }),
-      tls: 'any-certificate',
-    });
-    if (status !== 200) {
-      throw new Error(`A node refused a message with ${status}`);
+    for (const { ip, port } of network.swarmOf(id)) {
+      const { body } = await nodeHttpClient({
+        url: `https://${ip}:${port}/storage_rpc/v1`,
+        method: 'POST',
+        body: JSON.stringify({ jsonrpc: '2.0', id: '0', method: 'store', params }),
+        tls: 'any-certificate',
+      });
+      // One that floods the user takes none.
+      if (JSON.parse(new TextDecoder().decode(body)).hash) {
+        return;
+      }
     }
+    throw new Error('No node takes the message');
   };
   await Promise.all(envelopes.map(envelope => inTurn(() => storeOne(envelope))));
 }
