@@ -1,5 +1,6 @@
 /** What this device has told the others, and when. */
 import { DURATION } from '../../core/constants';
+import { getOurPubKeyStrFromCache } from '../../core/own-identity';
 import { OstrelService } from '../../core/schema';
 import { Storage } from '../../data/item-store';
 import { noteDealtWith } from '../receiving/dealt-with';
@@ -18,5 +19,6 @@ export const noteSync = (timestamp: number) => Storage.put(LAST_SYNCED_ITEM_ID, 
 export async function noteSent({ wrappedEnvelope }: SealedMessage): Promise<void> {
   const { request } = OstrelService.WebSocketMessage.decode(wrappedEnvelope);
   const { content } = OstrelService.Envelope.decode(request?.body ?? new Uint8Array());
-  await noteDealtWith({ content: content ?? new Uint8Array() });
+  const source = getOurPubKeyStrFromCache();
+  await noteDealtWith({ source, content: content ?? new Uint8Array() });
 }

@@ -247,6 +247,24 @@ test('a message that its author took back before it came does not show', async (
   expect(await readTexts()).toEqual([]);
 });
 
+test.each<[string, () => Content]>([
+  ['takes back what never was', () => ({ unsendMessage: { author: peer.id, timestamp: 1 } })],
+  ['saves files', () => ({ dataExtractionNotification: { type: 2 } })],
+  ['answers no request', () => ({ messageRequestResponse: { isApproved: true } })],
+])('that a stranger %s is remembered for weeks, of a contact for years', async (_, getContent) => {
+  const save = vi.spyOn(channels, 'saveSeenMessageHashes');
+  const getLongestLife = async () => {
+    save.mockClear();
+    await receive(getContent());
+    await expect.poll(() => Data.getUnprocessedCount()).toBe(0);
+    return Math.max(...save.mock.calls.flat(2).map(({ expiresAt }) => expiresAt - Date.now()));
+  };
+  expect(await getLongestLife()).toBeLessThanOrEqual(28 * DURATION.DAYS);
+  const contact = await getConversationController().getOrCreateAndWait(peer.id, 'private');
+  await contact.setIsApproved(true);
+  expect(await getLongestLife()).toBeGreaterThan(365 * DURATION.DAYS);
+});
+
 test('nor does one of ours, when another device deleted it before its copy came here', async () => {
   const timestamp = Date.now();
   await receive({ unsendMessage: { author: us.id, timestamp } }, {}, us);
