@@ -5,6 +5,7 @@ import {
   appendFileSync,
   copyFileSync,
   cpSync,
+  existsSync,
   mkdirSync,
   readFileSync,
   rmSync,
@@ -38,7 +39,11 @@ function writeVersion(folder: string, version: string, script: string): string {
 
 /** Each second that the launcher waits is a moment here. */
 export function hurry(folder: string): NodeJS.ProcessEnv {
-  writeFileSync(path.join(folder, 'sleep'), '#!/bin/sh\nexec /bin/sleep 0.01\n', { mode: 0o755 });
+  const sleep = path.join(folder, 'sleep');
+  // A launcher that runs already may be calling it, and nobody can write to it then.
+  if (!existsSync(sleep)) {
+    writeFileSync(sleep, '#!/bin/sh\nexec /bin/sleep 0.01\n', { mode: 0o755 });
+  }
   return { ...process.env, PATH: `${folder}:${process.env.PATH}` };
 }
 
