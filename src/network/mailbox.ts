@@ -1,5 +1,5 @@
 /** What a swarm keeps for one id in one namespace. Each poll asks one member, the same one for a while. */
-import { DURATION, TTL_DEFAULT } from '../core/constants';
+import { DURATION, SWARM_POLLING_TIMEOUT, TTL_DEFAULT } from '../core/constants';
 import { TaskTimedOutError } from '../core/errors';
 import { log } from '../core/log';
 import { allowOnlyOneAtATime, doWithin, timeout } from '../core/promises';
@@ -63,6 +63,8 @@ export class Mailbox {
   private readonly lastHashes = new Map<string, string>();
   /** Of the last message of all. */
   private readonly newest = new Map<string, Pick<RetrievedMessage, 'hash' | 'expiration'>>();
+  /** When a member last repeated what is old. Several of them together must not keep us asking without a pause. */
+  private repeatedAt = Number.NEGATIVE_INFINITY;
 
   constructor(
     private readonly id: string,
@@ -101,7 +103,10 @@ export class Mailbox {
     }
   }
 
-  /** The node goes on after the last one when it is asked again. Gives whether that is another than before. */
+  /**
+   * The node goes on after the last one when it is asked again. Gives whether the next poll, if it follows at once, will bring
+   * something else.
+   */
   async goOnAfter(
     { pubkey_ed25519: ed25519 }: Snode,
     messages: readonly RetrievedMessage[],
@@ -124,12 +129,16 @@ export class Mailbox {
       this.lastHashes.set(ed25519, lasting.hash);
     }
     const isOther = this.newest.get(ed25519)?.hash !== last.hash;
-    if (!isOther && messages.length >= FULL_REPLY && this.lastAsked?.ed25519 === ed25519) {
-      // It repeats what is old. The rest may never come.
-      this.lastAsked.answersLeft = 0;
-    }
     this.newest.set(ed25519, { hash: last.hash, expiration: last.expiration });
-    return isOther;
+    if (isOther || messages.length < FULL_REPLY || this.lastAsked?.ed25519 !== ed25519) {
+      return isOther;
+    }
+    // It repeats what is old. The rest may never come.
+    this.lastAsked.answersLeft = 0;
+    const now = getSteadyTime();
+    const isFirst = now - this.repeatedAt > SWARM_POLLING_TIMEOUT.ACTIVE;
+    this.repeatedAt = now;
+    return isFirst;
   }
 
   /** Where one fails, another one is asked at once: many may be gone since we were here last. */

@@ -262,15 +262,18 @@ test.each([
 
 test('a member that repeats its oldest messages gives way at once', async () => {
   const polling = new SwarmPolling();
+  const rest = vi.spyOn(SWARM_POLLING_TIMEOUT, 'ACTIVE', 'get').mockReturnValue(DURATION.HOURS);
+  onTestFinished(() => {
+    polling.stop();
+    rest.mockRestore();
+  });
   const before = network.log.length;
   await polling.pollForAllKeys();
   const [first] = retrievals(ourId, before);
   const envelope = await send();
   network.setFaults(String(first?.node), makeAnswer(100));
-  for (let poll = 0; poll < 3; poll += 1) {
-    await polling.pollForAllKeys();
-  }
-  expect(countOf(envelope)).toBe(1);
+  await polling.start();
+  await expect.poll(() => countOf(envelope)).toBe(1);
 });
 
 test('one member brings most of a full mailbox, since any other begins anew with it', async () => {
