@@ -170,14 +170,15 @@ export const oldMessages: Flood = async ({ network, user }, count) => {
   network.setFaults(String(lastPoll?.node), { storageAnswer: { status: 200, body } });
 };
 
-/** Of one member. */
+/** Of one member. What a friend writes afterwards stands behind them. */
 export const posts: Flood = async (scene, count) => {
   const member = await createPeer();
+  const startedAt = Date.now() - count;
   for (let number = 0; number < count; number += 1) {
     scene.network.changeRoom(
       ROOM,
       'message',
-      await writeRoomMessage(member, `Post ${number}`, Date.now() + number),
+      await writeRoomMessage(member, `Post ${number}`, startedAt + number),
     );
   }
   await whenRoomIsAsked(scene, 'POST compact_poll');
@@ -185,7 +186,7 @@ export const posts: Flood = async (scene, count) => {
 
 /** One post, which the server gives ever new numbers and times. */
 export const copies: Flood = async (scene, count) => {
-  const message = await writeRoomMessage(await createPeer(), 'Once', Date.now());
+  const message = await writeRoomMessage(await createPeer(), 'Once', Date.now() - count);
   for (let number = 0; number < count; number += 1) {
     scene.network.changeRoom(ROOM, 'message', {
       ...message,
