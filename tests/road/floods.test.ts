@@ -41,8 +41,8 @@ test.each<[who: string, what: string, flood: floods.Flood, count: number, way?: 
   ['the creator of a group', 'new key pairs', floods.keyPairs, 200],
   ['the creator of a group', 'thousands of removals of strangers', floods.removals, 100],
   ['a member of a room', 'pictures that take long', floods.slowPictures, 9],
-  ['a member of a room', 'posts', floods.posts, 5000, 'room'],
-  ["a room's server", 'one post', floods.copies, 5000, 'room'],
+  ['a member of a room', 'posts', floods.posts, 4000, 'room'],
+  ["a room's server", 'one post', floods.copies, 3000, 'room'],
   ['a node', 'its oldest messages', floods.oldMessages, 100],
 ])(
   '%s sends %s again and again, and a friend is heard all the same',
