@@ -252,7 +252,11 @@ test('a start leads into the tray, but keeps the window of whoever types the pas
 
   // While the account is deleted, nothing is left to stay for.
   page = await program.page('main');
-  await program.run(page, ({ connection }) => connection.send('eraseAtEnd', true));
+  await program.run(page, ({ connection }) => {
+    connection.send('eraseAtEnd', true);
+    // The close button could overtake it.
+    return connection.request('getStartInTray');
+  });
   await clickCloseButton(page);
   expect(await program.ended).toBe(0);
 });
