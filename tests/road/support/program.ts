@@ -36,6 +36,9 @@ const NO_NETWORK: NetworkFile = {
   },
 };
 
+/** Of each program's log. */
+const SHOWN_LINES = 30;
+
 const programs: Program[] = [];
 const homes: string[] = [];
 const networks: LocalNetwork[] = [];
@@ -187,13 +190,24 @@ async function collectWarnings(page: Page): Promise<void> {
 
 /** Ends all programs and networks that still run, and removes the folders of the users. Fails if a page had a warning. */
 export async function endPrograms(): Promise<void> {
-  await Promise.all(programs.splice(0).map(program => program.quit()));
+  const ending = programs.splice(0);
+  await Promise.all(ending.map(program => program.quit()));
+  if (process.env.VITEST) {
+    await Promise.all(ending.map(tellLatest));
+  }
   await Promise.all(networks.splice(0).map(network => network.close()));
   for (const home of homes.splice(0)) {
     // The browser of a program that failed or started itself again may still be ending.
     await eventually(() => rm(home, { recursive: true, force: true }));
   }
   expect(warnings.splice(0)).toEqual([]);
+}
+
+/** The test runner shows it only where a test failed. On another machine it is all that is left of the program. */
+async function tellLatest(program: Program): Promise<void> {
+  const log = await program.readLog().catch(() => 'It has no log.');
+  const lines = log.trim().split('\n').slice(-SHOWN_LINES);
+  console.log([`The end of the program ${program.processId}:`, ...lines].join('\n'));
 }
 
 export function findUserDataPath(output: string): string {
