@@ -196,12 +196,9 @@ function failedStart(child: ChildProcess, errors: Readable): Promise<never> {
   return new Promise((_, reject) => {
     child.once('error', reject);
     child.once('close', code => {
-      const error = EXIT_CODES_OF_PROFILE_IN_USE.includes(code)
-        ? Object.assign(new Error('Another browser still uses the profile'), {
-            code: PROFILE_IN_USE,
-          })
-        : new Error(`The browser did not start (exit code ${code}): ${output.trim()}`);
-      reject(error);
+      const error = new Error(`The browser did not start (exit code ${code}): ${output.trim()}`);
+      const isProfileInUse = EXIT_CODES_OF_PROFILE_IN_USE.includes(code);
+      reject(isProfileInUse ? Object.assign(error, { code: PROFILE_IN_USE }) : error);
     });
   });
 }
