@@ -1,6 +1,8 @@
 /** Opens conversations and pages through them: loads their messages into the store of the screens. */
 import type { UnknownAction } from '@reduxjs/toolkit';
+import { DURATION } from '../../core/constants';
 import { log } from '../../core/log';
+import { sleepFor } from '../../core/promises';
 import { channels } from '../../data/channel';
 import { Data } from '../../data/data';
 import {
@@ -14,6 +16,9 @@ import type { MessageModelProps } from '../../state/message-props';
 import { getFocusedSettingsSection, SectionType, showLeftPaneSection } from '../../state/section';
 import { getMessagesByConversation } from './load-messages';
 import { getConversation } from './registry';
+
+/** After a page that could not be loaded. */
+const PAUSE_MS = DURATION.SECONDS;
 
 /** Counts what the user opens: a slow conversation must not open over a later one, or the next message goes astray. */
 let latestOpening = 0;
@@ -222,8 +227,10 @@ export function fetchBottomMessagesForConversation(
 
 async function fetchPage(load: () => Promise<FetchedPage>): Promise<void> {
   globalThis.inboxStore?.dispatch(pageFetchStarted());
-  const page = await load().catch(error => {
+  const page = await load().catch(async error => {
     log.error('A page of messages could not be loaded:', error);
+    // Whoever is near its end asks again at once.
+    await sleepFor(PAUSE_MS);
     return null;
   });
   globalThis.inboxStore?.dispatch(pageFetchEnded(page));
