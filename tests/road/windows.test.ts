@@ -311,7 +311,10 @@ test('a message box obeys the keyboard, and needs no other window', async () => 
   ] as const) {
     const chosen = desktop.showMessageBox({ ...options, defaultButton: 1, cancelButton: 0 });
     const page = await findPage(browser, 'message-box');
-    await page.waitForFunction(() => document.activeElement instanceof HTMLButtonElement);
+    // Before it is in front, no key reaches its buttons.
+    await page.waitForFunction(
+      () => document.hasFocus() && document.activeElement instanceof HTMLButtonElement,
+    );
     for (const key of keys) {
       // The window may close before the key is up again.
       await page.keyboard.press(key).catch(() => {});
