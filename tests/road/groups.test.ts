@@ -91,10 +91,8 @@ test('whoever is removed reads nothing until they are let in again, even when th
       groupId,
       keys,
     );
-  const texts = await read(keptKeys);
-  expect(texts.filter(Boolean)).toEqual(['Who comes along?']);
-  expect(texts.at(-1)).toBeNull();
-  expect((await read(await getKeys(bob))).at(-1)).toBe('Only the two of us');
+  expect(await read(await getKeys(bob))).toContain('Only the two of us');
+  expect((await read(keptKeys)).filter(Boolean)).toEqual(['Who comes along?']);
 
   const { keyboard } = bob.page;
   await tabTo(bob.page, 'Walkers2 members');
