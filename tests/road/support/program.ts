@@ -3,6 +3,7 @@ import { type ChildProcess, spawn } from 'node:child_process';
 import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import os from 'node:os';
 import path from 'node:path';
+import { pathToFileURL } from 'node:url';
 import type { Browser, Page } from 'puppeteer-core';
 import { expect } from 'vitest';
 import { type LocalNetwork, type LocalNetworkOptions, startLocalNetwork } from '../../../localnet';
@@ -35,6 +36,10 @@ const NO_NETWORK: NetworkFile = {
     releaseNotes: '',
   },
 };
+
+/** In milliseconds: so late comes, at most, what reaches the main process. Shows tests that depend on an order of events. */
+const LATENESS = process.env.MIVRA_LATE_MESSAGES;
+const LATE_MESSAGES = pathToFileURL('tests/road/support/late-messages.mjs');
 
 /** Of each program's log. */
 const SHOWN_LINES = 30;
@@ -77,6 +82,7 @@ export class Program {
         MIVRA_BROWSER:
           env.MIVRA_BROWSER ?? createInspectableBrowser(home, '--use-fake-device-for-media-stream'),
         MIVRA_NETWORK: path.join(home, 'network.json'),
+        ...(LATENESS && { NODE_OPTIONS: `--import=${LATE_MESSAGES}` }),
         ...env,
       },
       stdio: ['ignore', 'pipe', 'pipe'],
