@@ -130,7 +130,7 @@ export async function takeNewServerKey(
         serverPublicKey,
         roomName: room.roomName,
         imageID: room.imageID,
-        lastMessageFetchedServerID: 0,
+        mayCountAnew: true,
         lastFetchTimestamp: room.lastFetchTimestamp,
       });
     }
