@@ -65,7 +65,7 @@ export interface ConfigurationMessageContactParams {
 }
 
 export class ConfigurationMessageContact {
-  private readonly id: PubKey;
+  readonly id: PubKey;
 
   constructor(private readonly params: ConfigurationMessageContactParams) {
     this.id = new PubKey(params.publicKey);
