@@ -2,7 +2,11 @@
 import { toHex } from '../../core/encoding';
 import { log } from '../../core/log';
 import { getOurPubKeyStrFromCache } from '../../core/own-identity';
-import { PROFILE_IS_UNTOLD, setLastProfileUpdateTimestamp } from '../../data/item-store';
+import {
+  PROFILE_IS_UNTOLD,
+  setLastProfileUpdateTimestamp,
+  setNameUntold,
+} from '../../data/item-store';
 import { ToastUtils } from '../../state/toasts';
 import { forceSyncConfigurationNowIfNeeded } from '../account/configuration-sync';
 import { getConversationController } from '../conversations/controller';
@@ -22,7 +26,8 @@ export async function commitProfileEdits(
     if (newName !== oldName) {
       const us = await getUs();
       await us.setMivraProfile({ displayName: newName });
-      await tellOtherDevices();
+      await setNameUntold(true);
+      await forceSyncConfigurationNowIfNeeded(true);
     }
   });
   return tellOfFailure(async () => {
@@ -48,14 +53,10 @@ export async function removeOurAvatar(): Promise<void> {
     const profileKey = toHex(createProfileKey());
     const changes = { avatar: null, avatarPointer: undefined, profileKey };
     await us.setAndStore(changes, () => us.commit());
-    await tellOtherDevices();
+    await setLastProfileUpdateTimestamp(PROFILE_IS_UNTOLD);
+    await forceSyncConfigurationNowIfNeeded(true);
     ToastUtils.pushToastSuccess('', 'Profile picture deleted successfully.');
   });
-}
-
-async function tellOtherDevices(): Promise<void> {
-  await setLastProfileUpdateTimestamp(PROFILE_IS_UNTOLD);
-  await forceSyncConfigurationNowIfNeeded(true);
 }
 
 async function tellOfFailure(change: () => Promise<void>): Promise<boolean> {
