@@ -2,7 +2,7 @@
 import { useAudioPeaks, useEncryptedFileFetch } from '../../../state/media-hooks';
 import type { PropsForAttachment } from '../../../state/message-props';
 
-const BAR_COUNT = 50;
+const BAR_COUNT = 75;
 /** The name of the file, which is random. */
 const FILE_NAME_LENGTH = 64;
 
