@@ -51,6 +51,7 @@ test('a file that is under suspicion comes again when the user asks for it, once
   }
 
   await endWhileDecoding();
+  await endWhileDecoding();
   const firstPath = await readPath();
   await clickTwice();
   const path = await readPath();
