@@ -669,6 +669,15 @@ test('who was removed while we were out is no member, unless they have the newes
   expect((await readState()).members).toContain(member.id);
 });
 
+test('who was removed while we were out is heard no longer than the group hears them', async () => {
+  await join();
+  whenCaughtUp.mockReturnValue(new Promise(() => {}));
+  await tellUs(creator, invitation({ members: bytes(creator, us) }), joinedAt + 1);
+  await change(creator, removed(member));
+  await tellGroup(member, { body: 'I am still here' });
+  expect(await readTexts()).toEqual([]);
+});
+
 const INVITERS: readonly [string, () => [Peer, Peer], boolean][] = [
   ['its creator', () => [creator, creator], true],
   ['a member', () => [member, creator], true],

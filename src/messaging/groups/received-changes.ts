@@ -369,9 +369,7 @@ async function handleClosedGroupMembersRemoved(
   if (!mayRemove(change, removedMembers)) {
     return 'drop';
   }
-  if (isUsFromCache(sender)) {
-    endLastWords(group.id, removedMembers);
-  }
+  endLastWords(group.id, removedMembers);
   const { members, zombies } = group.attributes;
   const removedNow = removedMembers.filter(id => sentAt > getLastChange(group, id));
   const isStaying = (id: string) => !removedNow.includes(id);
