@@ -27,7 +27,10 @@ const CONTENT = new TextEncoder().encode('A short song');
 
 /** The program ends while it decodes the song, and starts again. */
 async function endWhileDecoding(): Promise<void> {
-  const items = await suspect(await getDigest(new Blob([CONTENT])), getAllItems);
+  const digest = await getDigest(new Blob([CONTENT]));
+  // It has a second turn, since the first one was too short.
+  await suspect(digest, () => Promise.reject()).catch(() => {});
+  const items = await suspect(digest, getAllItems);
   for (const { id, value } of items) {
     await Storage.put(id, value);
   }
