@@ -112,14 +112,14 @@ test('the menu does what it says, by keyboard and by accelerator, and Alt brings
     await page.waitForSelector('.contexify', { hidden: true });
   };
   await openChat();
-  await page.locator('::-p-aria(Type a message...)').click();
+  // Marks what is there: the menu's word for that could come while the next text is being typed.
+  await page.locator('::-p-aria(Type a message...)').click({ count: 3 });
   const hasText = (text: string) =>
     page.waitForFunction(
       text => document.querySelector('[role="textbox"]')?.textContent.trim() === text,
       {},
       text,
     );
-  await choose('e', 'Select all');
   await page.keyboard.type('Ahoy');
   await hasText('Ahoy');
   await choose('e', 'Select all');
