@@ -1,4 +1,4 @@
-import { execFile, execFileSync } from 'node:child_process';
+import { execFile, execFileSync, spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { cpSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -43,4 +43,20 @@ test('packages that were compiled for another Node.js are built anew, once', asy
   await Promise.all([start(), start()]);
   await start();
   expect(readFileSync(path.join(compiled, 'builds'), 'utf8')).toBe('x');
+});
+
+test.each([
+  ['9.11.2', 1],
+  ['20.18.3', 1],
+  ['20.19.0', 0],
+  ['100.0.0', 0],
+])('with Node.js %s a script ends with %i at once', (version, code) => {
+  const script = `
+    Object.defineProperty(process, 'versions', { value: { node: '${version}' } });
+    require('./node-version.cjs');
+  `;
+  const args = ['--input-type=commonjs', '-e', script];
+  const { status, stderr } = spawnSync(process.execPath, args, { cwd: import.meta.dirname });
+  expect(status).toBe(code);
+  expect(String(stderr).includes('needs Node.js 20.19 or newer')).toBe(code === 1);
 });
