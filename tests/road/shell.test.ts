@@ -1,5 +1,5 @@
 /** The desktop shell by itself, as its browser starts, ends and starts again. */
-import { readdir, readFile, symlink } from 'node:fs/promises';
+import { readdir, readFile, symlink, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ALREADY_RUNNING } from '../../src/shell/main/shell';
@@ -72,6 +72,15 @@ test('a second start on the same folder only makes itself known to the first', a
   await expect(launch()).rejects.toMatchObject({ code: ALREADY_RUNNING });
   await eventually(() => expect(onSecondStart).toHaveBeenCalledOnce());
   await eventually(async () => expect(await browser.pages()).toHaveLength(1));
+});
+
+test('a second start finds the first also when it would take another browser, such as the one of Ubuntu', async () => {
+  await open('main');
+  vi.stubEnv('HOME', folder);
+  const snap = path.join(folder, 'snap-browser');
+  await writeFile(snap, '#!/bin/sh\n# /snap/bin/chromium\n', { mode: 0o700 });
+  vi.stubEnv('MIVRA_BROWSER', snap);
+  await expect(launch()).rejects.toMatchObject({ code: ALREADY_RUNNING });
 });
 
 test('a start waits for what is left of a program that ends or was killed', async () => {
