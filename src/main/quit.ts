@@ -1,6 +1,6 @@
 /** Ends the program in order: the main window finishes its work, the database closes, then the windows. */
 import { spawn } from 'node:child_process';
-import { readdirSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import path from 'node:path';
 import { DURATION } from '../core/constants';
 import type { AppWindow, Shell } from '../shell/main/shell';
@@ -94,6 +94,10 @@ function startAnew(isInSight: boolean): void {
 /** The page has taken it over: see `completeWalletAddress`. */
 function eraseFormerAddress(): void {
   const storage = path.join(userDataPath, 'browser', 'Default', 'Local Storage');
+  // Ubuntu's browser keeps its own elsewhere, and never had the address.
+  if (!existsSync(storage)) {
+    return;
+  }
   try {
     const files = readdirSync(storage, { recursive: true, withFileTypes: true })
       .filter(entry => entry.isFile())
