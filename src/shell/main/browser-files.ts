@@ -5,15 +5,10 @@ import path from 'node:path';
 export const dumpsPath = (profilePath: string) => path.join(profilePath, 'no-dumps');
 
 /**
- * Where Chromium stores in the clear what a page holds: all its memory after a crash, which on Linux would lie with the user's
- * own browser; what was typed into its fields, be it a recovery phrase; and decrypted files, once memory is short.
+ * Where Chromium stores in the clear what a page holds: what was typed into its fields, be it a recovery phrase; and
+ * decrypted files, once memory is short.
  */
-const FOLDERS = [
-  'no-dumps/new',
-  'Default/Sessions',
-  'Default/Sessions_Encrypted',
-  'Default/blob_storage',
-];
+const FOLDERS = ['Default/Sessions', 'Default/Sessions_Encrypted', 'Default/blob_storage'];
 
 /**
  * Where it notes which files were saved, what is often typed, and passwords: it would type them into the lock by itself, and
@@ -26,6 +21,7 @@ const DOWNLOADS = 'shared_proto_db';
 
 /** No switch turns that off, but it gives up where a file stands in place of a folder, or a folder in place of a file. */
 export async function keepPagesOffDisk(profilePath: string): Promise<void> {
+  await keepDumpsOffDisk(dumpsPath(profilePath));
   for (const name of FOLDERS) {
     const folder = path.join(profilePath, name);
     await mkdir(path.dirname(folder), { recursive: true });
@@ -49,6 +45,17 @@ export async function keepPagesOffDisk(profilePath: string): Promise<void> {
   } catch (error) {
     console.warn('A browser that still runs holds what it has noted:', error);
   }
+}
+
+/**
+ * After a crash Chromium stores all that a page held, on Linux with the user's own browser. There it ends at once on most
+ * systems if it finds no folder for that, so it gets one that takes no file.
+ */
+async function keepDumpsOffDisk(dumps: string): Promise<void> {
+  await rm(dumps, { recursive: true, force: true });
+  await mkdir(dumps, { recursive: true });
+  const place = path.join(dumps, 'new');
+  await (process.platform === 'win32' ? writeFile(place, '') : mkdir(place, { mode: 0o500 }));
 }
 
 /**
