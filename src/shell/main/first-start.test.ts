@@ -19,6 +19,7 @@ beforeEach(async () => {
 });
 afterEach(async () => {
   vi.useRealTimers();
+  vi.unstubAllEnvs();
   await rm(profile, { recursive: true });
 });
 
@@ -75,4 +76,13 @@ test.each([0, 21])('a browser that ends with %i found its profile in use', async
   await writeFile(browser, `#!/bin/sh\nexit ${code}\n`, { mode: 0o700 });
   const { started } = await startBrowser(browser, profile, options);
   await expect(started).rejects.toMatchObject({ code: PROFILE_IN_USE });
+});
+
+test('a display that is gone is not forced on the browser, which may find another', async () => {
+  vi.stubEnv('DISPLAY', ':77777');
+  const browser = path.join(profile, 'browser.sh');
+  const options = { host: 'mivra.localhost:80', port: 1, isDark: false, firstUrl: '' };
+  await writeFile(browser, '#!/bin/sh\necho "$@" >&2\nexit 1\n', { mode: 0o700 });
+  const { started } = await startBrowser(browser, profile, options);
+  await expect(started).rejects.toThrow(/^(?!.*ozone-platform).*--app=/s);
 });
