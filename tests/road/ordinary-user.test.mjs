@@ -1,5 +1,5 @@
 /** An installed copy, as it looks to somebody who is no administrator. */
-import { mkdtempSync, readdirSync, renameSync, rmSync } from 'node:fs';
+import { mkdtempSync, renameSync, rmSync } from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
@@ -8,7 +8,7 @@ import { NATIVE_PACKAGE } from '../../scripts/build.mjs';
 import { layOut } from '../../scripts/package.mjs';
 import { createAccount } from './support/accounts';
 import { giveToOrdinaryUser } from './support/ordinary-user';
-import { createHome, endPrograms, findUserDataPath, Program } from './support/program';
+import { endPrograms, findUserDataPath, Program } from './support/program';
 import { countForeignPixels } from './support/screen';
 import { findOwnId, press } from './support/sign-up';
 
@@ -63,15 +63,3 @@ test.runIf(process.env.MIVRA_VIRTUAL_DISPLAY)(
     await seeNothingElse(unlocked);
   },
 );
-
-test('a page that crashes leaves nothing of its memory on the disk', async () => {
-  onTestFinished(endPrograms);
-  const home = await createHome();
-  const program = await Program.start(home, giveToOrdinaryUser(home));
-  const page = await program.page('main');
-  const session = await page.createCDPSession();
-  session.send('Page.crash').catch(() => {});
-  await program.ended;
-  const files = readdirSync(home, { recursive: true }).map(String);
-  expect(files.filter(name => name.endsWith('.dmp'))).toEqual([]);
-});

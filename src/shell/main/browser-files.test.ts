@@ -1,8 +1,8 @@
-import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readFile, rm, stat, writeFile } from 'node:fs/promises';
 import os from 'node:os';
 import path from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
-import { keepPagesOffDisk, prepareSettings } from './browser-files';
+import { dumpsPath, keepPagesOffDisk, prepareSettings } from './browser-files';
 
 async function createProfile(): Promise<string> {
   const folder = await mkdtemp(path.join(os.tmpdir(), 'mivra-profile-'));
@@ -49,4 +49,18 @@ test('nothing is left of passwords that the browser stored, and no place for oth
   await keepPagesOffDisk(profilePath);
   await expect(writeFile(file, 'secret')).rejects.toThrow('EISDIR');
   await expect(readFile(`${file}-journal`)).rejects.toThrow('ENOENT');
+});
+
+test('the browser finds a folder for the memory of crashed pages, but may store nothing there', async () => {
+  const profilePath = await createProfile();
+  const place = path.join(dumpsPath(profilePath), 'new');
+  // As earlier versions left it.
+  await mkdir(path.dirname(place));
+  await writeFile(place, '');
+  // Every start does it.
+  await keepPagesOffDisk(profilePath);
+  await keepPagesOffDisk(profilePath);
+  const status = await stat(place);
+  expect(status.isDirectory()).toBe(true);
+  expect(status.mode & 0o222).toBe(0);
 });
